@@ -1,0 +1,124 @@
+import { createHash } from 'node:crypto';
+import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { dirname, join, relative, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import * as esbuild from 'esbuild';
+import { inlineScripts, joinMarkup } from './markup';
+
+const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const SOURCE = join(ROOT, 'src');
+const TARGET = 'chrome90';
+
+/** Scripts beside the thirteen lists: address under js/ without its ending → source file. */
+const SINGLE_SCRIPTS: Record<string, string> = {};
+
+const PAGES = { 'index.html': 'boot/app-page/index.html', 'boot.html': 'boot/boot.html' };
+
+export interface BuildOptions {
+  outdir?: string;
+  /** Readable code, and missing elements are reported in the console. */
+  dev?: boolean;
+}
+
+export interface Builder {
+  rebuild(): Promise<void>;
+  close(): Promise<void>;
+}
+
+function common(dev: boolean): esbuild.BuildOptions {
+  return {
+    bundle: true,
+    target: TARGET,
+    minify: !dev,
+    charset: 'utf8',
+    legalComments: 'none',
+    logLevel: 'warning',
+    define: { __DEV__: String(dev) },
+  };
+}
+
+async function scriptEntries(): Promise<Record<string, string>> {
+  const lists = (await readdir(join(SOURCE, 'lists'))).filter(file => /^js-\d\d-.*\.ts$/.test(file));
+  const entries = lists.map(file => [`lmr-list/${file.slice(0, -3)}`, join(SOURCE, 'lists', file)]);
+  const singles = Object.entries(SINGLE_SCRIPTS).map(([name, file]) => [name, join(SOURCE, file)]);
+  return Object.fromEntries([...entries, ...singles]);
+}
+
+async function buildPages(outdir: string, dev: boolean): Promise<void> {
+  const compile = async (file: string) => {
+    const built = await esbuild.build({ ...common(dev), entryPoints: [join(SOURCE, file)], write: false });
+    return built.outputFiles![0]!.text.trim();
+  };
+  await Promise.all(
+    Object.entries(PAGES).map(async ([name, file]) => {
+      const page = await inlineScripts(await joinMarkup(SOURCE, file), compile);
+      await writeFile(join(outdir, name), page + '\n');
+    }),
+  );
+}
+
+/** Size and SHA-256 of every file, and a revision that changes with any of them. */
+async function writeAssetIndex(outdir: string): Promise<void> {
+  const found = await readdir(outdir, { recursive: true, withFileTypes: true });
+  const names = found
+    .filter(entry => entry.isFile() && !entry.name.endsWith('.map') && entry.name !== 'asset-index.json')
+    .map(entry => relative(outdir, join(entry.parentPath, entry.name)))
+    .sort();
+  const assets = await Promise.all(
+    names.map(async name => {
+      const content = await readFile(join(outdir, name));
+      return { url: name, size: content.length, sha256: createHash('sha256').update(content).digest('hex') };
+    }),
+  );
+  const revision = createHash('sha256').update(JSON.stringify(assets)).digest('hex').slice(0, 12);
+  await writeFile(join(outdir, 'asset-index.json'), JSON.stringify({ revision, assets }));
+}
+
+/** Keeps the compilers warm, so that a second build takes a fraction of the first. */
+export async function createBuilder({
+  outdir = join(ROOT, 'dist'),
+  dev = false,
+}: BuildOptions = {}): Promise<Builder> {
+  const js = await esbuild.context({
+    ...common(dev),
+    entryPoints: await scriptEntries(),
+    outdir: join(outdir, 'js'),
+    format: 'iife',
+    sourcemap: dev ? 'linked' : false,
+  });
+  // Addresses in the style sheet are those of the served page, so they pass through unchanged.
+  const css = await esbuild.context({
+    ...common(dev),
+    entryPoints: { lumora: join(SOURCE, 'styles/index.css') },
+    outdir: join(outdir, 'css'),
+    external: ['../*.png', '../*.webp', '../*.jpg', '../*.svg', '../*.ttf', '../*.woff2'],
+  });
+  return {
+    async rebuild() {
+      await mkdir(outdir, { recursive: true });
+      await Promise.all([
+        js.rebuild(),
+        css.rebuild(),
+        buildPages(outdir, dev),
+        cp(join(ROOT, 'public'), outdir, { recursive: true }),
+      ]);
+      await writeAssetIndex(outdir);
+    },
+    async close() {
+      await Promise.all([js.dispose(), css.dispose()]);
+    },
+  };
+}
+
+export async function build(options: BuildOptions = {}): Promise<void> {
+  await rm(options.outdir ?? join(ROOT, 'dist'), { recursive: true, force: true });
+  const builder = await createBuilder(options);
+  await builder.rebuild();
+  await builder.close();
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const started = performance.now();
+  await build({ dev: process.argv.includes('--dev') });
+  console.log(`Built in ${Math.round(performance.now() - started)} ms`);
+}

@@ -1,0 +1,29 @@
+/**
+ * Loads a script once for the whole page. The marks live on `window`, because every
+ * script list carries its own copy of this file.
+ */
+declare global {
+  interface Window {
+    __lmrScripts?: Map<string, Promise<void>>;
+  }
+}
+
+export function loadScript(src: string): Promise<void> {
+  const marks = (window.__lmrScripts ??= new Map());
+  const known = marks.get(src);
+  if (known) return known;
+  const loading = new Promise<void>((resolve, reject) => {
+    const script = document.createElement('script');
+    script.src = src;
+    script.onload = () => resolve();
+    script.onerror = () => {
+      // A failed script may be asked for again, so it leaves neither mark nor element.
+      marks.delete(src);
+      script.remove();
+      reject(new Error(`Script failed: ${src}`));
+    };
+    document.head.append(script);
+  });
+  marks.set(src, loading);
+  return loading;
+}

@@ -1,0 +1,4 @@
+/** A short sentence for the user, painted by the content app's hub, whoever has something to say. */
+export function toast(text: string): void {
+  if (text) document.dispatchEvent(new CustomEvent('lmr-toast', { detail: text }));
+}

@@ -1,0 +1,3 @@
+import { runList } from '../kernel/run-list';
+
+runList([]);

@@ -1,0 +1,10 @@
+/**
+ * Facades that rooms call although the room that makes them doesn't stand yet: each with just the
+ * members that are called. Who builds the room declares the facade there and takes its entry away here.
+ */
+export {};
+
+declare global {
+  // biome-ignore lint/suspicious/noEmptyInterface: entries come and go.
+  interface Window {}
+}

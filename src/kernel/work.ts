@@ -1,0 +1,46 @@
+export type WorkId = number | string;
+
+/**
+ * A work as the server's lists and `work.php` tell it, used directly as a track. Rooms add the client
+ * fields that they own by merging into this interface where they are made.
+ */
+export interface WorkTrack {
+  id: WorkId;
+  title?: string;
+  full_title?: string;
+  artist?: string;
+  genre_name?: string;
+  parent_name?: string;
+  dynasty_pinyin?: string;
+  rec_text?: string;
+  cover_url?: string;
+  player_cover_url?: string;
+  duration_label?: string;
+  fav_count?: number;
+  like_count?: number;
+  /** Genre, author, collection and book; 0 where there is none. */
+  cid?: number;
+  zid?: number;
+  sid?: number;
+  gid?: number;
+  author_name?: string;
+  collection_name?: string;
+  book_name?: string;
+  /** Lyric fields, only in answers that ask for them. */
+  srt?: string;
+  yuanwen?: string;
+  yiwen?: string;
+  zhuyintxt?: string;
+  biaotizhuyin?: string;
+  yinduiyi?: string | number | boolean;
+  srt_head?: string;
+  yuanwen_head?: string;
+}
+
+/** Ids arrive as numbers from one endpoint and as text from the next. */
+export function sameWork(
+  a: { id?: WorkId } | null | undefined,
+  b: { id?: WorkId } | null | undefined,
+): boolean {
+  return a?.id !== undefined && b?.id !== undefined && String(a.id) === String(b.id);
+}

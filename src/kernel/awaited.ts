@@ -5,6 +5,5 @@
 export {};
 
 declare global {
-  // biome-ignore lint/suspicious/noEmptyInterface: entries come and go.
   interface Window {}
 }

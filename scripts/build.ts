@@ -3,7 +3,7 @@ import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
-import { inlineScripts, joinMarkup } from './markup';
+import { inlineScripts, joinMarkup } from './markup.ts';
 
 const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const SOURCE = join(ROOT, 'src');
@@ -34,6 +34,15 @@ function common(dev: boolean): esbuild.BuildOptions {
     legalComments: 'none',
     logLevel: 'warning',
     define: { __DEV__: String(dev) },
+  };
+}
+
+/** Addresses in the style sheet are those of the served page, so they pass through unchanged. */
+export function styleOptions(dev: boolean): esbuild.BuildOptions {
+  return {
+    ...common(dev),
+    entryPoints: { lumora: join(SOURCE, 'styles/index.css') },
+    external: ['../*.png', '../*.webp', '../*.jpg', '../*.svg', '../*.ttf', '../*.woff2'],
   };
 }
 
@@ -86,13 +95,7 @@ export async function createBuilder({
     format: 'iife',
     sourcemap: dev ? 'linked' : false,
   });
-  // Addresses in the style sheet are those of the served page, so they pass through unchanged.
-  const css = await esbuild.context({
-    ...common(dev),
-    entryPoints: { lumora: join(SOURCE, 'styles/index.css') },
-    outdir: join(outdir, 'css'),
-    external: ['../*.png', '../*.webp', '../*.jpg', '../*.svg', '../*.ttf', '../*.woff2'],
-  });
+  const css = await esbuild.context({ ...styleOptions(dev), outdir: join(outdir, 'css') });
   return {
     async rebuild() {
       await mkdir(outdir, { recursive: true });

@@ -1,0 +1,61 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import type { BrowserCommand } from 'vitest/node';
+import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.mjs';
+import { servedRoot } from './test/served-root.ts';
+
+const PHONE = { width: 390, height: 844 };
+
+/** Test files follow one another in one browser; what one leaves must not reach the next. */
+const forgetEverything: BrowserCommand<[]> = async ({ context, page }) => {
+  const session = await context.newCDPSession(page);
+  const origin = new URL(page.url()).origin;
+  await session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
+  await Promise.all([context.clearCookies(), session.detach()]);
+};
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        plugins: [servedRoot()],
+        publicDir: false,
+        test: {
+          name: 'browser',
+          include: ['src/**/*.test.ts'],
+          setupFiles: ['test/clean-browser.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            ui: false,
+            screenshotFailures: false,
+            viewport: PHONE,
+            commands: { forgetEverything },
+            provider: playwright({
+              launchOptions: { executablePath: findChromium(), args: CHROMIUM_FLAGS },
+              contextOptions: { locale: 'zh-CN', viewport: PHONE },
+            }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['dev/**/*.test.ts', 'scripts/**/*.test.ts'],
+        },
+      },
+      {
+        test: {
+          name: 'journeys',
+          environment: 'node',
+          include: ['test/**/*.journey.ts'],
+          globalSetup: ['test/build-once.ts'],
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
+      },
+    ],
+  },
+});

@@ -1,3 +1,4 @@
+import { installHistorySteps } from '../kernel/history-steps';
 import { runList } from '../kernel/run-list';
 
-runList([]);
+runList([installHistorySteps]);

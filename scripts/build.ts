@@ -3,6 +3,7 @@ import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
+import type { BuildSettings } from '../src/kernel/build-settings';
 import { inlineScripts, joinMarkup } from './markup.ts';
 
 const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
@@ -10,7 +11,20 @@ const SOURCE = join(ROOT, 'src');
 const TARGET = 'chrome90';
 
 /** Scripts beside the thirteen lists: address under js/ without its ending → source file. */
-const SINGLE_SCRIPTS: Record<string, string> = {};
+const SINGLE_SCRIPTS: Record<string, string> = {
+  'lumora-crash-log': 'lists/lumora-crash-log.ts',
+  'lumora-app-config': 'lists/lumora-app-config.ts',
+};
+
+/** Setting of the app → variable of the build's environment. */
+const SETTINGS = {
+  mainHost: 'LUMORA_MAIN_HOST',
+  standaloneHost: 'LUMORA_STANDALONE_HOST',
+  apiBase: 'LUMORA_API_BASE',
+  mediaBase: 'LUMORA_MEDIA_BASE',
+  nativeOrigin: 'LUMORA_NATIVE_ORIGIN',
+  publicOrigin: 'LUMORA_PUBLIC_ORIGIN',
+} satisfies Record<keyof BuildSettings, string>;
 
 const PAGES = { 'index.html': 'boot/app-page/index.html', 'boot.html': 'boot/boot.html' };
 
@@ -25,6 +39,11 @@ export interface Builder {
   close(): Promise<void>;
 }
 
+function givenSettings(): Partial<BuildSettings> {
+  const given = Object.entries(SETTINGS).map(([name, variable]) => [name, process.env[variable]]);
+  return Object.fromEntries(given.filter(([, value]) => value));
+}
+
 function common(dev: boolean): esbuild.BuildOptions {
   return {
     bundle: true,
@@ -33,7 +52,7 @@ function common(dev: boolean): esbuild.BuildOptions {
     charset: 'utf8',
     legalComments: 'none',
     logLevel: 'warning',
-    define: { __DEV__: String(dev) },
+    define: { __DEV__: String(dev), __SETTINGS__: JSON.stringify(givenSettings()) },
   };
 }
 

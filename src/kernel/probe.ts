@@ -1,11 +1,9 @@
-/** What a probe tells: `reason` is the outcome, `key` groups repeats. */
-export type ProbeFields = Record<string, unknown> & { reason?: string; key?: string };
+import type { ProbeExtra } from './probe-channel';
 
-/** Records an outcome in the crash and probe log. Never in the way of what is reported. */
+/** What a probe tells: `reason` is the outcome, `key` groups repeats. */
+export type ProbeFields = ProbeExtra;
+
+/** Records an outcome in the crash and probe log, which writes into what it is given: hence the copy. */
 export function probe(name: string, fields: ProbeFields): void {
-  try {
-    window.LumoraCrashLog?.accept?.(name, { via: 'js', ...fields });
-  } catch {
-    // A log that fails has nowhere to say so.
-  }
+  window.LumoraCrashLog?.accept(name, { via: 'js', ...fields });
 }

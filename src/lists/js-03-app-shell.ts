@@ -1,3 +1,4 @@
 import { runList } from '../kernel/run-list';
+import { installStateWrite } from '../kernel/state-write';
 
-runList([]);
+runList([installStateWrite]);

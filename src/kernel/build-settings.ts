@@ -1,0 +1,35 @@
+/**
+ * Where the servers are. The build takes the values from its environment (LUMORA_MAIN_HOST …).
+ * Unset addresses are those of the server that the page itself comes from.
+ */
+export interface BuildSettings {
+  /** Domain name of the main web host. */
+  mainHost: string;
+  /** Host name of the web domain that carries nothing but this app. */
+  standaloneHost: string;
+  /** The server API on the main host, an absolute URL. */
+  apiBase: string;
+  /** Serves covers and avatars. */
+  mediaBase: string;
+  /** The origin under which the native shell serves its own pages. */
+  nativeOrigin: string;
+  /** The origin of public links, such as those that are shared. */
+  publicOrigin: string;
+}
+
+declare const __SETTINGS__: Partial<BuildSettings> | undefined;
+
+function ownOrigin(): string {
+  const { origin } = location;
+  return origin && origin !== 'null' ? origin : '';
+}
+
+export const buildSettings: Readonly<BuildSettings> = {
+  mainHost: 'lumora.example',
+  standaloneHost: 'lumora-listen.example',
+  apiBase: `${ownOrigin()}/lumora`,
+  mediaBase: `${ownOrigin()}/lumora`,
+  nativeOrigin: ownOrigin(),
+  publicOrigin: ownOrigin(),
+  ...(typeof __SETTINGS__ === 'undefined' ? {} : __SETTINGS__),
+};

@@ -1,0 +1,62 @@
+import { buildSettings } from './build-settings';
+import { captureFaults } from './crash-capture';
+import { createCrashFacts, createCrashServer } from './crash-facts';
+import { createCrashGate } from './crash-gate';
+import { type CrashReport, enrich } from './crash-item';
+import { createCrashOutbox } from './crash-outbox';
+import { isNativeApp } from './native-bridge';
+import { createPartRegistry } from './part-registry';
+import { createProbeChannel, type ProbeChannel } from './probe-channel';
+import { runStartProbes } from './start-probes';
+
+/**
+ * Brings faults of the page to the people who can mend them. It runs before all other modules,
+ * which register here what it needs to know of them.
+ */
+export interface CrashLog extends ProbeChannel {
+  /** Keeps a row and uploads it soon. Never throws. */
+  persist(report: CrashReport): void;
+  capture(report: CrashReport): void;
+  flush(): void;
+  register(name: string, value: unknown): void;
+  part(name: string): unknown;
+}
+
+declare global {
+  interface Window {
+    LumoraCrashLog?: CrashLog;
+    /** A transparent 1×1 picture, for images that have no source yet. */
+    LMR_IMG_PIXEL?: string;
+  }
+}
+
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+const START_PROBES_MS = 2000;
+
+export function installCrashLog(): void {
+  window.LMR_IMG_PIXEL = PIXEL;
+  const parts = createPartRegistry();
+  const facts = createCrashFacts(parts);
+  const server = createCrashServer(parts, buildSettings.apiBase);
+  const complete = (report: CrashReport) => enrich(report, facts);
+  const gate = createCrashGate(server, () =>
+    probes.accept('crash.obs.gate', { reason: 'http', via: 'js', http: 1, empty: 0, failOpen: 1 }),
+  );
+  const outbox = createCrashOutbox(complete, server, gate);
+  const probes = createProbeChannel(parts, facts, server, complete, outbox.persist);
+
+  captureFaults(outbox.persist);
+  outbox.scheduleFlush();
+  if (isNativeApp()) setTimeout(() => runStartProbes(probes.accept, parts), START_PROBES_MS);
+
+  window.LumoraCrashLog = {
+    ...probes,
+    persist: outbox.persist,
+    capture: outbox.persist,
+    flush: () => void outbox.flush(),
+    register: (name, value) => {
+      if (name) parts.register(name, value);
+    },
+    part: name => parts.part(name) || null,
+  };
+}

@@ -1,0 +1,4 @@
+import { installAppConfig } from '../kernel/app-config';
+import { runList } from '../kernel/run-list';
+
+runList([installAppConfig]);

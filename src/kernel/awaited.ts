@@ -8,7 +8,6 @@ declare global {
   interface Window {
     LMR_CONTENT_IMAGES?: Record<string, string>;
     LmrContentApp?: { switchTab?(tab: string): unknown };
-    LmrNativeApk?: { apkGate?: { localName?: string; localCode?: number } };
     /** One step back within the message and social pages. */
     goBack?: (fromPop?: boolean) => void;
   }

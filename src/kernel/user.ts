@@ -1,0 +1,27 @@
+/** The signed-in user as the whole app reads it; a guest's record has `logged_in` alone. */
+export interface UserRecord {
+  logged_in: boolean;
+  id?: number | string;
+  username?: string;
+  nickname?: string;
+  level?: string;
+  avatar_url?: string;
+  avatar?: string;
+  is_promoter?: boolean;
+  promoter_title?: string;
+  can_view_site_stats?: boolean;
+}
+
+/** What the page knows of its user. `unknown`: the server did not answer, so neither guest nor signed in. */
+export interface UserBootstrap {
+  success: boolean;
+  unknown?: boolean;
+  user: UserRecord;
+  sync_api_base?: string;
+}
+
+declare global {
+  interface Window {
+    LMR_BOOTSTRAP?: UserBootstrap;
+  }
+}

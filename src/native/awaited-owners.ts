@@ -1,0 +1,167 @@
+/**
+ * Owners of members of `LumoraNativeApp` whose modules don't stand yet. Who builds one declares it
+ * there and takes its entry away here; the facade then has the member without further ado.
+ */
+import type { UserBootstrap, UserRecord } from '../kernel/user';
+
+type Answer = Promise<unknown>;
+type Track = object;
+
+interface FollowReadRecorder {
+  start(): Answer;
+  requestMic(): Answer;
+  begin(workId: number | string): Answer;
+  pauseStart(cueI: number, durationMs: number, gen: number): Answer;
+  pauseStop(gen: number): Answer;
+  hasParts(): Promise<{ n: number }>;
+  discard(): Answer;
+  save(options: object): Answer;
+  uploadPending(options: object): Answer;
+  discardPending(options: object): Answer;
+}
+
+declare global {
+  interface Window {
+    LmrNativeBootstrap?: {
+      fetchJson?<T = unknown>(
+        path: string,
+        options?: { method?: string; headers?: Record<string, string>; body?: BodyInit },
+      ): Promise<T>;
+      bootstrap?(force?: boolean): Promise<UserBootstrap>;
+      readBootstrap?(): UserBootstrap | null;
+      loadBootstrapCache?(): UserBootstrap | null;
+      serverBootLoggedIn?(): boolean;
+      seedBootstrapFromServerBoot?(): UserBootstrap | null;
+    };
+    LmrNativeAuth?: {
+      login?(username: string, password: string): Promise<UserBootstrap>;
+      logout?(): Answer;
+      handleLoginResult?(answer: object): Promise<boolean>;
+      currentUser?(): UserRecord;
+      canExportDoc?(user?: UserRecord): boolean;
+      canDownloadAudio?(user?: UserRecord): boolean;
+      canCacheAudio?(user?: UserRecord): boolean;
+    };
+    LmrNativeSession?: {
+      readNativeSession?(): string;
+      nativeRequestHeaders?(
+        extra?: Record<string, string>,
+        options?: { skipSessionCookie?: boolean },
+      ): Record<string, string>;
+      syncNativeSessionCookie?(session?: string): Promise<void>;
+    };
+    LmrNativeAccounts?: {
+      rememberDeviceAccount?(user: UserRecord, session: string): void;
+      readDeviceAccounts?(): UserRecord[];
+      switchDeviceAccount?(userId: number | string): Answer;
+      beginAddDeviceAccount?(): Answer;
+    };
+    LmrNativeApk?: {
+      attachApkGate?(): unknown;
+      apkGate?: { localName: string; localCode: number; apkFileName: string };
+      isExternalApkHref?(href: string): boolean | undefined;
+      openExternalUrl?(url: string, fileName?: string): Answer;
+      installLatestApk?(): Answer;
+      downloadApkIfNewer?(): Promise<boolean>;
+      showApkRequiredPrompt?(options?: object): void;
+      isAutoApkDownload?(): boolean;
+      setAutoApkDownload?(on: boolean): void;
+      formatRemoteShellLabel?(): string;
+      getAboutDualVersions?(): Record<'betaName' | 'betaOta' | 'stableName' | 'stableOta', string>;
+      resolveApkRequired?(options?: { force?: boolean }): Promise<boolean> | undefined;
+      hasOptionalUpdate?(): boolean;
+      getUpdateState?(): Record<string, unknown>;
+      promptApkIfRequired?(): void;
+      getInstalledVersionCode?(): Promise<number>;
+      getInstalledAppInfo?(): Promise<{ code: number; name: string }> | undefined;
+      formatInstalledShellLabel?(info?: object): string;
+    };
+    LmrNativeOta?: {
+      ensureAppConfigForOta?(): void;
+      loadOtaEngine?(): Answer;
+      beginPageContext?(): void;
+      hydrateOtaRevisionFromMeta?(): void;
+      rememberPageBootRevision?(): void;
+      bindOtaBackgroundReady?(): void;
+      bindOtaLifecycleCheck?(): void;
+      bootstrapBuildInfoUi?(): void;
+      scheduleBootOtaBehindCheck?(): void;
+      consumePendingBackgroundHot?(): void;
+      checkOtaHotUpdate?(options?: { from?: string; force?: boolean; reloadAfter?: boolean }): Answer;
+      kickOtaEscape?(from: string): unknown;
+      isOtaHotChecking?(): boolean;
+      getOtaDownloadProgress?(): Record<string, unknown> | null;
+      hasPendingOtaReload?(): boolean;
+      adoptPageBootRevision?(revision: string): void;
+      reloadAppliedOta?(options?: object): void;
+    };
+    LmrNativeEngine?: {
+      isNativeEngineFlagOn?(): boolean;
+      setNativeEngineFlag?(on: boolean): Promise<void>;
+      syncEnginePrefFromFlag?(): void;
+    };
+    LmrNativePlayerMode?: {
+      isNativePlayerUiFlagOn?(): boolean;
+      setNativePlayerUiFlag?(on: boolean): void;
+      isNativePlayerUiAvailable?(): boolean;
+      ensureNativePlayerUiAvailable?(): Promise<boolean>;
+      canOpenNativePlayerUi?(): boolean;
+      nativeOverlayCapable?(): boolean;
+    };
+    LmrNativePlayerBridge?: {
+      bindAfterShell?(): void;
+      nativePlayerScriptDiag?(): { npTag: number } & Record<string, unknown>;
+      setNativeGlBg?(on: boolean, kind?: string, coverHex?: string): Promise<boolean>;
+      punchNativeGlPaint?(): void;
+      canUseNativeGlBg?(): boolean;
+      settleWebFullPlayerAccept?(): unknown;
+      prepareNativePlayerOpen?(): boolean;
+      openNativePlayerUi?(track: Track): unknown;
+      updateNativePlayerUi?(track: Track, options?: object): unknown;
+      closeNativePlayerUi?(options?: object): unknown;
+      endNativePlayerSheetChrome?(): void;
+      syncNativePlayerUiForMode?(modeId: string): unknown;
+      enterNativeSurface?(modeId: string): Promise<boolean>;
+      leaveNativeSurface?(): unknown;
+      stopAmbient?(): Answer;
+      concealWebPlayerPage?(): void;
+      reportModeSurface?(modeId: string): Answer;
+      syncNativeCloudChrome?(): unknown;
+      isNativePlayerUiOpen?(): boolean;
+      isNativeOverlayReady?(): boolean;
+      isNativeModeHandoff?(): boolean;
+      setNativePlayerUiSuspended?(on: boolean, key: string): unknown;
+      setNativeActionChrome?(partial: object): unknown;
+      openNativeWebSheet?(open: () => void, kind: string): void;
+      releaseNativePlayerSheet?(force?: boolean): unknown;
+      scheduleReleaseNativePlayerSheet?(force?: boolean): void;
+    };
+    LmrNativeSplash?: {
+      scheduleHideSplashWhenHomeReady?(): void;
+      revealHomeAfterPaint?(): void;
+      pingHomeReady?(): void;
+      scheduleProfileRefreshEnter?(): void;
+    };
+    LmrNativeNav?: { serverPageUrl?(path: string): string; bindNativeLinkNavigation?(): void };
+    LmrNativeNotify?: {
+      notificationPermissionState?(): Promise<{ enabled: boolean; noApi: boolean }>;
+      openNotificationSettings?(): Promise<boolean>;
+    };
+    LmrNativeShare?: {
+      shareWorkUrl?(id: number | string): string;
+      shareLandingUrl?(id: number | string): string;
+      copyText?(text: string): Promise<boolean>;
+      shareToWeChat?(url: string): Promise<boolean>;
+      savePdf?(name: string, base64: string): Promise<boolean>;
+      sharePdfToWeChat?(name: string, base64: string): Promise<boolean>;
+      exportAudio?(options: {
+        url: string;
+        name?: string;
+        mode?: 'save' | 'wechat';
+        headers?: Record<string, string>;
+      }): Promise<boolean>;
+    };
+    LmrNativeFollowRead?: { followReadRecBundle?(): FollowReadRecorder };
+    LumoraNativePlayer?: object;
+  }
+}

@@ -28,10 +28,15 @@ const SETTINGS = {
 
 const PAGES = { 'index.html': 'boot/app-page/index.html', 'boot.html': 'boot/boot.html' };
 
+const RELOAD_SCRIPT =
+  '<script>new EventSource("/lumora/dev/reload").onmessage = () => location.reload();</script>';
+
 export interface BuildOptions {
   outdir?: string;
   /** Readable code, and missing elements are reported in the console. */
   dev?: boolean;
+  /** Pages load themselves anew after each build. */
+  liveReload?: boolean;
 }
 
 export interface Builder {
@@ -72,7 +77,7 @@ async function scriptEntries(): Promise<Record<string, string>> {
   return Object.fromEntries([...entries, ...singles]);
 }
 
-async function buildPages(outdir: string, dev: boolean): Promise<void> {
+async function buildPages(outdir: string, dev: boolean, liveReload: boolean): Promise<void> {
   const compile = async (file: string) => {
     const built = await esbuild.build({ ...common(dev), entryPoints: [join(SOURCE, file)], write: false });
     return built.outputFiles![0]!.text.trim();
@@ -80,7 +85,7 @@ async function buildPages(outdir: string, dev: boolean): Promise<void> {
   await Promise.all(
     Object.entries(PAGES).map(async ([name, file]) => {
       const page = await inlineScripts(await joinMarkup(SOURCE, file), compile);
-      await writeFile(join(outdir, name), page + '\n');
+      await writeFile(join(outdir, name), page + (liveReload ? RELOAD_SCRIPT : '') + '\n');
     }),
   );
 }
@@ -106,6 +111,7 @@ async function writeAssetIndex(outdir: string): Promise<void> {
 export async function createBuilder({
   outdir = join(ROOT, 'dist'),
   dev = false,
+  liveReload = false,
 }: BuildOptions = {}): Promise<Builder> {
   const js = await esbuild.context({
     ...common(dev),
@@ -121,7 +127,7 @@ export async function createBuilder({
       await Promise.all([
         js.rebuild(),
         css.rebuild(),
-        buildPages(outdir, dev),
+        buildPages(outdir, dev, liveReload),
         cp(join(ROOT, 'public'), outdir, { recursive: true }),
       ]);
       await writeAssetIndex(outdir);

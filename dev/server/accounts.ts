@@ -1,0 +1,127 @@
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import type { Store } from './store';
+
+export interface Account {
+  id: number;
+  username: string;
+  nickname: string;
+  /** Salt and hash; empty until the first password is set. */
+  password: string;
+  phone: string;
+  email: string;
+  /** 会员, 编辑, 管理员, 站长 or a promoter's level. */
+  level: string;
+  /** File below /avatar/. */
+  avatar: string;
+  signature: string;
+  dmAllow: 'all' | 'system';
+  isPromoter: boolean;
+  promoterTitle: string;
+  /** Name of the bound WeChat account; empty without one. */
+  wechat: string;
+}
+
+export const SAMPLE_PASSWORD = 'lumora-demo';
+/** Ids below belong to the members of the sample community. */
+const FIRST_NEW_ID = 1000;
+const SAMPLES: (Partial<Account> & Pick<Account, 'id' | 'username'>)[] = [
+  {
+    id: 1,
+    username: 'demo',
+    nickname: '听雨轩主',
+    phone: '13800000001',
+    level: '站长',
+    signature: '半亩方塘一鉴开',
+  },
+  { id: 2, username: 'demo2', nickname: '采薇', phone: '13800000002', signature: '今夜月明人尽望' },
+];
+
+interface Data {
+  accounts: Account[];
+  /** Session id → account id. */
+  sessions: Record<string, number>;
+}
+
+/** Who exists and who is signed in. Every sign-in makes a session of its own and leaves the older ones valid. */
+export class Accounts {
+  private readonly data: Data;
+
+  constructor(store: Store) {
+    this.data = store.part('accounts', () => ({
+      accounts: SAMPLES.map(sample => newAccount({ ...sample, password: hashPassword(SAMPLE_PASSWORD) })),
+      sessions: {},
+    }));
+  }
+
+  get all(): readonly Account[] {
+    return this.data.accounts;
+  }
+
+  byId(id: number): Account | null {
+    return this.data.accounts.find(account => account.id === id) ?? null;
+  }
+
+  byName(username: string): Account | null {
+    return this.data.accounts.find(account => account.username === username) ?? null;
+  }
+
+  byPhone(phone: string): Account | null {
+    return (phone && this.data.accounts.find(account => account.phone === phone)) || null;
+  }
+
+  bySession(session: string): Account | null {
+    return Object.hasOwn(this.data.sessions, session) ? this.byId(this.data.sessions[session]!) : null;
+  }
+
+  create(fields: Partial<Account> & { username: string }): Account {
+    const id = Math.max(FIRST_NEW_ID, ...this.data.accounts.map(account => account.id + 1));
+    const account = newAccount({ id, ...fields });
+    this.data.accounts.push(account);
+    return account;
+  }
+
+  remove(account: Account): void {
+    this.data.accounts = this.data.accounts.filter(({ id }) => id !== account.id);
+    for (const [session, id] of Object.entries(this.data.sessions)) {
+      if (id === account.id) delete this.data.sessions[session];
+    }
+  }
+
+  signIn(account: Account): string {
+    const session = randomBytes(16).toString('hex');
+    this.data.sessions[session] = account.id;
+    return session;
+  }
+
+  signOut(session: string): void {
+    delete this.data.sessions[session];
+  }
+}
+
+function newAccount(fields: Partial<Account> & Pick<Account, 'id' | 'username'>): Account {
+  return {
+    nickname: fields.username,
+    password: '',
+    phone: '',
+    email: '',
+    level: '会员',
+    avatar: `${fields.id}.webp`,
+    signature: '',
+    dmAllow: 'all',
+    isPromoter: false,
+    promoterTitle: '',
+    wechat: '',
+    ...fields,
+  };
+}
+
+export function hashPassword(password: string): string {
+  const salt = randomBytes(8).toString('hex');
+  return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`;
+}
+
+export function passwordFits(account: Account, password: string): boolean {
+  const [salt, hash] = account.password.split(':');
+  if (!salt || !hash) return false;
+  return timingSafeEqual(scryptSync(password, salt, 32), Buffer.from(hash, 'hex'));
+}

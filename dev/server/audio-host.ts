@@ -1,0 +1,5 @@
+/**
+ * Host of the sound addresses given to the native shell, whose engine takes only https. The stand-in
+ * engine asks this server instead.
+ */
+export const AUDIO_HOST = 'https://audio.lumora.invalid';

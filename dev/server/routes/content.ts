@@ -1,0 +1,181 @@
+import { type Exchange, Refusal } from '../exchange';
+import type { Entity, Kind } from '../library/catalogue';
+import type { Library } from '../library/library';
+import type { Text } from '../library/spoken-works';
+import type { Server } from '../server';
+import { shuffled } from '../shuffle';
+
+const RECENT = 120;
+const SLIDES = 5;
+const MAX_ROWS = 200;
+const SCOPES: [field: string, kind: Kind][] = [
+  ['cid', 'genre'],
+  ['zid', 'author'],
+  ['sid', 'collection'],
+  ['gid', 'ancient'],
+];
+
+/** Works and the entities that hold them. */
+export function contentRoutes({ on, library }: Server): void {
+  on.get('api/content/works.php', exchange => {
+    const { query } = exchange;
+    if (query.flag('recommend')) return recommend(library, exchange);
+    const works = scopeOf(library, exchange);
+    if (query.has('around_id') || query.has('anchor_id')) return around(library, works, exchange);
+    return { success: true, ...pageOf(library, works, exchange, 30) };
+  });
+
+  on.get('api/content/work.php', ({ query }) => {
+    const text = library.text(query.number('id'));
+    if (!text) throw new Refusal('作品不存在');
+    return {
+      success: true,
+      work: { ...library.row(text), ...(query.flag('include_lyrics') && library.lyrics(text)) },
+    };
+  });
+
+  on.get('api/content/catalog.php', exchange => {
+    const { query, user } = exchange;
+    const asked = query.text('kind');
+    if (asked === 'playlists') return playlists(library);
+    const kind = asked as Kind;
+    if (!Object.hasOwn(library.catalogue, kind)) throw new Refusal('没有这个分类');
+    if (!query.has('id')) return { success: true, ...directory(library, kind) };
+    const entity = library.entity(kind, query.number('id'));
+    if (!entity) throw new Refusal('没有找到内容');
+    return {
+      success: true,
+      kind,
+      entity: { ...describe(entity), can_recommend: isStaff(user?.level), is_home_rec: false },
+      children: entity.children.map(describe),
+      ...pageOf(library, entity.works, exchange, 20),
+    };
+  });
+
+  on.get('api/content/categories.php', () => ({
+    success: true,
+    groups: groupsOf(library.catalogue.genre, ({ id, name, intro }) => ({ id, name, avatar: '', intro })).map(
+      ({ name, items }) => ({ name, children: items }),
+    ),
+  }));
+
+  on.get('api/content/category_counts.php', () => ({
+    success: true,
+    counts: Object.fromEntries(library.catalogue.genre.map(({ id, works }) => [id, works.length])),
+  }));
+}
+
+export function isStaff(level = ''): boolean {
+  return ['站长', '管理员', '编辑'].includes(level);
+}
+
+export function coverOf({ kind, id }: Entity): string {
+  return `/tu/${kind}/${id}.webp`;
+}
+
+export function describe(entity: Entity) {
+  const { id, name, intro, level, parent } = entity;
+  return {
+    id,
+    name,
+    display_name: name,
+    intro,
+    jianjie: intro,
+    cover_url: coverOf(entity),
+    ava: coverOf(entity),
+    level,
+    jibie: level,
+    parent_name: parent?.name ?? '',
+  };
+}
+
+/** "recent" holds the newest works, "all" the whole library; each seed is a different order. */
+function recommend(library: Library, { query }: Exchange) {
+  const started = performance.now();
+  const pool = query.text('pool') === 'all' ? 'all' : 'recent';
+  const seed = query.text('seed', '1');
+  const page = Math.max(1, query.number('page', 1));
+  const perPage = clampRows(query.number('per_page', 18));
+  const seen = new Set(query.ids('exclude'));
+  const works = pool === 'all' ? library.texts : library.newest.slice(0, RECENT);
+  const order = shuffled(works, seed).filter(text => !seen.has(text.id));
+  // The ids already shown are left out, so what is left starts at its beginning
+  const from = seen.size ? 0 : (page - 1) * perPage;
+  return {
+    success: true,
+    items: order.slice(from, from + perPage).map(text => library.row(text)),
+    slideshow: page === 1 ? library.newest.slice(0, SLIDES).map(text => library.row(text)) : [],
+    pool,
+    mode: pool,
+    seed,
+    rec_ms: Math.round(performance.now() - started),
+  };
+}
+
+export function scopeOf(library: Library, { query }: Exchange): Text[] {
+  let works: readonly Text[] = library.texts;
+  for (const [field, kind] of SCOPES) {
+    const id = query.number(field);
+    if (id > 0) works = works.filter(text => library.entity(kind, id)?.works.includes(text));
+  }
+  return [...works];
+}
+
+/** The rows on both sides of a work, or those before or after the end of what is shown. */
+function around(library: Library, works: Text[], { query }: Exchange) {
+  const wanted = query.number('around_id') || query.number('anchor_id');
+  const at = works.findIndex(text => text.id === wanted);
+  if (at < 0) throw new Refusal('作品不在这个列表里');
+  const perPage = clampRows(query.number('per_page', 20));
+  const [from, to] = query.has('around_id')
+    ? [at - query.number('before', 10), at + query.number('after', 10) + 1]
+    : query.text('dir') === 'before'
+      ? [at - perPage, at]
+      : [at + 1, at + 1 + perPage];
+  const items = works.slice(Math.max(0, from), Math.max(0, to)).map(text => library.row(text));
+  return { success: true, items, pagination: { total: works.length } };
+}
+
+export function pageOf(library: Library, works: Text[], { query }: Exchange, rows: number) {
+  const perPage = clampRows(query.number('per_page', rows));
+  const offset = query.number('offset', (Math.max(1, query.number('page', 1)) - 1) * perPage);
+  return {
+    items: works.slice(offset, offset + perPage).map(text => library.row(text)),
+    pagination: {
+      page: Math.floor(offset / perPage) + 1,
+      total_pages: Math.ceil(works.length / perPage),
+      total: works.length,
+    },
+  };
+}
+
+function clampRows(rows: number): number {
+  return Math.min(MAX_ROWS, Math.max(1, rows));
+}
+
+function directory(library: Library, kind: Kind) {
+  const entities = library.catalogue[kind].filter(entity => entity.level !== 3 && entity.works.length);
+  if (kind === 'type') return { items: entities.map(({ id, name }) => ({ id, name })) };
+  return { groups: groupsOf(entities, ({ id, name }) => ({ id, name })) };
+}
+
+/** A group that holds one entity of its own name is that entity, and has its id. */
+function groupsOf<T extends { id: number }>(entities: Entity[], show: (entity: Entity) => T) {
+  const names = [...new Set(entities.map(entity => entity.group))];
+  return names.map((name, index) => {
+    const members = entities.filter(entity => entity.group === name);
+    const same = members.length === 1 && members[0]!.name === name;
+    return { id: same ? members[0]!.id : 100_000 + index, name, items: members.map(show) };
+  });
+}
+
+function playlists(library: Library) {
+  const items = library.catalogue.list.map(list => ({
+    id: list.id,
+    name: list.name,
+    cover_url: coverOf(list),
+    subtitle: list.intro,
+    count: list.works.length,
+  }));
+  return { success: true, items, pagination: { page: 1, total_pages: 1, total: items.length } };
+}

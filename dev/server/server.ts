@@ -1,0 +1,249 @@
+// The development server: serves the built app, a sample library and a small community.
+//
+// A new route: open the room's file in routes/ (or add one and name it in routes/index.ts) and write
+//     on.get('api/foo.php', ({ query, user }) => ({ success: true, id: query.number('id') }));
+// What a handler returns is sent as JSON; `Reply` sends anything else, `throw new Refusal('…')` refuses.
+// Plain data kept in `store.part('room', () => ({ … }))` outlives a restart.
+//
+// Bad weather, from a test: server.weather.set('api/content/works.php', 'slow', { ms: 800 })
+// and from the address bar: /dev/weather?route=api/content/*&mode=fail (slow, fail, rubbish, vanish),
+// /dev/weather?clear ends it.
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { fileURLToPath } from 'node:url';
+import { Accounts } from './accounts';
+import { Codes, type SentCode } from './codes';
+import { type Exchange, Fields, Refusal, Reply, readBody } from './exchange';
+import { Library } from './library/library';
+import { Notifications } from './notifications';
+import { rooms } from './routes';
+import { Routes } from './routing';
+import { Recordings } from './speech/recordings';
+import { SignedUrls } from './speech/signed-urls';
+import { Voice } from './speech/voice';
+import { staticFile } from './static-files';
+import { Store } from './store';
+import { Weather, weatherRoutes } from './weather';
+
+const PROJECT = fileURLToPath(new URL('../../', import.meta.url));
+const APP_ROOT = /^\/lumora(?=\/)/;
+
+export interface ServerOptions {
+  /** 0, and nothing, take a free port. */
+  port?: number;
+  /** The folder of the built app. */
+  dist?: string;
+  /** Keeps the state between runs; without it every run begins anew. */
+  stateFile?: string;
+  /** Prints neither text messages nor errors. */
+  quiet?: boolean;
+  /** Further folders: address below the host → folder. */
+  mounts?: Record<string, string>;
+  /** Further routes, registered last, so that they win. */
+  routes?: Room[];
+}
+
+/** What the routes of a room work with. */
+export interface Server {
+  on: Routes;
+  store: Store;
+  accounts: Accounts;
+  library: Library;
+  recordings: Recordings;
+  notifications: Notifications;
+  signedUrls: SignedUrls;
+  codes: Codes;
+}
+
+export type Room = (server: Server) => void;
+
+export interface LoggedRequest {
+  method: string;
+  path: string;
+  query: Record<string, unknown>;
+  body: Record<string, unknown>;
+  headers: IncomingMessage['headers'];
+  status: number;
+}
+
+export interface DevServer {
+  /** Origin, without a slash at its end. */
+  url: string;
+  port: number;
+  weather: Weather;
+  log: LoggedRequest[];
+  /** Codes sent by SMS and e-mail, the newest last. */
+  sms: SentCode[];
+  /** Signs a sample account in and returns its session id. */
+  signIn(username: string): string;
+  on: Routes;
+  close(): Promise<void>;
+}
+
+export async function startServer(options: ServerOptions = {}): Promise<DevServer> {
+  const say = options.quiet ? () => {} : console.log;
+  const store = new Store(options.stateFile);
+  const accounts = new Accounts(store);
+  const library = await Library.load(store);
+  const voice = new Voice(join(PROJECT, '.cache/speech'));
+  const weather = new Weather();
+  const on = new Routes();
+  const log: LoggedRequest[] = [];
+
+  const http = createServer((request, response) => {
+    answer(request, response).catch(error => {
+      if (!options.quiet && !response.destroyed) console.error(`${request.method} ${request.url}`, error);
+      if (!response.headersSent) send(response, new Reply('{"success":false}', { status: 500 }));
+      else response.destroy();
+    });
+  });
+  const notifications = new Notifications(http, sessionOf, accounts);
+
+  const server: Server = {
+    on,
+    store,
+    accounts,
+    library,
+    recordings: new Recordings(library, voice),
+    notifications,
+    signedUrls: new SignedUrls(store),
+    codes: new Codes(say),
+  };
+  weatherRoutes(on, weather);
+  for (const room of [...rooms, ...(options.routes ?? [])]) room(server);
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    allowOrigin(request, response);
+    if (request.method === 'OPTIONS') return send(response, new Reply('', { status: 204 }));
+    const url = new URL(request.url ?? '/', 'http://host');
+    if (url.pathname === '/' || url.pathname === '/lumora')
+      return redirect(response, `/lumora/${url.search}`);
+
+    const exchange = await readExchange(request, response, url, accounts);
+    const entry = logged(exchange);
+    log.push(entry);
+    response.on('close', () => {
+      entry.status = response.statusCode;
+    });
+    const storm = exchange.path.startsWith('dev/') ? null : await weather.meet(exchange);
+    if (storm === 'gone') return;
+    await send(response, storm ?? (await reply(exchange)));
+    if (request.method === 'POST') store.saveSoon();
+  }
+
+  async function reply(exchange: Exchange): Promise<Reply> {
+    const route = on.find(exchange.method, exchange.path);
+    if (!route) return (await file(exchange)) ?? new Reply('Not found', { status: 404, type: 'text/plain' });
+    try {
+      const result = await route.handler({ ...exchange, rest: route.rest });
+      return result instanceof Reply ? result : new Reply(JSON.stringify(result ?? { success: true }));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      return new Reply(JSON.stringify({ success: false, message: error.message, ...error.details }));
+    }
+  }
+
+  async function file(exchange: Exchange): Promise<Reply | null> {
+    const { path } = exchange;
+    for (const [mount, folder] of Object.entries(options.mounts ?? {})) {
+      const prefix = mount.replace(/^\/|\/$/g, '');
+      if (path === prefix) return new Reply('', { status: 302, headers: { location: `/${prefix}/` } });
+      if (path.startsWith(`${prefix}/`)) return staticFile(folder, path.slice(prefix.length + 1), exchange);
+    }
+    return options.dist ? staticFile(options.dist, path, exchange) : null;
+  }
+
+  await new Promise<void>((resolve, reject) => {
+    http.once('error', reject);
+    http.listen(options.port ?? 0, resolve);
+  });
+  const { port } = http.address() as AddressInfo;
+
+  return {
+    url: `http://localhost:${port}`,
+    port,
+    weather,
+    log,
+    sms: server.codes.sent,
+    on,
+    signIn(username) {
+      const account = accounts.byName(username);
+      if (!account) throw new Error(`There is no account "${username}"`);
+      return accounts.signIn(account);
+    },
+    async close() {
+      store.save();
+      notifications.close();
+      http.closeAllConnections();
+      await Promise.all([new Promise(resolve => http.close(resolve)), voice.close()]);
+    },
+  };
+}
+
+async function readExchange(
+  request: IncomingMessage,
+  response: ServerResponse,
+  url: URL,
+  accounts: Accounts,
+): Promise<Exchange> {
+  const session = sessionOf(request);
+  const user = accounts.bySession(session);
+  return {
+    method: request.method ?? 'GET',
+    path: decodeURIComponent(url.pathname.replace(APP_ROOT, '').slice(1)),
+    rest: '',
+    query: new Fields(Object.fromEntries(url.searchParams)),
+    ...(await readBody(request)),
+    headers: request.headers,
+    origin: `http://${request.headers.host ?? 'localhost'}`,
+    isApp: request.headers['x-lumora-app'] === '1',
+    session,
+    user,
+    needUser() {
+      if (!user) throw new Refusal('请先登录', { code: 'LOGIN_REQUIRED' });
+      return user;
+    },
+    request,
+    response,
+  };
+}
+
+/** The app's own header wins over the cookie: inside the shell the cookie may be another account's. */
+function sessionOf({ headers }: IncomingMessage): string {
+  const own = headers['x-lumora-session'];
+  return String(own || (/(?:^|;\s*)PHPSESSID=([^;]*)/.exec(headers.cookie ?? '')?.[1] ?? ''));
+}
+
+function logged({ method, path, query, body, headers }: Exchange): LoggedRequest {
+  return { method, path, query: query.all, body: body.all, headers, status: 0 };
+}
+
+function allowOrigin({ headers }: IncomingMessage, response: ServerResponse): void {
+  if (!headers.origin) return;
+  response.setHeader('access-control-allow-origin', headers.origin);
+  response.setHeader('access-control-allow-credentials', 'true');
+  response.setHeader('access-control-allow-methods', 'GET, HEAD, POST, PUT, DELETE, OPTIONS');
+  response.setHeader('access-control-allow-headers', headers['access-control-request-headers'] ?? '*');
+  response.setHeader('access-control-expose-headers', 'Content-Length, Content-Range, Accept-Ranges, ETag');
+  response.setHeader('access-control-max-age', '600');
+}
+
+function redirect(response: ServerResponse, location: string): Promise<void> {
+  return send(response, new Reply('', { status: 302, headers: { location } }));
+}
+
+async function send(response: ServerResponse, { body, options }: Reply): Promise<void> {
+  const { status = 200, type = 'application/json; charset=utf-8', headers = {} } = options;
+  response.writeHead(status, { 'content-type': type, 'cache-control': 'no-store', ...headers });
+  if (response.req.method === 'HEAD') response.end();
+  else if (typeof body === 'string' || body instanceof Uint8Array) response.end(body);
+  else await pipeline(Readable.from(body), response).catch(ignoreHangUp);
+}
+
+/** A player that seeks drops the old answer half way: no fault of ours. */
+function ignoreHangUp(error: NodeJS.ErrnoException): void {
+  if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
+}

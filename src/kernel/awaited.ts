@@ -10,5 +10,7 @@ declare global {
     LmrContentApp?: { switchTab?(tab: string): unknown };
     /** One step back within the message and social pages. */
     goBack?: (fromPop?: boolean) => void;
+    LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
+    LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
   }
 }

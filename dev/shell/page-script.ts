@@ -1,0 +1,3 @@
+import { installShell } from './shell';
+
+installShell();

@@ -1,0 +1,7 @@
+import type { MakePlugin } from '../context';
+
+export const browser: MakePlugin<'Browser'> = ({ phone }) => ({
+  async open({ url }) {
+    phone.change({ outside: url });
+  },
+});

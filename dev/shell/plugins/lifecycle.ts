@@ -1,0 +1,11 @@
+import type { MakePlugin } from '../context';
+
+export const lifecycle: MakePlugin<'Lifecycle'> = ({ phone }) => ({
+  async exit() {
+    phone.engine.stop();
+    phone.change({ outside: '已退出 Lumora' });
+  },
+  async info() {
+    return { version: '1.0.0', build: '100' };
+  },
+});

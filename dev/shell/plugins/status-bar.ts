@@ -1,0 +1,25 @@
+import type { MakePlugin } from '../context';
+import { toBase64 } from '../data-folder';
+import { INSETS } from '../phone';
+
+export const statusBar: MakePlugin<'LumoraStatusBar'> = ({ phone, natives }) => ({
+  async overlay() {
+    phone.change({ overlay: true });
+    return INSETS;
+  },
+  async setLightIcons({ light }) {
+    phone.change({ lightIcons: light });
+  },
+  async readBundledFont({ name }) {
+    const font = await natives.fetch(new URL(`fonts/${name}.ttf`, location.href));
+    if (!font.ok) throw new Error(`No font ${name}`);
+    return { b64: await toBase64(await font.blob()) };
+  },
+  notificationPermissionState: async () => ({ enabled: phone.state.notifications }),
+  async openNotificationSettings() {
+    phone.change({ notifications: !phone.state.notifications });
+  },
+  async openExternalUrl({ url }) {
+    phone.change({ outside: url });
+  },
+});

@@ -11,8 +11,12 @@ declare module 'vitest' {
   }
 }
 
-/** Builds the app for the journeys, in a folder of this run's own. */
-export default async function buildOnce(project: TestProject): Promise<() => Promise<void>> {
+/** The journeys share one build: the one that `npm test` has just made, else one of their own. */
+export default async function buildOnce(project: TestProject): Promise<(() => Promise<void>) | undefined> {
+  if (process.env.LUMORA_DIST) {
+    project.provide('dist', process.env.LUMORA_DIST);
+    return;
+  }
   const dist = await mkdtemp(join(tmpdir(), 'lumora-journeys-'));
   await build({ outdir: dist });
   project.provide('dist', dist);

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
+import { readdirSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname, join, relative, resolve } from 'node:path';
+import { dirname, join, parse, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
 import type { BuildSettings } from '../src/kernel/build-settings';
@@ -25,6 +26,8 @@ const SETTINGS = {
   nativeOrigin: 'LUMORA_NATIVE_ORIGIN',
   publicOrigin: 'LUMORA_PUBLIC_ORIGIN',
 } satisfies Record<keyof BuildSettings, string>;
+
+const SHARED_JSX = { 'preact/jsx-runtime': join(SOURCE, 'islands/shared-jsx.ts') };
 
 const PAGES = { 'index.html': 'boot/app-page/index.html', 'boot.html': 'boot/boot.html' };
 
@@ -57,7 +60,13 @@ function common(dev: boolean): esbuild.BuildOptions {
     charset: 'utf8',
     legalComments: 'none',
     logLevel: 'warning',
-    define: { __DEV__: String(dev), __SETTINGS__: JSON.stringify(givenSettings()) },
+    jsx: 'automatic',
+    jsxImportSource: 'preact',
+    define: {
+      __DEV__: String(dev),
+      __SETTINGS__: JSON.stringify(givenSettings()),
+      __ISLAND_HOSTS__: JSON.stringify(Object.keys(islandScripts()).filter(name => name.endsWith('-host'))),
+    },
   };
 }
 
@@ -68,6 +77,13 @@ export function styleOptions(dev: boolean): esbuild.BuildOptions {
     entryPoints: { lumora: join(SOURCE, 'styles/index.css') },
     external: ['../*.png', '../*.webp', '../*.jpg', '../*.svg', '../*.ttf', '../*.woff2'],
   };
+}
+
+/** Scripts that islands load on demand: each `*-host`, `*-bridge` and `*-view` in a folder of its own. */
+function islandScripts(): Record<string, string> {
+  const files = readdirSync(join(SOURCE, 'islands'), { recursive: true, encoding: 'utf8' });
+  const scripts = files.filter(file => /\/[\w-]+-(host|bridge|view)\.tsx?$/.test(file));
+  return Object.fromEntries(scripts.map(file => [parse(file).name, join(SOURCE, 'islands', file)]));
 }
 
 async function scriptEntries(): Promise<Record<string, string>> {
@@ -120,12 +136,20 @@ export async function createBuilder({
     format: 'iife',
     sourcemap: dev ? 'linked' : false,
   });
+  const islands = await esbuild.context({
+    ...common(dev),
+    entryPoints: islandScripts(),
+    alias: SHARED_JSX,
+    outdir: join(outdir, 'js/islands'),
+    format: 'iife',
+  });
   const css = await esbuild.context({ ...styleOptions(dev), outdir: join(outdir, 'css') });
   return {
     async rebuild() {
       await mkdir(outdir, { recursive: true });
       await Promise.all([
         js.rebuild(),
+        islands.rebuild(),
         css.rebuild(),
         buildPages(outdir, dev, liveReload),
         cp(join(ROOT, 'public'), outdir, { recursive: true }),
@@ -133,7 +157,7 @@ export async function createBuilder({
       await writeAssetIndex(outdir);
     },
     async close() {
-      await Promise.all([js.dispose(), css.dispose()]);
+      await Promise.all([js, islands, css].map(compiler => compiler.dispose()));
     },
   };
 }

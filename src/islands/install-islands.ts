@@ -1,0 +1,29 @@
+import { createIslandHost, type IslandHost, watchBlank } from './island-host';
+import { applyRescueSwitch } from './island-switches';
+import { createMessageState } from './message-state';
+import { createBubble, createNotices } from './notice-bubble';
+
+declare module './view-runtime' {
+  interface ViewRuntime {
+    lmrRun?: IslandHost['run'];
+    lmrWatchBlank?: typeof watchBlank;
+    /** Shows a notice; false when there is nothing to show or no way to show it. */
+    lmrNotify?: ReturnType<typeof createNotices>;
+    lmrBubble?: typeof createBubble;
+    lmrMessage?: ReturnType<typeof createMessageState>;
+  }
+}
+
+export function installIslands(): void {
+  applyRescueSwitch();
+  const host = createIslandHost();
+  window.LmrIslandHost = host;
+  if (!window.View) return;
+  Object.assign(window.View, {
+    lmrRun: host.run,
+    lmrWatchBlank: watchBlank,
+    lmrNotify: createNotices(),
+    lmrBubble: createBubble,
+    lmrMessage: createMessageState(),
+  });
+}

@@ -1,0 +1,68 @@
+import { loadScript } from './load-script';
+import { isNativeApp } from './native-bridge';
+import { readText } from './storage';
+
+/** Names of the island host scripts that the build has made. */
+declare const __ISLAND_HOSTS__: readonly string[] | undefined;
+
+export interface Island {
+  /** Its switch in the local storage. */
+  key: string;
+  /** Its host script below `islands/`. */
+  script: string;
+  /** The global object that the script publishes. */
+  host: string;
+}
+
+export interface IslandEntry {
+  key: string;
+  /** What the developer panel calls it. */
+  label: string;
+  file: string;
+  defaultOn: boolean;
+}
+
+declare global {
+  interface Window {
+    LMR_VIEW_ISLANDS?: IslandEntry[];
+    /** What an island is to show once it stands; the marks are shared by all script lists. */
+    __lmrIslandFeeds?: Map<string, () => void>;
+  }
+}
+
+/** The first to declare an island names it. */
+export function declareIsland(entry: IslandEntry): void {
+  window.LMR_VIEW_ISLANDS ??= [];
+  if (!window.LMR_VIEW_ISLANDS.some(({ key }) => key === entry.key)) window.LMR_VIEW_ISLANDS.push(entry);
+}
+
+/** True when the island stands in place of the classic piece of the page, whose scripts load on first use. */
+export async function openIsland({ key, script, host }: Island): Promise<boolean> {
+  if (!isNativeApp() || ['off', 'legacy'].includes(readText(key))) return false;
+  try {
+    if (!hostOf(host)) {
+      if (typeof __ISLAND_HOSTS__ === 'undefined' || !__ISLAND_HOSTS__.includes(script)) return false;
+      await loadScript(`${window.LMR_CONTENT_CONFIG?.contentScriptBase ?? 'js/'}islands/${script}.js`);
+    }
+    return (await hostOf(host)?.open?.()) === true;
+  } catch (error) {
+    console.warn('[island]', error);
+    return false;
+  }
+}
+
+/** Opens the island and then hands over the newest state; what was pushed meanwhile is out of date. */
+export async function feedIsland(island: Island, feed: () => void): Promise<void> {
+  const feeds = (window.__lmrIslandFeeds ??= new Map());
+  const opening = feeds.has(island.script);
+  feeds.set(island.script, feed);
+  if (opening) return;
+  const open = await openIsland(island);
+  const newest = feeds.get(island.script);
+  feeds.delete(island.script);
+  if (open) newest?.();
+}
+
+function hostOf(name: string): { open?(): unknown } | undefined {
+  return (window as unknown as Record<string, { open?(): unknown } | undefined>)[name];
+}

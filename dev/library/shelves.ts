@@ -1,4 +1,5 @@
 // How the sample library is arranged: plain data, read by dev/server/library.
+import type { Kind } from '../server/library/catalogue';
 import type { Text } from '../server/library/spoken-works';
 
 interface Shelf {
@@ -115,4 +116,36 @@ export const LIVES: Record<string, string> = {
   王昌龄: '字少伯。七绝圣手，边塞诗尤有名。',
   陶渊明: '名潜。不为五斗米折腰，归田园居。',
   欧阳修: '字永叔，号醉翁。宋代古文运动的领袖。',
+};
+
+/** What the editors have put on the home page, in their order. */
+export const HOME_PICKS: Record<Kind, string[]> = {
+  list: ['月下清听', '春天的十分钟', '送君千里', '李杜光焰', '雪夜闭门读', '山水之间', '边塞长风', '家书'],
+  author: [
+    '李白',
+    '杜甫',
+    '苏轼',
+    '王维',
+    '李清照',
+    '辛弃疾',
+    '陶渊明',
+    '李商隐',
+    '白居易',
+    '纳兰性德',
+    '屈原',
+    '王昌龄',
+  ],
+  collection: [
+    '唐诗三百首',
+    '宋词精选',
+    '诗经选读',
+    '纳兰词',
+    '古文名篇',
+    '论语选读',
+    '楚辞选读',
+    '魏晋风骨',
+  ],
+  type: ['写景', '友情', '思乡', '送别', '山水', '边塞', '月亮', '春天', '秋天', '怀古', '爱情', '哲理'],
+  genre: ['五言绝句', '七言绝句', '宋词', '乐府', '诗经', '散文', '七言律诗', '楚辞'],
+  ancient: ['诗经', '国风·周南', '论语', '学而篇', '孟子', '楚辞', '九歌', '古文观止', '国风·秦风', '述而篇'],
 };

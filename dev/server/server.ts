@@ -17,7 +17,10 @@ import { fileURLToPath } from 'node:url';
 import { Accounts } from './accounts';
 import { Codes, type SentCode } from './codes';
 import { type Exchange, Fields, Refusal, Reply, readBody } from './exchange';
+import { HomePicks } from './library/home-picks';
 import { Library } from './library/library';
+import { AllOwnLists } from './library/own-lists';
+import { Playlists } from './library/playlists';
 import { Notifications } from './notifications';
 import { rooms } from './routes';
 import { Routes } from './routing';
@@ -52,6 +55,10 @@ export interface Server {
   store: Store;
   accounts: Accounts;
   library: Library;
+  playlists: Playlists;
+  /** What the home page recommends. */
+  picks: HomePicks;
+  ownLists: AllOwnLists;
   recordings: Recordings;
   notifications: Notifications;
   signedUrls: SignedUrls;
@@ -107,6 +114,9 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
     store,
     accounts,
     library,
+    playlists: new Playlists(store, library.catalogue.list),
+    picks: new HomePicks(store, library.catalogue),
+    ownLists: new AllOwnLists(store, library.texts),
     recordings: new Recordings(library, voice),
     notifications,
     signedUrls: new SignedUrls(store),

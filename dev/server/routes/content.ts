@@ -1,6 +1,7 @@
 import { type Exchange, Refusal } from '../exchange';
 import type { Entity, Kind } from '../library/catalogue';
 import type { Library } from '../library/library';
+import type { Playlists } from '../library/playlists';
 import type { Text } from '../library/spoken-works';
 import type { Server } from '../server';
 import { shuffled } from '../shuffle';
@@ -16,7 +17,7 @@ const SCOPES: [field: string, kind: Kind][] = [
 ];
 
 /** Works and the entities that hold them. */
-export function contentRoutes({ on, library }: Server): void {
+export function contentRoutes({ on, library, picks, playlists }: Server): void {
   on.get('api/content/works.php', exchange => {
     const { query } = exchange;
     if (query.flag('recommend')) return recommend(library, exchange);
@@ -37,7 +38,7 @@ export function contentRoutes({ on, library }: Server): void {
   on.get('api/content/catalog.php', exchange => {
     const { query, user } = exchange;
     const asked = query.text('kind');
-    if (asked === 'playlists') return playlists(library);
+    if (asked === 'playlists') return editorsLists(playlists);
     const kind = asked as Kind;
     if (!Object.hasOwn(library.catalogue, kind)) throw new Refusal('没有这个分类');
     if (!query.has('id')) return { success: true, ...directory(library, kind) };
@@ -46,10 +47,22 @@ export function contentRoutes({ on, library }: Server): void {
     return {
       success: true,
       kind,
-      entity: { ...describe(entity), can_recommend: isStaff(user?.level), is_home_rec: false },
+      entity: {
+        ...describe(entity),
+        can_recommend: isStaff(user?.level),
+        is_home_rec: picks.of(kind).includes(entity.id),
+      },
       children: entity.children.map(describe),
       ...pageOf(library, entity.works, exchange, 20),
     };
+  });
+
+  /** All works in the order of their last change, so that a phone can keep an index of its own. */
+  on.get('api/content/catalog-index.php', ({ query }) => {
+    const since = query.text('since');
+    const rows = library.texts.map((text, index) => ({ ...library.row(text), updated_at: changedAt(index) }));
+    const newer = rows.filter(row => row.updated_at > since);
+    return { success: true, items: newer.slice(0, clampRows(query.number('limit', 200))) };
   });
 
   on.get('api/content/categories.php', () => ({
@@ -69,7 +82,7 @@ export function isStaff(level = ''): boolean {
   return ['站长', '管理员', '编辑'].includes(level);
 }
 
-export function coverOf({ kind, id }: Entity): string {
+export function coverOf({ kind, id }: Pick<Entity, 'kind' | 'id'>): string {
   return `/tu/${kind}/${id}.webp`;
 }
 
@@ -149,6 +162,11 @@ export function pageOf(library: Library, works: Text[], { query }: Exchange, row
   };
 }
 
+/** A time of its own for each work, a minute after the one before it. */
+function changedAt(index: number): string {
+  return new Date(Date.UTC(2026, 0, 1) + index * 60_000).toISOString();
+}
+
 function clampRows(rows: number): number {
   return Math.min(MAX_ROWS, Math.max(1, rows));
 }
@@ -169,13 +187,13 @@ function groupsOf<T extends { id: number }>(entities: Entity[], show: (entity: E
   });
 }
 
-function playlists(library: Library) {
-  const items = library.catalogue.list.map(list => ({
-    id: list.id,
-    name: list.name,
-    cover_url: coverOf(list),
-    subtitle: list.intro,
-    count: list.works.length,
+function editorsLists(playlists: Playlists) {
+  const items = playlists.editors.map(({ id, name, intro, works }) => ({
+    id,
+    name,
+    cover_url: coverOf({ kind: 'list', id }),
+    subtitle: intro,
+    count: works.length,
   }));
   return { success: true, items, pagination: { page: 1, total_pages: 1, total: items.length } };
 }

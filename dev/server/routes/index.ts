@@ -2,8 +2,20 @@ import type { Room } from '../server';
 import { accountRoutes } from './account';
 import { audioRoutes } from './audio';
 import { contentRoutes } from './content';
+import { homeRoutes } from './home';
+import { libraryRoutes } from './library';
 import { logRoutes } from './logs';
 import { pictureRoutes } from './pictures';
+import { syncRoutes } from './sync';
 
 /** Every room's routes, in the order in which they are registered. */
-export const rooms: Room[] = [logRoutes, pictureRoutes, accountRoutes, contentRoutes, audioRoutes];
+export const rooms: Room[] = [
+  logRoutes,
+  pictureRoutes,
+  accountRoutes,
+  contentRoutes,
+  homeRoutes,
+  audioRoutes,
+  libraryRoutes,
+  syncRoutes,
+];

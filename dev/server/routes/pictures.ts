@@ -4,7 +4,7 @@ import type { Kind } from '../library/catalogue';
 import type { Server } from '../server';
 
 /** Covers and portraits, under the media base. */
-export function pictureRoutes({ on, library, accounts }: Server): void {
+export function pictureRoutes({ on, library, playlists, accounts }: Server): void {
   on.get('tu/work/*', ({ rest }) => {
     const text = library.text(Number.parseInt(rest, 10));
     return text ? picture(coverSvg(text)) : missing();
@@ -17,6 +17,11 @@ export function pictureRoutes({ on, library, accounts }: Server): void {
       return picture(kind === 'author' ? avatarSvg(entity) : coverSvg({ id: entity.id, title: entity.name }));
     });
   }
+
+  on.get('tu/list/*', ({ rest }) => {
+    const list = playlists.byId(Number.parseInt(rest, 10));
+    return list ? picture(coverSvg({ id: list.id, title: list.name })) : missing();
+  });
 
   on.get('avatar/*', ({ rest }) => {
     const id = Number.parseInt(rest, 10) || 0;

@@ -1,0 +1,39 @@
+import { FIRST_LISTS } from '../../library/members';
+import type { Account } from '../accounts';
+import type { Store } from '../store';
+import type { Text } from './spoken-works';
+
+/** What a member has played and kept: work ids, the newest first. */
+export interface OwnLists {
+  history: number[];
+  favourites: number[];
+}
+
+const LONGEST = 500;
+
+export class AllOwnLists {
+  private readonly data: Record<number, OwnLists>;
+
+  constructor(
+    store: Store,
+    private readonly texts: Text[],
+  ) {
+    this.data = store.part('ownLists', () => ({}));
+  }
+
+  of({ id }: Pick<Account, 'id'>): OwnLists {
+    return (this.data[id] ??= this.first(id));
+  }
+
+  /** The sample accounts start with a library of their own. */
+  private first(userId: number): OwnLists {
+    const { history = [], favourites = [] } = FIRST_LISTS[userId] ?? {};
+    const ids = (titles: string[]) => titles.map(title => this.texts.find(text => text.title === title)!.id);
+    return { history: ids(history), favourites: ids(favourites) };
+  }
+}
+
+/** `ids` with `id` at its head, once. */
+export function putFirst(ids: number[], id: number): number[] {
+  return [id, ...ids.filter(other => other !== id)].slice(0, LONGEST);
+}

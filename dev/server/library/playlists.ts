@@ -1,0 +1,59 @@
+import type { Account } from '../accounts';
+import type { Store } from '../store';
+import type { Entity } from './catalogue';
+
+export interface Playlist {
+  id: number;
+  /** Account id. */
+  owner: number;
+  name: string;
+  intro: string;
+  works: number[];
+  /** Accounts that have favourited it. */
+  keptBy: number[];
+}
+
+/** The member whose name stands on the editors' lists. */
+const EDITOR = 3;
+
+/** Listening lists: those of the editors, with the ids of the catalogue, and those of the members. */
+export class Playlists {
+  private readonly data: { lists: Playlist[] };
+
+  constructor(store: Store, editors: Entity[]) {
+    this.data = store.part('playlists', () => ({
+      lists: editors.map(({ id, name, intro, works }) => ({
+        id,
+        owner: EDITOR,
+        name,
+        intro,
+        works: works.map(work => work.id),
+        keptBy: [],
+      })),
+    }));
+  }
+
+  get editors(): Playlist[] {
+    return this.data.lists.filter(list => list.owner === EDITOR);
+  }
+
+  byId(id: number): Playlist | undefined {
+    return this.data.lists.find(list => list.id === id);
+  }
+
+  /** The newest first. */
+  madeBy({ id }: Account): Playlist[] {
+    return this.data.lists.filter(list => list.owner === id).reverse();
+  }
+
+  keptBy({ id }: Account): Playlist[] {
+    return this.data.lists.filter(list => list.keptBy.includes(id)).reverse();
+  }
+
+  create({ id: owner }: Account, name: string, works: number[]): Playlist {
+    const id = Math.max(0, ...this.data.lists.map(list => list.id)) + 1;
+    const list = { id, owner, name, intro: '', works, keptBy: [] };
+    this.data.lists.push(list);
+    return list;
+  }
+}

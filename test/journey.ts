@@ -1,0 +1,87 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterAll, inject, onTestFinished } from 'vitest';
+import { type DevServer, startServer } from '../dev/server/server.ts';
+import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium.mjs';
+import { ErrorWatch } from './error-watch.ts';
+
+const PHONE = { width: 390, height: 844 };
+const SESSION_KEY = 'lumora_native_php_sess_v1';
+
+export interface AppOptions {
+  /** Another phone's server, to see both sides of a talk, or one that was given bad weather first. */
+  server?: DevServer;
+  /** The sample account that is signed in: "demo" or "demo2". */
+  user?: string;
+  dark?: boolean;
+  /** Page below the app's root. */
+  path?: string;
+}
+
+export interface App {
+  page: Page;
+  server: DevServer;
+  /** The journey fails on any error of the page, unless `errors.expect(/…/)` announced it. */
+  errors: ErrorWatch;
+  /** Keeps a PNG when the environment names a folder: `PICTURES=/tmp/look npx vitest run --project=journeys`. */
+  picture(name: string): Promise<void>;
+}
+
+let browser: Promise<Browser> | undefined;
+
+/** One browser serves a test file; each phone has a context of its own. */
+function openBrowser(): Promise<Browser> {
+  browser ??= chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+  return browser;
+}
+
+afterAll(async () => {
+  await (await browser)?.close();
+});
+
+/** A server with fresh sample data. It ends with the test. */
+export async function serve(): Promise<DevServer> {
+  const server = await startServer({ dist: inject('dist'), quiet: true });
+  onTestFinished(() => server.close());
+  return server;
+}
+
+async function signIn(context: BrowserContext, server: DevServer, user: string): Promise<void> {
+  const session = server.signIn(user);
+  const cookie = { name: 'PHPSESSID', value: session, domain: 'localhost', path: '/lumora/' };
+  await context.addCookies([cookie]);
+  await context.addInitScript(([key, value]) => localStorage.setItem(key!, value!), [SESSION_KEY, session]);
+}
+
+/** Opens the built app on a phone of its own, as a person would who has just taken it in hand. */
+export async function openApp(options: AppOptions = {}): Promise<App> {
+  const server = options.server ?? (await serve());
+  const context = await (await openBrowser()).newContext({
+    viewport: PHONE,
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+    timezoneId: 'Asia/Shanghai',
+    colorScheme: options.dark ? 'dark' : 'light',
+  });
+  const errors = new ErrorWatch();
+  errors.watch(context);
+  onTestFinished(async () => {
+    await context.close();
+    errors.check();
+  });
+
+  if (options.user) await signIn(context, server, options.user);
+  const page = await context.newPage();
+  await page.goto(`${server.url}/lumora/${options.path ?? ''}`);
+  return { page, server, errors, picture: name => keepPicture(page, name) };
+}
+
+async function keepPicture(page: Page, name: string): Promise<void> {
+  const folder = process.env['PICTURES'];
+  if (!folder) return;
+  await mkdir(folder, { recursive: true });
+  await page.screenshot({ path: join(folder, `${name}.png`) });
+}

@@ -52,7 +52,7 @@ export default defineConfig({
           environment: 'node',
           include: ['test/**/*.journey.ts'],
           globalSetup: ['test/build-once.ts'],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
           hookTimeout: 30_000,
         },
       },

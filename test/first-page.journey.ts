@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
 
-test('the app opens', async () => {
-  const app = await openApp({ user: 'demo' });
-  await app.picture('home');
-  console.log(await app.page.evaluate(() => [document.documentElement.scrollWidth, Object.keys(window).filter(k=>/^(Lmr|LMR|Lum)/.test(k))]));
-  expect(1).toBe(1);
+test.each(['light', 'dark'] as const)('the home page fits the phone (%s)', async colours => {
+  const { page, picture } = await openApp({ dark: colours === 'dark' });
+  await page.getByRole('button', { name: '首页' }).waitFor();
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
+  await picture(`home-${colours}`);
 });

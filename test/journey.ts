@@ -1,12 +1,14 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import { type DevServer, startServer } from '../dev/server/server.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium.mjs';
 import { ErrorWatch } from './error-watch.ts';
 
 const PHONE = { width: 390, height: 844 };
+/** Shorter than a test's own limit, so that the message names what was waited for. */
+const PATIENCE_MS = 15_000;
 const SESSION_KEY = 'lumora_native_php_sess_v1';
 
 export interface AppOptions {
@@ -47,11 +49,13 @@ export async function serve(): Promise<DevServer> {
   return server;
 }
 
-async function signIn(context: BrowserContext, server: DevServer, user: string): Promise<void> {
+function signedIn(server: DevServer, user: string): BrowserContextOptions['storageState'] {
   const session = server.signIn(user);
-  const cookie = { name: 'PHPSESSID', value: session, domain: 'localhost', path: '/lumora/' };
-  await context.addCookies([cookie]);
-  await context.addInitScript(([key, value]) => localStorage.setItem(key!, value!), [SESSION_KEY, session]);
+  const cookie = { name: 'PHPSESSID', value: session, domain: 'localhost', path: '/lumora/', expires: -1 };
+  return {
+    cookies: [{ ...cookie, httpOnly: false, secure: false, sameSite: 'Lax' }],
+    origins: [{ origin: server.url, localStorage: [{ name: SESSION_KEY, value: session }] }],
+  };
 }
 
 /** Opens the built app on a phone of its own, as a person would who has just taken it in hand. */
@@ -65,7 +69,9 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
     colorScheme: options.dark ? 'dark' : 'light',
+    storageState: options.user ? signedIn(server, options.user) : undefined,
   });
+  context.setDefaultTimeout(PATIENCE_MS);
   const errors = new ErrorWatch();
   errors.watch(context);
   onTestFinished(async () => {
@@ -73,7 +79,6 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     errors.check();
   });
 
-  if (options.user) await signIn(context, server, options.user);
   const page = await context.newPage();
   await page.goto(`${server.url}/lumora/${options.path ?? ''}`);
   return { page, server, errors, picture: name => keepPicture(page, name) };

@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Reply } from '../dev/server/exchange';
 import { type Room, startServer } from '../dev/server/server';
+import { shellRoutes } from '../dev/shell/routes';
 import { createBuilder } from './build';
 
 const ROOT = resolve(fileURLToPath(import.meta.url), '../..');
@@ -58,7 +59,7 @@ const server = await startServer({
   port,
   dist: outdir,
   stateFile: join(ROOT, '.cache/server-state.json'),
-  routes: [reloadRoute],
+  routes: [reloadRoute, shellRoutes(outdir)],
 });
 
 console.log(`

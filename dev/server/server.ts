@@ -138,6 +138,10 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
     response.on('close', () => {
       entry.status = response.statusCode;
     });
+    if (isOfflinePhone(exchange) && on.find(exchange.method, exchange.path)) {
+      response.destroy();
+      return;
+    }
     const storm = exchange.path.startsWith('dev/') ? null : await weather.meet(exchange);
     if (storm === 'gone') return;
     await send(response, storm ?? (await reply(exchange)));
@@ -225,6 +229,12 @@ async function readExchange(
 function sessionOf({ headers }: IncomingMessage): string {
   const own = headers['x-lumora-session'];
   return String(own || (/(?:^|;\s*)PHPSESSID=([^;]*)/.exec(headers.cookie ?? '')?.[1] ?? ''));
+}
+
+/** An app without a network keeps its pages and files, which lie in its package: it misses only the routes. */
+function isOfflinePhone({ path, headers }: Exchange): boolean {
+  if (!headers.cookie?.includes('lumora-phone-offline=1')) return false;
+  return !path.startsWith('dev/') && !/^(iframe|document)$/.test(String(headers['sec-fetch-dest']));
 }
 
 function logged({ method, path, query, body, headers }: Exchange): LoggedRequest {

@@ -1,4 +1,5 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 
 const SAVE_AFTER = 500;
 
@@ -27,6 +28,7 @@ export class Store {
     clearTimeout(this.timer);
     this.timer = undefined;
     if (!this.file) return;
+    mkdirSync(dirname(this.file), { recursive: true });
     writeFileSync(`${this.file}.new`, JSON.stringify(this.parts));
     renameSync(`${this.file}.new`, this.file);
   }

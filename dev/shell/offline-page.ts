@@ -11,6 +11,7 @@ export function cutOffWith(page: Window & typeof globalThis, phone: Phone): void
       super(url, protocols);
       sockets.add(this);
       this.addEventListener('close', () => sockets.delete(this));
+      if (!phone.state.online) this.close();
     }
   };
 

@@ -1,3 +1,4 @@
 import { installShell } from './shell';
 
-installShell();
+// Frames within the app are pages of their own and get no shell.
+if (window === top || window.parent.__phone) installShell();

@@ -84,6 +84,22 @@ export class Phone {
     this.tell('Lifecycle', 'appStateChange', { isActive: true });
   }
 
+  /** Shows something else than the app, which goes on behind it. */
+  leave(outside: string): void {
+    if (!this.state.outside) {
+      this.tell('Lifecycle', 'appStateChange', { isActive: false });
+      this.tell('Lifecycle', 'pause', undefined);
+    }
+    this.change({ outside });
+  }
+
+  comeBack(): void {
+    if (!this.state.outside) return;
+    this.change({ outside: '' });
+    this.tell('Lifecycle', 'resume', undefined);
+    this.tell('Lifecycle', 'appStateChange', { isActive: true });
+  }
+
   setOnline(online: boolean): void {
     if (online === this.state.online) return;
     this.change({ online });

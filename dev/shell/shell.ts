@@ -41,6 +41,8 @@ const PLUGINS = {
   LmrWxLogin: wxLogin,
 };
 
+export const PLUGIN_NAMES = Object.keys(PLUGINS);
+
 /** The hand on the phone, for the phone page and for tests: `window.__shell`. */
 export interface Shell {
   phone: Phone;

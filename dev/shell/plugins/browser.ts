@@ -2,6 +2,6 @@ import type { MakePlugin } from '../context';
 
 export const browser: MakePlugin<'Browser'> = ({ phone }) => ({
   async open({ url }) {
-    phone.change({ outside: url });
+    phone.leave(url);
   },
 });

@@ -3,7 +3,7 @@ import type { MakePlugin } from '../context';
 export const lifecycle: MakePlugin<'Lifecycle'> = ({ phone }) => ({
   async exit() {
     phone.engine.stop();
-    phone.change({ outside: '已退出 Lumora' });
+    phone.leave('已退出 Lumora');
   },
   async info() {
     return { version: '1.0.0', build: '100' };

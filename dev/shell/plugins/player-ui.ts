@@ -19,18 +19,18 @@ export const playerUi: MakePlugin<'LumoraPlayerUi'> = ({ phone, natives }) => ({
     return { ok: true };
   },
   async shareToWeChat({ url }) {
-    phone.change({ outside: `微信：${url}` });
+    phone.leave(`微信：${url}`);
   },
   async savePdf({ name, base64 }) {
     keep(name, fromBase64(base64));
   },
   async sharePdfToWeChat({ name }) {
-    phone.change({ outside: `微信：${name}` });
+    phone.leave(`微信：${name}`);
   },
   async exportAudio({ url, name, mode, headers }) {
     const sound = await natives.fetch(standIn(url), { headers });
     if (!sound.ok) throw new Error(`HTTP ${sound.status}`);
-    if (mode === 'wechat') phone.change({ outside: `微信：${name}` });
+    if (mode === 'wechat') phone.leave(`微信：${name}`);
     else keep(name, await sound.blob());
   },
 });

@@ -20,6 +20,6 @@ export const statusBar: MakePlugin<'LumoraStatusBar'> = ({ phone, natives }) => 
     phone.change({ notifications: !phone.state.notifications });
   },
   async openExternalUrl({ url }) {
-    phone.change({ outside: url });
+    phone.leave(url);
   },
 });

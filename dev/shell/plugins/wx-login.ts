@@ -21,13 +21,11 @@ function answer(mode: string): WxResult {
   return { ok: true, mode, code: mark, notice };
 }
 
-export const wxLogin: MakePlugin<'LmrWxLogin'> = ({ phone, natives, tell }) => ({
+export const wxLogin: MakePlugin<'LmrWxLogin'> = ({ phone, natives }) => ({
   async startLogin({ mode }) {
-    phone.change({ outside: '微信：授权登录 Lumora' });
-    tell('Lifecycle', 'pause', undefined);
+    phone.leave('微信：授权登录 Lumora');
     natives.setTimeout(() => {
-      phone.change({ outside: '' });
-      tell('Lifecycle', 'resume', undefined);
+      phone.comeBack();
       const page = window as { LmrWxBind?: { onNativeResult?(result: WxResult): void } };
       page.LmrWxBind?.onNativeResult?.(answer(mode));
     }, AWAY_MS);

@@ -1,0 +1,158 @@
+import { neededElement as element } from '../../../src/kernel/element';
+import { standIn } from '../addresses';
+import { Faults } from '../faults';
+import { Phone } from '../phone';
+import { PLUGIN_NAMES, type Shell } from '../shell';
+
+const START_PAGE = '/lumora/index.html';
+/** The server leaves this browser's app without answers while the cookie stands. */
+const OFFLINE_COOKIE = 'lumora-phone-offline';
+const CASE_HEIGHT = 912;
+const MARGIN = 32;
+
+const phone = new Phone(window);
+window.__phone = phone;
+
+const frame = element<HTMLIFrameElement>('page');
+const shell = (): Shell | undefined => (frame.contentWindow as Window | null)?.__shell;
+Object.assign(window, {
+  phone: {
+    get shell() {
+      return shell();
+    },
+  },
+});
+
+function onClick(id: string, run: () => unknown): void {
+  element(id).addEventListener('click', run);
+}
+
+function bindSwitch(id: string, turn: (on: boolean) => void): void {
+  const input = element<HTMLInputElement>(id);
+  input.addEventListener('change', () => turn(input.checked));
+}
+
+// The phone itself
+
+function fitWindow(): void {
+  const scale = Math.min(1, (innerHeight - MARGIN) / CASE_HEIGHT);
+  document.documentElement.style.setProperty('--scale', String(scale));
+}
+
+function setOnline(online: boolean): void {
+  // biome-ignore lint/suspicious/noDocumentCookie: it must be there before the next request.
+  document.cookie = `${OFFLINE_COOKIE}=${online ? '' : 1}; path=/; max-age=${online ? 0 : 86_400}`;
+  phone.setOnline(online);
+}
+
+function power(): void {
+  if (phone.state.asleep) phone.wake();
+  else phone.sleep({ suspended: element<HTMLInputElement>('suspend').checked });
+}
+
+function start(): void {
+  phone.engine.stop();
+  phone.change({ splash: false, overlay: false, lightIcons: true, outside: '' });
+  frame.src = START_PAGE;
+}
+
+/** Forgets all that the browser keeps for the app, as an uninstalled app does. */
+async function reinstall(): Promise<void> {
+  frame.src = 'about:blank';
+  localStorage.clear();
+  sessionStorage.clear();
+  const databases = await indexedDB.databases();
+  for (const { name } of databases) if (name) indexedDB.deleteDatabase(name);
+  await Promise.all((await caches.keys()).map(name => caches.delete(name)));
+  const files = await navigator.storage.getDirectory();
+  for await (const name of files.keys()) await files.removeEntry(name, { recursive: true });
+  await fetch('/lumora/api/logout.php', { method: 'POST' }).catch(() => {});
+  listPlugins();
+  start();
+}
+
+async function setWeather(mode: string): Promise<void> {
+  const rule = mode ? `route=api/*&mode=${mode}` : 'clear=api/*';
+  await fetch(`/dev/weather?${rule}`);
+}
+
+function listPlugins(): void {
+  const faults = new Faults(sessionStorage);
+  const rows = PLUGIN_NAMES.map(name => {
+    const row = document.createElement('label');
+    row.className = 'row';
+    const input = document.createElement('input');
+    input.type = 'checkbox';
+    input.setAttribute('role', 'switch');
+    input.checked = !faults.of(name);
+    input.addEventListener('change', () => {
+      new Faults(sessionStorage).set([name], input.checked ? undefined : 'missing');
+      start();
+    });
+    row.append(name, input);
+    return row;
+  });
+  element('plugins').replaceChildren(...rows);
+}
+
+// What it shows
+
+function show(): void {
+  const { state, engine } = phone;
+  const screen = element('screen');
+  screen.classList.toggle('is-overlay', state.overlay);
+  screen.classList.toggle('is-dark-icons', state.overlay && !state.lightIcons && !state.asleep);
+  screen.classList.toggle('is-splash', state.splash);
+  screen.classList.toggle('is-outside', state.outside !== '');
+  screen.classList.toggle('is-asleep', state.asleep);
+  screen.style.setProperty('--fade', `${state.splashFadeMs}ms`);
+  element('outside-what').textContent = state.outside;
+  element<HTMLInputElement>('offline').checked = !state.online;
+  element<HTMLInputElement>('asleep').checked = state.asleep;
+  element('status-offline').hidden = state.online;
+  element('status-wifi').toggleAttribute('hidden', !state.online);
+
+  const { chrome } = engine;
+  const sound = engine.state();
+  element('status-sound').hidden = !sound.isPlaying;
+  element('lock-card').hidden = !sound.trackId;
+  element('lock-title').textContent = chrome.title ?? '';
+  element('lock-artist').textContent = chrome.artist ?? '';
+  const cover = standIn(chrome.coverUrl ?? '');
+  const picture = element<HTMLImageElement>('lock-cover');
+  if (picture.getAttribute('src') !== cover) picture.setAttribute('src', cover);
+  element('lock-play-icon').className = `lmr-i lmr-i-${sound.isPlaying ? 'pause' : 'play'}`;
+  element('lock-heart-icon').className = `lmr-i lmr-i-heart${chrome.favorited ? '-on' : ''}`;
+}
+
+function tick(): void {
+  const time = new Date().toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+  for (const clock of document.querySelectorAll('[data-clock]')) clock.textContent = time;
+  const { currentTime, duration } = phone.engine.state();
+  element('lock-progress').style.width = `${duration ? (100 * currentTime) / duration : 0}%`;
+}
+
+for (const id of ['power', 'wake']) onClick(id, power);
+onClick('back', () => (phone.state.outside ? phone.comeBack() : shell()?.back()));
+onClick('home', () => phone.leave('The home screen'));
+onClick('return', () => phone.comeBack());
+onClick('restart', start);
+onClick('reinstall', reinstall);
+onClick('lock-prev', () => phone.engine.skip('prev'));
+onClick('lock-play', () => phone.engine.toggle());
+onClick('lock-next', () => phone.engine.skip('next'));
+onClick('lock-heart', () => phone.engine.favorite());
+bindSwitch('offline', off => setOnline(!off));
+bindSwitch('asleep', power);
+const weather = element<HTMLSelectElement>('weather');
+weather.addEventListener('change', () => setWeather(weather.value));
+
+window.addEventListener('resize', fitWindow);
+window.addEventListener('pagehide', () => setOnline(true));
+phone.watch(show);
+setInterval(tick, 250);
+setOnline(true);
+fitWindow();
+tick();
+listPlugins();
+start();

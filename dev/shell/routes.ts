@@ -1,0 +1,54 @@
+import { fileURLToPath } from 'node:url';
+import * as esbuild from 'esbuild';
+import { type Exchange, Reply } from '../server/exchange';
+import type { Room } from '../server/server';
+import { staticFile, TYPES } from '../server/static-files';
+
+const HERE = fileURLToPath(new URL('.', import.meta.url));
+const APP_PAGES = ['', 'index.html', 'boot.html'];
+const SHELL_SCRIPT = '<script src="/dev/shell/page-script.js"></script>';
+
+/** Compiled anew for each request, so that a change is there after a reload. */
+async function compile(file: string): Promise<string> {
+  const built = await esbuild.build({
+    entryPoints: [HERE + file],
+    outdir: HERE,
+    bundle: true,
+    write: false,
+    charset: 'utf8',
+    logLevel: 'warning',
+  });
+  return built.outputFiles[0]!.text;
+}
+
+/** The stand-in shell as one plain script that must run before a page's own. */
+export function shellScript(): Promise<string> {
+  return compile('page-script.ts');
+}
+
+/** /phone: the app at phone size inside the stand-in shell. `dist` is the folder of the built app. */
+export function shellRoutes(dist: string): Room {
+  const script = (file: string) => async () => new Reply(await compile(file), { type: TYPES['.js'] });
+
+  /** What the phone page frames gets the shell before its own first script. */
+  const appPage = async (exchange: Exchange) => {
+    const framed = exchange.headers['sec-fetch-dest'] === 'iframe';
+    if (framed) delete exchange.headers['accept-encoding'];
+    if (framed) delete exchange.headers['if-none-match'];
+    const page = await staticFile(dist, exchange.path, exchange);
+    if (!page || !framed) return page ?? new Reply('Not built', { status: 404, type: 'text/plain' });
+    const text = Buffer.from(page.body as Uint8Array).toString('utf8');
+    return new Reply(text.replace(/<head>/i, `<head>${SHELL_SCRIPT}`), { type: TYPES['.html'] });
+  };
+
+  return ({ on }) => {
+    on.get('phone', exchange => staticFile(`${HERE}phone-page`, 'phone.html', exchange));
+    on.get('dev/shell/phone.js', script('phone-page/phone.ts'));
+    on.get('dev/shell/page-script.js', script('page-script.ts'));
+    on.get(
+      'dev/shell/phone.css',
+      async () => new Reply(await compile('phone-page/phone.css'), { type: TYPES['.css'] }),
+    );
+    for (const path of APP_PAGES) on.get(path, appPage);
+  };
+}

@@ -1,4 +1,4 @@
-import { createPartRegistry, type PartRegistry } from './part-registry';
+import { createPartRegistry, createPartTable, type PartRegistry, type PartTable } from './part-registry';
 
 declare global {
   interface Window {
@@ -6,6 +6,10 @@ declare global {
     LmrShellDoor?: PartRegistry;
     /** Parts of the player page, "web.…". */
     LmrPlayerWebDoor?: PartRegistry;
+    /** Keepers of the scroll position under the full player, "scroll.…". */
+    LmrScrollDoor?: PartTable;
+    /** Parts of the skin packs, "theme.…". */
+    LmrThemeDoor?: PartTable;
   }
 }
 
@@ -13,4 +17,10 @@ declare global {
 export function installPartRegistries(): void {
   window.LmrShellDoor = createPartRegistry();
   window.LmrPlayerWebDoor = createPartRegistry();
+}
+
+/** The registries of the player shell's own list. */
+export function installPlayerRegistries(): void {
+  window.LmrScrollDoor = createPartTable();
+  window.LmrThemeDoor = createPartTable();
 }

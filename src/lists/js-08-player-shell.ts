@@ -1,3 +1,4 @@
+import { installPlayerRegistries } from '../kernel/part-registries';
 import { runList } from '../kernel/run-list';
 
-runList([]);
+runList([installPlayerRegistries]);

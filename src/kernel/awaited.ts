@@ -7,6 +7,11 @@ export {};
 declare global {
   interface Window {
     LMR_CONTENT_IMAGES?: Record<string, string>;
+    LMR_CONTENT_FONTS?: { zhuokai?: string; dakai?: string };
+    /** The user as the page was delivered with. */
+    LMR_SERVER_BOOT?: { userId?: number | string; nickname?: string; username?: string };
+    /** The revision of the running bundle. */
+    __LMR_OTA_REVISION__?: string;
     LmrContentApp?: { switchTab?(tab: string): unknown };
     /** One step back within the message and social pages. */
     goBack?: (fromPop?: boolean) => void;

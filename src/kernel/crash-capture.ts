@@ -3,6 +3,7 @@ import { type CrashReport, isIgnored, STACK_LIMIT } from './crash-item';
 import { type NativeEvents, onNative } from './native-bridge';
 
 type Persist = (report: CrashReport) => void;
+type EngineError = NativeEvents['LumoraPlayback']['engineError'];
 
 const BURST_MS = 60_000;
 const BURST_LIMIT = 8;
@@ -105,10 +106,7 @@ function captureRejection({ reason }: PromiseRejectionEvent, persist: Persist): 
   });
 }
 
-function captureEngineError(
-  event: NativeEvents['LumoraPlayback']['engineError'] | undefined,
-  persist: Persist,
-): void {
+function captureEngineError(event: EngineError | undefined, persist: Persist): void {
   const error = event ?? {};
   const stale = [true, 'true', 1].includes(error.stale as boolean);
   persist({
@@ -134,20 +132,15 @@ function captureEngineError(
   });
 }
 
-function listenToEngine(persist: Persist, retries = ENGINE_RETRIES_MS): void {
-  const bound = onNative('LumoraPlayback', 'engineError', event => captureEngineError(event, persist));
-  if (bound) return;
-  const started = performance.now();
-  const [next, ...rest] = retries;
-  if (next === undefined) return;
-  setTimeout(
-    () =>
-      listenToEngine(
-        persist,
-        rest.map(at => at - next - (performance.now() - started - next)),
-      ),
-    next,
-  );
+/** The shell may list its engine a moment after the page has begun. */
+function listenToEngine(persist: Persist): void {
+  const heard = (event: EngineError | undefined) => captureEngineError(event, persist);
+  let listening = false;
+  const listen = () => {
+    if (!listening) listening = onNative('LumoraPlayback', 'engineError', heard) !== null;
+  };
+  listen();
+  for (const ms of ENGINE_RETRIES_MS) setTimeout(listen, ms);
 }
 
 export function captureFaults(persist: Persist): void {

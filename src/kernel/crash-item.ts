@@ -39,18 +39,18 @@ export const isPlainObject = (value: unknown): value is Extra =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Hides secret-named fields, also those of the objects directly inside. */
-function mask(extra: Extra, depth = 1): Extra {
+export function mask(extra: Extra, depth = 1): Extra {
   const entries = Object.entries(extra).map(([name, value]) => {
-    if (SECRETS.has(name.toLowerCase())) return [name, value === null || value === '' ? value : '***'];
+    if (SECRETS.has(name.toLowerCase())) return [name, (value ?? '') === '' ? value : '***'];
     return [name, depth > 0 && isPlainObject(value) ? mask(value, depth - 1) : value];
   });
-  return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
+  return Object.fromEntries(entries);
 }
 
 /** JSON within the limit that is still JSON: the longest field is halved until all of it fits. */
 function toLimitedJson(extra: Extra): string {
-  const fields = { ...extra };
-  let text = JSON.stringify(fields);
+  let text = JSON.stringify(extra);
+  const fields: Extra = text.length > EXTRA_LIMIT ? JSON.parse(text) : {};
   while (text.length > EXTRA_LIMIT) {
     const sizes = Object.entries(fields).map(
       ([name, value]) => [JSON.stringify(value).length, name] as const,

@@ -1,5 +1,12 @@
 import { type CrashFacts, type CrashServer, known } from './crash-facts';
-import { type CrashItem, type CrashReport, type Extra, isPlainObject, MESSAGE_LIMIT } from './crash-item';
+import {
+  type CrashItem,
+  type CrashReport,
+  type Extra,
+  isPlainObject,
+  MESSAGE_LIMIT,
+  mask,
+} from './crash-item';
 import type { PartRegistry } from './part-registry';
 import { isNoise } from './probe-noise';
 import { writeJson } from './storage';
@@ -82,7 +89,7 @@ export function createProbeChannel(
         credentials: 'include',
         keepalive: true,
         headers: server.headers(),
-        body: JSON.stringify({ probe, extra, ...phone }),
+        body: JSON.stringify({ probe, extra: mask(extra), ...phone }),
       });
     send().catch(() => persist(report));
   }

@@ -15,6 +15,7 @@ declare global {
     LmrContentApp?: { switchTab?(tab: string): unknown };
     /** One step back within the message and social pages. */
     goBack?: (fromPop?: boolean) => void;
+    LmrLyricNextPrefetch?: { keepUrl?(url: string): boolean };
     LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
     LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
   }

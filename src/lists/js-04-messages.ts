@@ -1,3 +1,16 @@
 import { runList } from '../kernel/run-list';
+import { installFetchAbort } from '../lanes/fetch-abort';
+import { installFetchLane } from '../lanes/fetch-lane';
+import { installPageCache } from '../lanes/page-cache';
+import { installPageDirect } from '../lanes/page-direct';
+import { installPlayDirect } from '../lanes/play-direct';
+import { installPullRefresh } from '../lanes/pull-refresh';
 
-runList([]);
+runList([
+  installFetchLane,
+  installPageDirect,
+  installPlayDirect,
+  installPageCache,
+  installFetchAbort,
+  installPullRefresh,
+]);

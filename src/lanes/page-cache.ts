@@ -1,0 +1,124 @@
+import { probe } from '../kernel/probe';
+import { readJson, writeText } from '../kernel/storage';
+import { PageAnswer } from './page-answer';
+
+/** The last answers of pages, so that a page opened again shows at once what it showed last. */
+export interface PageCache {
+  deliver<T>(url: string, scope: string, fresh: Promise<T>): PageAnswer<T>;
+}
+
+declare global {
+  interface Window {
+    LmrPageLast?: PageCache;
+  }
+}
+
+interface Entry {
+  data: unknown;
+  /** Whose answer it is; nothing for a guest. */
+  user?: string;
+}
+
+const KEY = 'lmr_page_last_v1';
+const MOST_URLS = 12;
+const MOST_LETTERS = 180_000;
+
+const PRIVATE_PATH =
+  /(?:^|\/)api\/(?:get-profile|app-users|list-invitees|promoter-(?:list|mine|applies)|square\/applies|library\/history)\.php$/;
+const PAGE_WORDS = [
+  'home-',
+  'catalog',
+  'discover',
+  'square',
+  'moment',
+  'history',
+  'favorite',
+  'works.php',
+  'pool',
+];
+
+const isPrivatePath = (url: string) => PRIVATE_PATH.test(url.split(/[?#]/)[0]!);
+
+function isKept(url: string, scope: string): boolean {
+  if (isPrivatePath(url) || url.includes('get_audio')) return false;
+  if (['profile', 'play', 'prefetch'].includes(scope)) return false;
+  return Boolean(scope) || PAGE_WORDS.some(word => url.includes(word));
+}
+
+function isGood(answer: unknown): boolean {
+  const { success, _httpStatus } = (answer ?? { success: false }) as {
+    success?: unknown;
+    _httpStatus?: number;
+  };
+  return success !== false && !(_httpStatus && _httpStatus >= 400);
+}
+
+function viewer(): string | undefined {
+  const user = window.LumoraNativeApp?.currentUser?.();
+  return user?.logged_in && user.id ? String(user.id) : undefined;
+}
+
+export function createPageCache(): PageCache {
+  let entries: Map<string, Entry> | undefined;
+  let flushTimer = 0;
+
+  function load(): Map<string, Entry> {
+    if (entries) return entries;
+    const stored = readJson<Record<string, Entry>>(KEY, {}, value => value?.constructor === Object);
+    const readable = Object.entries(stored).filter(([url]) => !isPrivatePath(url));
+    entries = new Map(readable);
+    if (readable.length < Object.keys(stored).length) flushSoon();
+    return entries;
+  }
+
+  function keep(url: string, data: unknown, user?: string): void {
+    const length = JSON.stringify(data)?.length ?? Number.POSITIVE_INFINITY;
+    if (length > MOST_LETTERS) return;
+    const all = load();
+    all.set(url, user ? { data, user } : { data });
+    if (all.size > MOST_URLS) all.delete([...all.keys()][0]!);
+    flushSoon();
+  }
+
+  function flushSoon(): void {
+    flushTimer ||= window.setTimeout(flush);
+  }
+
+  function flush(): void {
+    if (!flushTimer) return;
+    clearTimeout(flushTimer);
+    flushTimer = 0;
+    const started = performance.now();
+    const text = JSON.stringify(Object.fromEntries(load()));
+    const written = writeText(KEY, text);
+    probe('page.last', {
+      ms: Math.round(performance.now() - started),
+      kb: written ? Math.round(text.length / 1024) : 0,
+      n: load().size,
+      key: 'page.last',
+    });
+  }
+
+  addEventListener('pagehide', flush);
+  document.addEventListener('visibilitychange', () => document.hidden && flush());
+
+  return {
+    deliver<T>(url: string, scope: string, fresh: Promise<T>) {
+      if (!isKept(url, scope)) return new PageAnswer(fresh);
+      const user = viewer();
+      const kept = load().get(url);
+      fresh.then(
+        answer => isGood(answer) && viewer() === user && keep(url, answer, user),
+        () => {},
+      );
+      return new PageAnswer(
+        fresh,
+        kept?.user === user ? ((kept?.data ?? undefined) as T | undefined) : undefined,
+      );
+    },
+  };
+}
+
+export function installPageCache(): void {
+  window.LmrPageLast = createPageCache();
+}

@@ -9,7 +9,6 @@ declare global {
     LMR_CONTENT_IMAGES?: Record<string, string>;
     LMR_CONTENT_FONTS?: { zhuokai?: string; dakai?: string };
     /** The user as the page was delivered with. */
-    LMR_SERVER_BOOT?: { userId?: number | string; nickname?: string; username?: string };
     /** The revision of the running bundle. */
     __LMR_OTA_REVISION__?: string;
     LmrContentApp?: { switchTab?(tab: string): unknown };
@@ -17,6 +16,7 @@ declare global {
     goBack?: (fromPop?: boolean) => void;
     LmrLyricNextPrefetch?: { keepUrl?(url: string): boolean };
     LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
+    LumoraSync?: { flushOutbox?(): Promise<unknown>; clearOnLogout?(): void };
     LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
   }
 }

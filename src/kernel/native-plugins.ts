@@ -63,7 +63,7 @@ export interface NetworkStatus {
 
 export interface CookiesService {
   set: Ask<void, [cookie: { url: string; key: string; value: string; path: string }]>;
-  remove: Ask<void, [cookie: { url: string; key: string }]>;
+  remove: Ask<void, [cookie: { url: string; key: string; path: string }]>;
 }
 
 export interface ClipboardService {

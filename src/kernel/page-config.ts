@@ -37,7 +37,8 @@ function hostOf(origin: string): string {
   }
 }
 
-function isStandalone(origin: string, { standaloneHost }: BuildSettings): boolean {
+/** Whether the page comes from the site that carries nothing but this app. */
+export function isStandalone(origin: string, { standaloneHost }: BuildSettings): boolean {
   const host = hostOf(origin);
   return host !== '' && (host === standaloneHost || host === `www.${standaloneHost}`);
 }

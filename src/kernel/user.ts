@@ -10,6 +10,9 @@ export interface UserRecord {
   is_promoter?: boolean;
   promoter_title?: string;
   can_view_site_stats?: boolean;
+  /** What older answers call `id` and `level`. */
+  user_id?: number | string;
+  user_level?: string;
 }
 
 /** What the page knows of its user. `unknown`: the server did not answer, so neither guest nor signed in. */
@@ -24,4 +27,9 @@ declare global {
   interface Window {
     LMR_BOOTSTRAP?: UserBootstrap;
   }
+}
+
+/** Ids arrive as numbers or decimal text; 0 stands for nobody. */
+export function userIdOf(value: unknown): number {
+  return Math.max(Number.parseInt(String(value), 10) || 0, 0);
 }

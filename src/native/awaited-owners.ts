@@ -2,7 +2,7 @@
  * Owners of members of `LumoraNativeApp` whose modules don't stand yet. Who builds one declares it
  * there and takes its entry away here; the facade then has the member without further ado.
  */
-import type { UserBootstrap, UserRecord } from '../kernel/user';
+export {};
 
 type Answer = Promise<unknown>;
 type Track = object;
@@ -22,40 +22,6 @@ interface FollowReadRecorder {
 
 declare global {
   interface Window {
-    LmrNativeBootstrap?: {
-      fetchJson?<T = unknown>(
-        path: string,
-        options?: { method?: string; headers?: Record<string, string>; body?: BodyInit },
-      ): Promise<T>;
-      bootstrap?(force?: boolean): Promise<UserBootstrap>;
-      readBootstrap?(): UserBootstrap | null;
-      loadBootstrapCache?(): UserBootstrap | null;
-      serverBootLoggedIn?(): boolean;
-      seedBootstrapFromServerBoot?(): UserBootstrap | null;
-    };
-    LmrNativeAuth?: {
-      login?(username: string, password: string): Promise<UserBootstrap>;
-      logout?(): Answer;
-      handleLoginResult?(answer: object): Promise<boolean>;
-      currentUser?(): UserRecord;
-      canExportDoc?(user?: UserRecord): boolean;
-      canDownloadAudio?(user?: UserRecord): boolean;
-      canCacheAudio?(user?: UserRecord): boolean;
-    };
-    LmrNativeSession?: {
-      readNativeSession?(): string;
-      nativeRequestHeaders?(
-        extra?: Record<string, string>,
-        options?: { skipSessionCookie?: boolean },
-      ): Record<string, string>;
-      syncNativeSessionCookie?(session?: string): Promise<void>;
-    };
-    LmrNativeAccounts?: {
-      rememberDeviceAccount?(user: UserRecord, session: string): void;
-      readDeviceAccounts?(): UserRecord[];
-      switchDeviceAccount?(userId: number | string): Answer;
-      beginAddDeviceAccount?(): Answer;
-    };
     LmrNativeApk?: {
       attachApkGate?(): unknown;
       apkGate?: { localName: string; localCode: number; apkFileName: string };

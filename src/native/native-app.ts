@@ -47,6 +47,7 @@ function assemble() {
       'readDeviceAccounts',
       'switchDeviceAccount',
       'beginAddDeviceAccount',
+      'cancelAddDeviceAccount',
     ),
     ...members(window.LmrNativeNav, 'serverPageUrl'),
     ...members(window.LmrNativeNotify, 'notificationPermissionState', 'openNotificationSettings'),

@@ -2,19 +2,9 @@
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { probe } from '../kernel/probe';
 import { runList } from '../kernel/run-list';
+import { takePageUser } from './user-record';
 
 const isNative = () => window.LmrNativeConfig?.isNative() === true;
-
-/** Takes the signed-in user from the page itself, and what the phone remembers of the very same user. */
-function seedUser(): void {
-  const owner = window.LmrNativeBootstrap;
-  if (!owner?.serverBootLoggedIn?.()) return;
-  const seeded = owner.seedBootstrapFromServerBoot?.();
-  const cached = owner.loadBootstrapCache?.();
-  if (!seeded || !cached || String(cached.user.id) !== String(seeded.user.id)) return;
-  window.LMR_BOOTSTRAP = cached;
-  window.LmrNativeConfig?.nativePartRegister('native.bootstrapData', cached);
-}
 
 function rememberRevision(): void {
   window.LmrNativeOta?.hydrateOtaRevisionFromMeta?.();
@@ -64,7 +54,9 @@ function startParsedPage(): void {
 }
 
 export function startNativeRuntime(): void {
-  const nativeOnly = isNative() ? [rememberRevision, seedUser, () => oncePageParsed(startParsedPage)] : [];
+  const nativeOnly = isNative()
+    ? [rememberRevision, takePageUser, () => oncePageParsed(startParsedPage)]
+    : [];
   runList([
     () => window.LmrNativeApk?.attachApkGate?.(),
     ...nativeOnly,

@@ -1,7 +1,5 @@
 import type { MakePlugin } from '../context';
 
-const SERVER_PATH = '/lumora';
-
 /** Only the page's own server can be given cookies here. */
 function isOwn(url: string): boolean {
   return new URL(url, location.href).origin === location.origin;
@@ -12,11 +10,8 @@ export const cookies: MakePlugin<'Cookies'> = () => ({
     // biome-ignore lint/suspicious/noDocumentCookie: the asynchronous store can't set every path.
     if (isOwn(url)) document.cookie = `${key}=${value}; path=${path || '/'}`;
   },
-  async remove({ url, key }) {
-    if (!isOwn(url)) return;
-    for (const path of ['/', SERVER_PATH, `${SERVER_PATH}/`]) {
-      // biome-ignore lint/suspicious/noDocumentCookie: see above.
-      document.cookie = `${key}=; path=${path}; max-age=0`;
-    }
+  async remove({ url, key, path }) {
+    // biome-ignore lint/suspicious/noDocumentCookie: see above.
+    if (isOwn(url)) document.cookie = `${key}=; path=${path || '/'}; max-age=0`;
   },
 });

@@ -1,0 +1,23 @@
+/** Which addresses are the app's own servers: only they are told about the phone and its session. */
+function originOf(address: string | undefined): string {
+  if (!address) return '';
+  try {
+    return new URL(address, location.href).origin;
+  } catch {
+    return '';
+  }
+}
+
+/** Whether a request to the address, relative to the page or absolute, reaches a server of ours. */
+export function isOwnServer(address: string): boolean {
+  const config = window.LMR_CONTENT_CONFIG;
+  const own = [
+    location.href,
+    window.LmrNativeConfig?.apiBase() ?? config?.apiBase,
+    config?.contentApiBase,
+    window.LmrNativeConfig?.syncApiBase(),
+    config?.mediaBase,
+  ];
+  const origin = originOf(address);
+  return origin !== '' && own.map(originOf).includes(origin);
+}

@@ -59,6 +59,7 @@ const server = await startServer({
   port,
   dist: outdir,
   stateFile: join(ROOT, '.cache/server-state.json'),
+  speakSoon: true,
   routes: [reloadRoute, shellRoutes(outdir)],
 });
 

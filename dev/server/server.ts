@@ -43,6 +43,8 @@ export interface ServerOptions {
   stateFile?: string;
   /** Prints neither text messages nor errors. */
   quiet?: boolean;
+  /** Loads the voice at once, so that the first work sounds as fast as the next. */
+  speakSoon?: boolean;
   /** Further folders: address below the host → folder. */
   mounts?: Record<string, string>;
   /** Further routes, registered last, so that they win. */
@@ -96,6 +98,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
   const accounts = new Accounts(store);
   const library = await Library.load(store);
   const voice = new Voice(join(PROJECT, '.cache/speech'));
+  if (options.speakSoon) voice.prepare();
   const weather = new Weather();
   const on = new Routes();
   const log: LoggedRequest[] = [];

@@ -1,4 +1,4 @@
-import { Refusal, Reply } from '../exchange';
+import { type Exchange, Refusal, Reply } from '../exchange';
 import type { Server } from '../server';
 
 /** Addresses of readings, and the readings themselves. */
@@ -10,7 +10,8 @@ export function audioRoutes({ on, library, recordings, signedUrls, store }: Serv
     const { query } = exchange;
     const text = library.text(query.number('ypf_id') || query.number('id'));
     if (!text) throw new Refusal('作品不存在', { code: 'NOT_FOUND' });
-    if (!exchange.user) throw new Refusal('请先登录后再播放', { code: 'LOGIN_REQUIRED' });
+    if (!exchange.user && !opensSharedWork(exchange, text.id))
+      throw new Refusal('请先登录后再播放', { code: 'LOGIN_REQUIRED' });
     recordings.warm(text.id);
     const signed = signedUrls.sign({ work_id: text.id }, exchange);
     const ms = Math.round(performance.now() - started);
@@ -36,4 +37,10 @@ export function audioRoutes({ on, library, recordings, signedUrls, store }: Serv
     if (user) listened[user.id] = (listened[user.id] ?? 0) + body.number('seconds');
     return { success: true };
   });
+}
+
+/** Whoever follows a shared link inside WeChat hears that one work without an account. */
+function opensSharedWork({ headers }: Exchange, workId: number): boolean {
+  const shared = /[?&]id=(\d+)/.exec(headers.referer ?? '')?.[1];
+  return /MicroMessenger/i.test(headers['user-agent'] ?? '') && Number(shared) === workId;
 }

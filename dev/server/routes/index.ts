@@ -5,6 +5,7 @@ import { contentRoutes } from './content';
 import { homeRoutes } from './home';
 import { libraryRoutes } from './library';
 import { logRoutes } from './logs';
+import { lyricRoutes } from './lyrics';
 import { pictureRoutes } from './pictures';
 import { syncRoutes } from './sync';
 
@@ -16,6 +17,7 @@ export const rooms: Room[] = [
   contentRoutes,
   homeRoutes,
   audioRoutes,
+  lyricRoutes,
   libraryRoutes,
   syncRoutes,
 ];

@@ -6,23 +6,48 @@ import ESpeakNg from 'espeak-ng';
 const WORDS_PER_MINUTE = '130';
 const HEADER_BYTES = 44;
 const SILENCE = 260;
+const OUTPUT = '/out.wav';
 
 const binary = readFileSync(new URL('espeak-ng.wasm', import.meta.resolve('espeak-ng')));
-const compiled = new WebAssembly.Module(binary);
+const { exports, module } = await start(new WebAssembly.Module(binary));
+const { memory, stackAlloc, __main_argc_argv: main } = exports;
+// The program runs once and ends. It runs again when its memory is as it was before.
+const unused = new Uint8Array(memory.buffer).slice();
 
-/** The voice's program runs once and ends, so every sentence gets a fresh instance of the compiled module. */
-async function speak(text) {
-  const program = await ESpeakNg({
-    arguments: ['-v', 'cmn', '-s', WORDS_PER_MINUTE, '-w', '/out.wav', text],
+async function start(compiled) {
+  let instance;
+  const module = await ESpeakNg({
+    noInitialRun: true,
     instantiateWasm(imports, done) {
-      const instance = new WebAssembly.Instance(compiled, imports);
+      instance = new WebAssembly.Instance(compiled, imports);
       done(instance, compiled);
       return instance.exports;
     },
   });
-  const wave = program.FS.readFile('/out.wav');
-  const samples = new Int16Array(wave.slice(HEADER_BYTES).buffer);
-  return toMuLaw(trimSilence(samples));
+  return { exports: instance.exports, module };
+}
+
+function run(words) {
+  const bytes = new Uint8Array(memory.buffer);
+  bytes.set(unused);
+  bytes.fill(0, unused.length);
+  const places = words.map(word => {
+    const text = Buffer.from(`${word}\0`);
+    const place = stackAlloc(text.length);
+    bytes.set(text, place);
+    return place;
+  });
+  const list = stackAlloc((places.length + 1) * 4);
+  new Uint32Array(memory.buffer, list).set([...places, 0]);
+  return main(places.length, list);
+}
+
+function speak(text) {
+  const failed = run(['espeak-ng', '-v', 'cmn', '-s', WORDS_PER_MINUTE, '-w', OUTPUT, text]);
+  if (failed) throw new Error(`The voice could not say "${text}"`);
+  const wave = module.FS.readFile(OUTPUT);
+  module.FS.unlink(OUTPUT);
+  return toMuLaw(trimSilence(new Int16Array(wave.slice(HEADER_BYTES).buffer)));
 }
 
 function trimSilence(samples) {
@@ -45,9 +70,9 @@ function toMuLaw(samples) {
   return coded;
 }
 
-parentPort.on('message', async ({ id, text }) => {
+parentPort.on('message', ({ id, text }) => {
   try {
-    parentPort.postMessage({ id, sound: await speak(text) });
+    parentPort.postMessage({ id, sound: speak(text) });
   } catch (error) {
     parentPort.postMessage({ id, error: String(error) });
   }

@@ -20,6 +20,11 @@ export class Voice {
 
   constructor(private readonly cacheDir: string) {}
 
+  /** Starts the worker ahead of the first sentence: it takes a moment to load. */
+  prepare(): void {
+    this.worker ??= this.startWorker();
+  }
+
   speak(text: string): Promise<Buffer> {
     const running = this.underWay.get(text);
     if (running) return running;
@@ -57,7 +62,7 @@ export class Voice {
   }
 
   private synthesise(text: string): Promise<Buffer> {
-    this.worker ??= this.startWorker();
+    this.prepare();
     const id = this.nextId++;
     return new Promise((resolve, reject) => {
       this.jobs.set(id, { resolve, reject });

@@ -1,3 +1,4 @@
+import { splitSentences } from '../speech/sentences';
 import { type Cue, timelineOf, toSrt } from '../speech/timeline';
 import type { Store } from '../store';
 import { buildCatalogue, type Catalogue, type Entity, type Kind } from './catalogue';
@@ -119,13 +120,22 @@ export class Library {
     return {
       srt: timed ? toSrt(this.cues(text.id)) : '',
       yuanwen: text.lines.join('\n'),
-      yiwen: this.companion(text.id)?.translation.join('\n') ?? '',
+      yiwen: this.translation(text),
       zhuyintxt: text.pinyin.join('\n'),
       // In the order of the fields: the author's syllables stand before the title's
       biaotizhuyin: `${text.authorPinyin} ${text.titlePinyin}`,
       dynasty_pinyin: '',
       yinduiyi: timed ? 0 : 1,
     };
+  }
+
+  /** In the paragraphs of the text, since sentences find their translation by their place in one. */
+  private translation(text: Text): string {
+    const sentences = [...(this.companion(text.id)?.translation ?? [])];
+    return text.lines
+      .map(line => sentences.splice(0, splitSentences(line).length).join(''))
+      .join('\n')
+      .trim();
   }
 
   /** Which entity of each kind a work names: the first that holds it, so a book and not its section. */

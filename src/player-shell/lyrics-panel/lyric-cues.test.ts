@@ -109,6 +109,21 @@ describe('the rows of a work', () => {
     });
   });
 
+  test.each([
+    ['sentence by sentence', ['甲！', '乙！', '丙，', '丁；戊。'], ['一！', '二！', '三，四；五。', '']],
+    ['line by line', ['甲！乙！', '丙，丁；戊。'], ['一！二！', '三，四；五。']],
+    ['from the middle of the text', ['乙！（注）'], ['二！']],
+    [
+      'in order, when they say something else',
+      ['子', '丑', '寅', '卯'],
+      ['一！二！', '三，四；', '五。', ''],
+    ],
+  ])('translations stand under their sentences: %s', (_, lines, expected) => {
+    const work = { title: '题', yuanwen: '甲！乙！丙，丁；戊。', yiwen: '一！二！三，四；五。' };
+    const { cues } = buildCuePack({ ...work, srt: sampleSrt(['题', ...lines]) });
+    expect(cues.slice(1).map(cue => cue.yi)).toEqual(expected);
+  });
+
   test('quotes and brackets reach the reader as they were written', () => {
     const stored = '他说&quot;好&quot;，&amp;去。<br>a &lt; b';
     const expected = ['他说"好"，&去。', 'a < b'];

@@ -1,12 +1,17 @@
 import { useYinDuiYiLyricLayout } from './lyric-mode';
-import { plainText, stripTags } from './lyric-text';
+import { authorOf, plainText, stripTags } from './lyric-text';
 import type { LyricCue, LyricCuePack, LyricWork, YinPack } from './lyric-types';
 import { buildZhuyinPerLine, leadingLyricMetaCount, titlePinyinTokens } from './pinyin-align';
 import { genreBucket, layoutCue, poetryForm } from './poetry-layout';
 import { buildYinDuiYiSubtitles } from './sentence-split';
 import { peekSplit, type SplitRow, servesLayout } from './split-store';
 import { buildFallbackRows, normalizeCueRows, parseSrt, type TimedText } from './srt-parse';
-import { alignTranslationsToCues, extractNumberedTranslations, translationTextAt } from './translation-align';
+import {
+  alignTranslationsToCues,
+  extractNumberedTranslations,
+  translationsInPlace,
+  translationTextAt,
+} from './translation-align';
 
 /** What a caller may hand in to be decorated: rows of its own count as well. */
 export type BarePack = Partial<Omit<LyricCuePack, 'cues'>> & { cues?: Partial<LyricCue>[] };
@@ -41,14 +46,17 @@ function findRows(work: LyricWork, { maxCues = 0, yinLayout = false, stored = nu
 function findTranslations(
   work: LyricWork,
   pack: BarePack,
-  count: number,
+  texts: readonly string[],
   metaCount: number,
   yinLayout: boolean,
 ) {
   if (Array.isArray(pack.yinPack?.translations)) return pack.yinPack.translations;
   // One row more than needed: a cap of a single row would leave no room beside the title.
-  if (!pack.timed && yinLayout) return buildYinDuiYiSubtitles(work, count + 1).translations;
-  return alignTranslationsToCues(extractNumberedTranslations(work.yuanwen, work.yiwen), count, metaCount);
+  if (!pack.timed && yinLayout) return buildYinDuiYiSubtitles(work, texts.length + 1).translations;
+  return (
+    translationsInPlace(work.yuanwen, work.yiwen, texts, metaCount) ??
+    alignTranslationsToCues(extractNumberedTranslations(work.yuanwen, work.yiwen), texts.length, metaCount)
+  );
 }
 
 /** Writes role, pinyin, translation and layout into the rows of a pack. */
@@ -57,14 +65,16 @@ export function decorate(work: LyricWork, pack: BarePack, yinLayout: boolean): L
   const texts = cues.map(cue => String(cue.text ?? ''));
   const metaCount = leadingLyricMetaCount(texts, work);
   const zhuyin = buildZhuyinPerLine(work.zhuyintxt, texts, work.yuanwen, metaCount);
-  const translations = findTranslations(work, pack, texts.length, metaCount, yinLayout);
+  const translations = findTranslations(work, pack, texts, metaCount, yinLayout);
   const form = poetryForm(texts);
   const bucket = genreBucket(work);
 
   cues.forEach((cue, i) => {
     const text = texts[i]!;
     const meta = i < metaCount;
-    const tokens = meta ? titlePinyinTokens(work.biaotizhuyin, text, work.dynasty_pinyin) : (zhuyin[i] ?? []);
+    const tokens = meta
+      ? titlePinyinTokens(work.biaotizhuyin, text, work.dynasty_pinyin, authorOf(work))
+      : (zhuyin[i] ?? []);
     const { align, lines } = layoutCue(bucket, text, { meta, hasPinyin: tokens.length > 0, form });
     cue.meta = meta;
     cue.py = tokens.join(' ');

@@ -92,6 +92,7 @@ export function sampleWork(title: SampleTitle, more: LyricWork = {}): LyricWork 
 
 /** Subtitles of five seconds a row. */
 export function sampleSrt(rows: readonly string[]): string {
-  const stamp = (second: number) => `00:00:${String(second).padStart(2, '0')},000`;
+  const two = (value: number) => String(value).padStart(2, '0');
+  const stamp = (second: number) => `00:${two(Math.floor(second / 60))}:${two(second % 60)},000`;
   return rows.map((row, i) => `${i + 1}\n${stamp(i * 5)} --> ${stamp(i * 5 + 5)}\n${row}`).join('\n\n');
 }

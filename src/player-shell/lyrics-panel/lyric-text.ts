@@ -101,3 +101,7 @@ export function countHan(text: string): number {
 export function workTitle(work: { full_title?: string; title?: string }): string {
   return (work.full_title || work.title || '').trim();
 }
+
+export function authorOf(work: { artist?: string; author_name?: string }): string {
+  return plainText(work.artist || work.author_name);
+}

@@ -79,5 +79,7 @@ test('syllables of an author stand before those of the title', () => {
   expect(titlePinyinTokens('lǐ bái jìng yè sī', '静夜思，李白', 'táng').join(' ')).toBe(
     'jìng yè sī lǐ bái táng',
   );
+  expect(titlePinyinTokens('lǐ bái jìng yè sī', '静夜思', 'táng', '李白').join(' ')).toBe('jìng yè sī');
+  expect(titlePinyinTokens('lǐ bái jìng yè sī', '李白', 'táng', '李白').join(' ')).toBe('lǐ bái');
   expect(titlePinyinTokens('0', '静夜思', 'táng')).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import {
+  authorOf,
   closesNote,
   countHan,
   hanOnly,
@@ -121,7 +122,7 @@ export function leadingLyricMetaCount(
   const plainTitle = plainText(workTitle(work ?? {}));
   const title = essence(plainTitle);
   const core = essence(plainTitle.split(/[·•,，]/)[0]!);
-  const author = essence(plainText(work?.artist || work?.author_name));
+  const author = essence(authorOf(work ?? {}));
   const names = [title, core, author].filter(Boolean);
   const unseen = new Set(names);
 
@@ -131,6 +132,8 @@ export function leadingLyricMetaCount(
     return index === 0 || title.includes(row) || names.some(name => row.includes(name));
   };
   const leading = rowTexts.slice(0, META_MAX).map(row => essence(plainText(row)));
+  // Rows that tell the text from its first word on have no heading, though the first may be the title
+  if (leading.every(Boolean) && hanText.startsWith(leading.join(''))) return 0;
   const body = leading.findIndex((row, i) => {
     if (!isMeta(row, i)) return true;
     for (const name of names) if (row.includes(name)) unseen.delete(name);
@@ -152,16 +155,25 @@ function takeSyllables(part: string, tokens: string[], from: number): { taken: s
   return { taken, next };
 }
 
-/** The syllables of a title row. Those of its author are stored before those of the title. */
+/**
+ * The syllables of a title row. Those of its author are stored before those of the title, also when
+ * the row shows one of the two alone.
+ */
 export function titlePinyinTokens(
   titlePinyin: string | undefined,
   rowText: string,
   dynastyPinyin: string | undefined,
+  authorName = '',
 ): string[] {
   if (!hasField(titlePinyin)) return [];
   const tokens = splitTokens(titlePinyin!);
   const [title = '', author] = rowText.split(/[，,]/);
-  if (author === undefined) return syllables(tokens);
+  if (author === undefined) {
+    const stored = syllables(tokens);
+    const surplus = Math.max(0, stored.length - countHan(rowText));
+    const isAuthor = hanOnly(rowText) === hanOnly(authorName);
+    return isAuthor ? stored.slice(0, stored.length - surplus) : stored.slice(surplus);
+  }
   const first = takeSyllables(author, tokens, 0);
   const second = takeSyllables(title, tokens, first.next);
   return [...second.taken, ...first.taken, ...syllables(splitTokens(dynastyPinyin ?? ''))];

@@ -143,6 +143,21 @@ function cutPair([text, translation]: Pair): Pair[] {
   return pieces.map((piece, i) => [piece, translated[i] ?? '']);
 }
 
+const readSentences = (paragraph: string | undefined) => sentences(collapse(withoutMarkup(paragraph ?? '')));
+
+/** Every sentence with what stands at its place in the translation, neither joined nor cut. */
+export function sentencePairs(yuanwen: string | undefined, yiwen: string | undefined): Pair[] {
+  const translated = paragraphs(yiwen);
+  return paragraphs(yuanwen).flatMap((paragraph, k) => {
+    const texts = readSentences(paragraph);
+    const translations = readSentences(translated[k]);
+    const last = texts.length - 1;
+    return attachQuotes(
+      texts.map((text, i) => [text, i < last ? (translations[i] ?? '') : translations.slice(i).join('')]),
+    );
+  });
+}
+
 /** At most `maxTexts` sentences when that is positive. */
 export function splitAlignedSentences(
   yuanwen: string | undefined,
@@ -156,10 +171,9 @@ export function splitAlignedSentences(
   paragraphs(yuanwen).forEach((paragraph, k) => {
     if (split.texts.length >= max) return;
     const raw = withoutMarkup(paragraph);
-    const texts = sentences(collapse(raw));
-    const translations = sentences(collapse(withoutMarkup(translated[k] ?? '')));
+    const pairs = joinShort(readSentences(paragraph), readSentences(translated[k]));
     let first = true;
-    for (const [text, translation] of attachQuotes(joinShort(texts, translations)).flatMap(cutPair)) {
+    for (const [text, translation] of attachQuotes(pairs).flatMap(cutPair)) {
       if (!text.trim()) continue;
       if (split.texts.length >= max) return;
       split.texts.push(text.trim());

@@ -52,8 +52,6 @@ export interface Exchange {
   headers: IncomingHttpHeaders;
   /** Scheme, host and port under which the client sees this server. */
   origin: string;
-  /** True when the request comes from inside the native shell. */
-  isApp: boolean;
   session: string;
   user: Account | null;
   /** The signed-in user; a guest is refused. */

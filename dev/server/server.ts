@@ -216,7 +216,6 @@ async function readExchange(
     ...(await readBody(request)),
     headers: request.headers,
     origin: `http://${request.headers.host ?? 'localhost'}`,
-    isApp: request.headers['x-lumora-app'] === '1',
     session,
     user,
     needUser() {

@@ -22,6 +22,7 @@ import { splash } from './plugins/splash';
 import { statusBar } from './plugins/status-bar';
 import { vault } from './plugins/vault';
 import { wxLogin } from './plugins/wx-login';
+import { reachSoundHost } from './sound-host';
 
 const PLUGINS = {
   Splash: splash,
@@ -89,6 +90,7 @@ export function installShell(page: Window & typeof globalThis = window): Shell {
   page.LumoraBridge = createBridge(Object.fromEntries(plugins) as PluginTable, hearers, faults);
   darkenWith(page, phone);
   cutOffWith(page, phone);
+  reachSoundHost(page);
   openDataFolder().catch(() => {});
 
   const running = { tell: tell as (plugin: string, event: string, payload: unknown) => void };

@@ -14,11 +14,11 @@ export class SignedUrls {
   }
 
   /** `what` names the sound: `{ work_id: 12 }`, `{ take_id: 3, work_id: 12 }`. */
-  sign(what: Record<string, number>, { isApp, origin }: Exchange): { url: string; expires_at: number } {
+  sign(what: Record<string, number>, { headers, origin }: Exchange): { url: string; expires_at: number } {
     const expires = Math.floor(Date.now() / 1000) + LIFETIME_S;
     const query = new URLSearchParams({ ...texts(what), Expires: String(expires) });
     query.set('sign', this.signature(query));
-    const host = isApp ? AUDIO_HOST : origin;
+    const host = headers['x-stand-in-shell'] ? AUDIO_HOST : origin;
     return { url: `${host}/lumora/api/audio_proxy.php?${query}`, expires_at: expires };
   }
 

@@ -2,7 +2,12 @@
  * Facades that rooms call although the room that makes them doesn't stand yet: each with just the
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
-export {};
+import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
+import type { PlayerCore } from '../player-shell/core/player-core';
+import type { QueueOwner } from '../player-shell/core/player-types';
+import type { PartRegistry } from './part-registry';
+import type { ProbeExtra } from './probe-channel';
+import type { WorkTrack } from './work';
 
 declare global {
   interface Window {
@@ -18,5 +23,41 @@ declare global {
     LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
     LumoraSync?: { flushOutbox?(): Promise<unknown>; clearOnLogout?(): void };
     LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
+    /** Parts that sign and arm a work while the finger is on it, "prefetch.…". */
+    LmrPrefetchDoor?: PartRegistry;
+    LumoraOfflineStore?: {
+      init(): Promise<unknown>;
+      getAudioMeta(workId: string): Promise<AudioCacheMeta | null>;
+      setAudioMeta(copy: AudioCacheMeta): Promise<unknown>;
+      listAudioMeta(): Promise<AudioCacheMeta[]>;
+      removeAudio(workId: string): Promise<unknown>;
+      setAudioBlob(workId: string, blob: Blob): Promise<unknown>;
+      getAudioBlob(workId: string): Promise<Blob | null>;
+    };
+    LmrCoverColorExtractor?: { noteTrack?(core: PlayerCore): void };
+    LumoraUserWorks?: { recordPlay?(track: WorkTrack): unknown };
+    LmrPlaySlots?: {
+      gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
+      owner?(): QueueOwner;
+    };
+    LmrAudioStandby?: { drop?(): Promise<unknown>; holding?(): boolean };
+    /** 1 while the second player of random listening takes over, or has done so. */
+    __lmrStandbyHandoff?: 0 | 1;
+    LmrRandomQueue?: {
+      isRandomLive?(): boolean;
+      randomNextIndex?(
+        core: PlayerCore,
+        accept: (name: string, fields: ProbeExtra) => void,
+        kind: 'early' | 'soft' | 'ended',
+      ): Promise<number>;
+    };
+    LmrRandomPage?: {
+      isRandomLive?(): boolean;
+      randomNextIndex?(core: PlayerCore, kind: 'early' | 'soft' | 'ended'): Promise<number>;
+      accept?(name: string, fields: ProbeExtra): void;
+      afterAdvance?(core: PlayerCore): unknown;
+    };
+    LmrRandomSkip?: { nextKind?(core: PlayerCore): 'early' | 'soft' };
+    LmrRandomSkipLoad?: { noteLoadMs?(core: PlayerCore, ms: number, ok: boolean): void };
   }
 }

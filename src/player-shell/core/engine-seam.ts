@@ -1,0 +1,57 @@
+import type { Plugin } from '../../kernel/native-bridge';
+import type { WorkTrack } from '../../kernel/work';
+import type { LoadMark, LoadOptions } from './player-types';
+
+/**
+ * What the player core asks of the phone's own engine. The core decides what plays; the engine's
+ * modules make it sound, and switch from one work to the next. `without-engine.ts` answers
+ * for a page that has only its audio element.
+ */
+export interface NativeEngine {
+  /** The plugin as it is now; the shell may bring it late. */
+  plug(): Plugin<'LumoraPlayback'> | null;
+  /** Whether a track with this address may go to the engine. */
+  canUse(url?: string): boolean;
+  /** Waits for a plugin that comes late. */
+  waitForPlug(maxMs: number): Promise<boolean>;
+
+  /** Hands a track with its resolved address to the engine. Rejects when the engine can't play it. */
+  load(track: WorkTrack, url: string, token: number, autoplay: boolean, mark: LoadMark): Promise<boolean>;
+  /** Signs anew and goes on from the same position. */
+  reloadFresh(track: WorkTrack): Promise<boolean>;
+  /** Goes on with the track that the engine holds, from its start when it had ended. */
+  resume(track: WorkTrack): Promise<boolean>;
+  /** Gives the engine up; the audio element takes over. */
+  leave(): void;
+
+  /**
+   * Switches from the sounding work to another: shows it at once, looks for it among the tracks that
+   * the engine already holds, and else loads it with `_cutDone` set.
+   */
+  openCut(track: WorkTrack, options: LoadOptions): Promise<boolean>;
+
+  startPoll(): void;
+  stopPoll(): void;
+  /** The queue's row that the engine sounds, else the current track. */
+  soundingTrack(): WorkTrack | null;
+
+  /** Called before a slot is played; what it gives is called right after. */
+  watchStart(index: number, options: LoadOptions): () => void;
+  /** Signs the track that comes next and puts it into the engine behind the sounding one. */
+  armNext(track: WorkTrack): void;
+  /** The audio element has got a new source. */
+  elementLoaded(): void;
+
+  /** Keeps the app alive in the background while the audio element sounds. */
+  keepAlive(sounding: boolean): void;
+  pageHidden(): void;
+  /** The page is back: play or rest as the user wanted. */
+  foreground(): void;
+  resumeIfWanted(): void;
+  /** Takes over an engine that still sounds from before the page was loaded. */
+  adoptSession(): Promise<boolean>;
+
+  /** Title, cover and favourite state on the lock screen. */
+  syncChrome(chrome?: { track?: WorkTrack | null; favorited?: boolean }): void;
+  pcm(): { rms: number; samples: number[] | null } | null;
+}

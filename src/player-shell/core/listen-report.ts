@@ -1,0 +1,134 @@
+import { probe } from '../../kernel/probe';
+import type { WorkId } from '../../kernel/work';
+import type { PlayerCore } from './player-core';
+import { currentCore } from './player-facade';
+import { wholeNumber } from './player-utils';
+import { apiUrl, askJson } from './signing-request';
+
+/** Counts the seconds in which sound really plays, and reports them to the server in batches. */
+export interface ListenReport {
+  /** Follows a media element, the player's or a video's, in place of what was followed before. */
+  bindReporter(element: HTMLMediaElement | null): void;
+  /** Follows the player's events, while the phone's engine plays. */
+  bindReporterCore(core: PlayerCore | null): void;
+  /** Counts on for a sound that nobody here can follow. */
+  tickListenDelta(): void;
+  flushReport(): Promise<void>;
+  /** What the next seconds count for. With "audio" again, the player is followed again. */
+  setReportWorkId(id: WorkId, media?: string): void;
+}
+
+type Source = HTMLMediaElement | PlayerCore;
+
+const REPORT_FROM_S = 15;
+const SPACING_MS = 5000;
+/** A longer gap is a page that slept, or sound that stalled. */
+const LONGEST_TICK_S = 5;
+const TIMER_MS = 30_000;
+
+export function createListenReport(): ListenReport {
+  let pending = 0;
+  let workId = 0;
+  let media: 'audio' | 'video' = 'audio';
+  let sentAt = 0;
+  /** When the running slice was last counted, 0 while none runs. */
+  let tickedAt = 0;
+  let followed: Source | null = null;
+  /** What the player gave last, to go back to after a video. */
+  let ofPlayer: Source | null = null;
+  let leave = () => {};
+  let watched: PlayerCore | null = null;
+
+  function adoptWork(): void {
+    const playing = media === 'video' ? 0 : wholeNumber(currentCore()?.track?.id);
+    if (!playing) return;
+    if (workId && playing !== workId) flushReport();
+    workId = playing;
+  }
+
+  function tickListenDelta(): void {
+    adoptWork();
+    const now = Date.now();
+    const seconds = tickedAt ? (now - tickedAt) / 1000 : 0;
+    tickedAt = now;
+    if (seconds > 0 && seconds < LONGEST_TICK_S) pending += seconds;
+    if (pending >= REPORT_FROM_S) flushReport();
+  }
+
+  function endSlice(): void {
+    tickedAt = 0;
+    flushReport();
+  }
+
+  async function flushReport(): Promise<void> {
+    const seconds = Math.floor(pending);
+    if (seconds < 1 || Date.now() - sentAt < SPACING_MS) return;
+    sentAt = Date.now();
+    pending -= seconds;
+    const reported = workId;
+    try {
+      const answer = await askJson<{ success?: boolean }>(apiUrl('api/report_listen.php', {}), {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ seconds, work_id: reported, media }),
+      });
+      const http = answer._httpStatus;
+      if (http < 400 && answer.success !== false) return;
+      probe('listen.report', { reason: http >= 400 ? 'http' : 'reject', http, workId: reported });
+    } catch {
+      // The seconds go out with a later report.
+    }
+    pending += seconds;
+  }
+
+  function followElement(element: HTMLMediaElement): () => void {
+    const leaving = new AbortController();
+    const { signal } = leaving;
+    element.addEventListener('timeupdate', () => !element.paused && tickListenDelta(), { signal });
+    element.addEventListener('pause', endSlice, { signal });
+    element.addEventListener('ended', endSlice, { signal });
+    return () => leaving.abort();
+  }
+
+  function followCore(core: PlayerCore): () => void {
+    const tick = () => {
+      if (core.getState().playing) tickListenDelta();
+    };
+    const turn = (playing: boolean) => {
+      if (playing) tickedAt = Date.now();
+      else endSlice();
+    };
+    core.on('timeupdate', tick).on('playstate', turn).on('ended', endSlice);
+    return () => core.off('timeupdate', tick).off('playstate', turn).off('ended', endSlice);
+  }
+
+  function follow(source: Source | null): void {
+    if (!source) return;
+    const core = currentCore();
+    if (core && core !== watched) {
+      watched = core;
+      core.on('trackchange', adoptWork);
+    }
+    if (!followed) setInterval(flushReport, TIMER_MS);
+    if (source !== followed) {
+      leave();
+      followed = source;
+      leave = source instanceof HTMLMediaElement ? followElement(source) : followCore(source);
+    }
+    if (!(source instanceof HTMLVideoElement)) ofPlayer = source;
+    tickedAt = 0;
+    adoptWork();
+  }
+
+  return {
+    bindReporter: follow,
+    bindReporterCore: follow,
+    tickListenDelta,
+    flushReport,
+    setReportWorkId(id, given) {
+      workId = wholeNumber(id);
+      media = given === 'video' ? 'video' : 'audio';
+      if (media === 'audio' && followed !== ofPlayer) follow(ofPlayer);
+    },
+  };
+}

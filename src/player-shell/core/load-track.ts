@@ -1,0 +1,188 @@
+import { probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import { heldBy, shareOf, takeOf } from './held-track';
+import { noteFailedStart, noteRecordingPlayed } from './play-probes';
+import type { PlayerCore } from './player-core';
+import type { LoadMark, LoadOptions } from './player-types';
+import { idOf, isNativeEngineFlagOn, isUnsignedYpUrl, toNativeEngineUrl } from './player-utils';
+import { resumeHtml } from './resume-html';
+import { wantSound } from './transport';
+
+const PLUGIN_WAIT_MS = 1200;
+const NO_ADDRESS = '音频地址无效';
+
+interface Load {
+  track: WorkTrack;
+  token: number;
+  mark: LoadMark;
+  autoplay: boolean;
+}
+
+/**
+ * The one road from a track to sound. Goes on with what the engine holds, switches from another work,
+ * or asks for an address and starts one engine with it.
+ */
+export async function load(
+  core: PlayerCore,
+  track: WorkTrack | null,
+  options: LoadOptions = {},
+): Promise<boolean> {
+  const autoplay = options.autoplay !== false;
+  if (!track || !(idOf(track) || track.playback_url)) return unload(core);
+
+  const before = core._nativeTrackId || core._htmlTrackId || idOf(core.track);
+  const another = Boolean(before && idOf(track) && before !== idOf(track));
+  chooseSource(core, track, another);
+  if (another && !options._cutDone) return core.engine.openCut(track, options);
+  if (!options.force && heldBy(core, track) === 'fresh') return resume(core, track, autoplay);
+  return loadAnew(core, track, autoplay);
+}
+
+function unload(core: PlayerCore): boolean {
+  core.track = null;
+  if (core._usingNative) core.engine.leave();
+  core.audio.removeAttribute('src');
+  core.emit('trackchange', null);
+  return false;
+}
+
+/** In a list of the user's own recordings the source stays; elsewhere each track brings its own. */
+function chooseSource(core: PlayerCore, track: WorkTrack, another: boolean): void {
+  const share = shareOf(track);
+  const orphan = core.playbackSource === 'square' && !share;
+  if (core._queueFromMyRead && !orphan) return;
+  if (another || orphan || share !== core._squareShareId) core.playbackSource = share ? 'square' : 'work';
+}
+
+async function resume(core: PlayerCore, track: WorkTrack, autoplay: boolean): Promise<boolean> {
+  core.track = track;
+  core.emit('trackchange', track);
+  if (!autoplay) return true;
+  core._wantPlaying = true;
+  return core._usingNative ? core.engine.resume(track) : resumeHtml(core);
+}
+
+async function loadAnew(core: PlayerCore, track: WorkTrack, autoplay: boolean): Promise<boolean> {
+  const token = ++core._loadToken;
+  const mark: LoadMark = { t0: Date.now(), auth: 0, prep: 0, wait: 0, play: 0, native: 0 };
+  core.track = track;
+  core.inFlight = token;
+  core._lastLoadMark = { token, trackId: idOf(track), mark };
+  track._authRetry = 0;
+  if (autoplay) wantSound(core);
+  core.emit('trackchange', track);
+
+  const started = { track, token, mark, autoplay };
+  let outcome = false;
+  try {
+    const url = await resolveWithRetry(core, track);
+    outcome = await playResolved(core, started, url);
+  } catch (error) {
+    if (core._loadToken === token) tellFailure(core, track, error as Error);
+  }
+  if (core._loadToken !== token) return false;
+  core.inFlight = 0;
+  if (!outcome) noteFailedStart(track, mark);
+  return outcome;
+}
+
+function tellFailure(core: PlayerCore, track: WorkTrack, error: Error): void {
+  core.emit('error', error?.message || '音频加载失败');
+  // The work before must not go on under the new title.
+  if (core._usingNative && core._nativeTrackId && core._nativeTrackId !== idOf(track)) core.pause();
+}
+
+async function resolveWithRetry(core: PlayerCore, track: WorkTrack): Promise<string> {
+  try {
+    return await core._resolvePlayUrl(track);
+  } catch (error) {
+    if (!isNetTransient(error)) throw error;
+    track._authRetry = 1;
+    return core._resolvePlayUrl(track);
+  }
+}
+
+/** Whether it was the connection, so that asking once more may help. */
+export function isNetTransient(error: unknown): boolean {
+  const { code, name, message = '' } = (error ?? {}) as Partial<Error & { code: string }>;
+  if (code === 'AUTH_TIMEOUT' || code === 'BAD_JSON' || name === 'AbortError') return false;
+  if (/需鉴权|登录/.test(message)) return false;
+  if (code === 'NETWORK') return true;
+  if (name === 'TypeError' && /failed to fetch|networkerror|load failed|network/i.test(message)) return true;
+  return /timeout|econnreset|err_network|err_internet_disconnected/i.test(message);
+}
+
+async function playResolved(core: PlayerCore, started: Load, resolved: string): Promise<boolean> {
+  const { track, token, mark, autoplay } = started;
+  const overtaken = () => core._loadToken !== token;
+  mark.auth = Date.now() - mark.t0;
+  if (overtaken()) return false;
+
+  let url = resolved;
+  if (isUnsignedYpUrl(url)) {
+    window.LmrStateWrite?.audioExpiresAt(track, 0);
+    window.LmrStateWrite?.playbackUrl(track, '');
+    url = await core._resolvePlayUrl(track);
+    if (overtaken()) return false;
+  }
+  mark.authBag = track._authBag;
+  if (track._authRetry) mark.authRetry = track._authRetry;
+  if (!url) return refuse(core, NO_ADDRESS);
+  if (isUnsignedYpUrl(url)) return refuse(core, '音频需鉴权，请再点一次');
+
+  noteSource(core, track, url);
+  if (isNativeEngineFlagOn() && !core._nativePlug() && toNativeEngineUrl(url)) {
+    const asked = Date.now();
+    if (await core.engine.waitForPlug(PLUGIN_WAIT_MS)) mark.nativeWait = Date.now() - asked;
+    if (overtaken()) return false;
+  }
+  if (idOf(track) === core._htmlFallbackFor || !core.engine.canUse(url)) {
+    return core._loadHtml(track, url, token, autoplay);
+  }
+  mark.native = 1;
+  try {
+    return await core.engine.load(track, url, token, autoplay, mark);
+  } catch (error) {
+    const message = (error as Error)?.message ?? '';
+    if (overtaken() || message.includes('已切换作品')) return false;
+    core.emit('error', message || '原生播放失败，改用网页播放器');
+    return core._switchToHtml(track, url, token, autoplay, message);
+  }
+}
+
+function refuse(core: PlayerCore, message: string): boolean {
+  core.emit('error', message);
+  return false;
+}
+
+/** What the address was asked for, so that a press knows whether it may go on with it. */
+function noteSource(core: PlayerCore, track: WorkTrack, url: string): void {
+  const source = core.playbackSource;
+  core._playUrlKind = source;
+  core._squareShareId = shareOf(track);
+  core._heldTakeId = source === 'myRead' ? takeOf(core, track) : 0;
+  if (source === 'work') {
+    const key = `${idOf(track)}:model-ready`;
+    const native = core._usingNative ? 1 : 0;
+    probe('follow-read.model-ready', { reason: 'ok', urlKind: 'get_audio', gen: 0, native, key });
+  }
+  noteRecordingPlayed(core, track, url);
+}
+
+/** A work that the phone's engine can't play stays on the audio element. */
+export async function switchToHtml(
+  core: PlayerCore,
+  track: WorkTrack,
+  url: string,
+  token: number,
+  autoplay: boolean,
+  reason = '',
+): Promise<boolean> {
+  if (core._loadToken !== token) return false;
+  core._setUsingNative(false);
+  core.engine.leave();
+  const trackId = idOf(track);
+  if (trackId) core._htmlFallbackFor = trackId;
+  core.emit('html-fallback', { reason: reason || 'native-fail', trackId });
+  return core._loadHtml(track, url, token, autoplay);
+}

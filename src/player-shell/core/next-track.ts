@@ -1,0 +1,69 @@
+import { probe } from '../../kernel/probe';
+import { sameWork, type WorkTrack } from '../../kernel/work';
+import type { PlayerCore } from './player-core';
+
+declare global {
+  interface Window {
+    /** The list that playback goes on with, and of what kind it is. */
+    __lmrUserQueueTab?: string;
+    __lmrUserQueueItems?: WorkTrack[];
+  }
+}
+
+/** Answers beside a slot of the queue. */
+export const STOP = -1;
+export const REPLAY = -2;
+
+/** Why the next track is asked for: a random track skipped early, any other skip, its end. */
+export type SkipKind = 'early' | 'soft' | 'ended';
+
+/** Which slot follows the current track. May lengthen or replace the queue on the way. */
+export async function nextIndex(core: PlayerCore, kind: SkipKind): Promise<number> {
+  if (!window.LmrRandomQueue?.isRandomLive?.()) return resolveNext(core);
+  const random = window.LmrRandomPage;
+  if (random?.randomNextIndex) return random.randomNextIndex(core, kind);
+  random?.accept?.('random.queue', { reason: 'wrap-block', persist: true, key: 'random-wrap', mixN: 0 });
+  return followingSlot(core) ?? wrapped(core);
+}
+
+export async function resolveNext(core: PlayerCore): Promise<number> {
+  if (window.LmrPlaySlots?.owner?.() === 'random' || window.LmrRandomQueue?.isRandomLive?.()) {
+    return (await window.LmrRandomQueue?.randomNextIndex?.(core, probe, 'soft')) ?? STOP;
+  }
+  const mode = core.getLoopMode();
+  const goesOn = mode === 'keep' || mode === 'list';
+  if (goesOn && sameWork(core.queue[core.index], core.track)) {
+    const following = followingSlot(core);
+    if (following !== null) return following;
+  }
+  const chosen = afterInChosenList(core);
+  if (chosen !== null) return chosen;
+  if (mode === 'once') return STOP;
+  if (mode === 'single') return REPLAY;
+  const following = followingSlot(core);
+  if (following !== null) return following;
+  const tab = window.__lmrUserQueueTab ?? '';
+  probe('queue.next', { reason: 'empty', mode, tab, n: 0, key: 'next' });
+  return wrapped(core);
+}
+
+function followingSlot(core: PlayerCore): number | null {
+  return core.index + 1 < core.queue.length ? core.index + 1 : null;
+}
+
+function wrapped(core: PlayerCore): number {
+  return core.queue.length > 1 ? 0 : REPLAY;
+}
+
+function afterInChosenList(core: PlayerCore): number | null {
+  const list = window.__lmrUserQueueTab ? (window.__lmrUserQueueItems ?? []) : [];
+  if (!list.length) return null;
+  if (list.length === 1) return REPLAY;
+  const at = Math.max(
+    0,
+    list.findIndex(row => sameWork(row, core.track)),
+  );
+  const queued = sameWork(core.queue[core.index], core.track) && core.queue.length === list.length;
+  if (!queued) core.submitQueue(list, at, 'play');
+  return (at + 1) % list.length;
+}

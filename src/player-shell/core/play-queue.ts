@@ -1,0 +1,160 @@
+import { probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import { heldBy } from './held-track';
+import { nextIndex, REPLAY, type SkipKind } from './next-track';
+import { releaseOtaHoldPlay } from './ota-hold';
+import { stateSource } from './play-source';
+import type { PlayerCore } from './player-core';
+import type { LoadOptions, QueueOwner } from './player-types';
+import { idOf } from './player-utils';
+import { writeQueueSnapshot } from './queue-snapshot';
+
+/** A press counts for the play request that follows it within this time. */
+const INTENT_MS = 3000;
+const ARM_NEXT_MS = 400;
+
+/** The slot of a work; the given one when it holds it, since a list may hold a work more than once. */
+function slotOf(queue: readonly WorkTrack[], id: string, preferred: number): number {
+  if (id && idOf(queue[preferred]) === id) return preferred;
+  return id ? queue.findIndex(row => idOf(row) === id) : -1;
+}
+
+export function setQueue(
+  core: PlayerCore,
+  items: WorkTrack[] | null,
+  index: number | undefined,
+  owner: QueueOwner | undefined,
+  submit: boolean,
+): void {
+  const playing = idOf(core.track);
+  if (core._nativeQueueLocked && !submit) {
+    const slot = slotOf(core.queue, playing, core.index);
+    if (slot >= 0) core.index = slot;
+    core.emit('queue', core.queue, core.index);
+    return;
+  }
+  if (owner === 'random') stateSource(core, 'work');
+  const given = typeof index === 'number' ? index : -1;
+  const gate = window.LmrPlaySlots?.gate;
+  core.queue = (gate ? gate(items, given, owner) : items) ?? [];
+  core.index = given;
+  window.LmrCoverColorExtractor?.noteTrack?.(core);
+  core.emit('queue', core.queue, given);
+  writeQueueSnapshot(core);
+  core._nativeQueueLocked = true;
+
+  // A new queue doesn't change what sounds.
+  const slot = slotOf(core.queue, playing, given);
+  if (slot >= 0) core.index = slot;
+  else if (!core.track) core.track = core.queue[given] ?? null;
+  armNextSoon(core);
+}
+
+/** Readies the work after the current one, unless something else happens meanwhile. */
+function armNextSoon(core: PlayerCore): void {
+  const generation = ++core._queueGen;
+  clearTimeout(core._pfNextTimer);
+  core._pfNextTimer = window.setTimeout(() => {
+    core._pfNextTimer = 0;
+    const busy = core._queueGen !== generation || core._cutPending || core._wantOpen || core._loadWantId;
+    if (busy || !core._usingNative || !core._nativePlaying) return;
+    const following = core.queue[core.index + 1];
+    if (idOf(following)) core.engine.armNext(following!);
+  }, ARM_NEXT_MS);
+}
+
+/**
+ * Plays a slot of the queue. The queue may have changed since the finger came down, so a pressed
+ * work is found again by its id.
+ */
+export function playAt(core: PlayerCore, index: number, options: LoadOptions = {}): Promise<boolean> {
+  submitAgain(core, index);
+  const started = core.engine.watchStart(index, options);
+  const playing = playSlot(core, index, options);
+  started();
+  return playing;
+}
+
+/** The engine may hold an older queue, and would go on with that. */
+function submitAgain(core: PlayerCore, index: number): void {
+  if (core.queue.length < 2 || !core.queue[index]) return;
+  core.submitQueue(core.queue, index, window.LmrPlaySlots?.owner?.() ?? 'play');
+  probe('playlist.pick', {
+    reason: 'ok',
+    qN: core.queue.length,
+    trackId: idOf(core.queue[index]),
+    key: 'pick-cut',
+  });
+}
+
+async function playSlot(core: PlayerCore, index: number, options: LoadOptions): Promise<boolean> {
+  if (options.autoplay !== false) releaseOtaHoldPlay();
+  const generation = ++core._playAtGeneration;
+  const standby = window.LmrAudioStandby?.drop?.();
+  const loadWhenFree = async (track: WorkTrack) => {
+    if (standby) await Promise.resolve(standby).catch(() => {});
+    return core._playAtGeneration === generation ? core.load(track, options) : false;
+  };
+
+  const pressed = takeClickIntent(core);
+  const slot = pressed ? slotOf(core.queue, pressed.id, index) : index;
+  if (pressed && slot < 0) return pressed.track ? loadWhenFree(pressed.track) : false;
+  const track = core.queue[slot];
+  if (!track) return false;
+
+  core.index = slot;
+  core.track = track;
+  window.LmrCoverColorExtractor?.noteTrack?.(core);
+  const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
+  if (held === 'stale') return core.engine.reloadFresh(track);
+  if (held === 'fresh') return pressHeld(core, options);
+  return loadWhenFree(track);
+}
+
+/** The engine has the track already: the request acts like the play/pause press. */
+function pressHeld(core: PlayerCore, options: LoadOptions): boolean {
+  if (options.autoplay !== false) core._wantPlaying = true;
+  core._nativeEndedHandled = false;
+  if (core._wantPlaying) {
+    core.toggle();
+    core._startNativePoll();
+  }
+  return core._wantPlaying;
+}
+
+function takeClickIntent(core: PlayerCore): { id: string; track: WorkTrack | null } | null {
+  const { _playWantId: id, _playWantTrack: track, _playWantAt: at } = core;
+  core._playWantId = '';
+  core._playWantTrack = null;
+  core._playWantAt = 0;
+  return id && at && Date.now() - at < INTENT_MS ? { id: String(id), track } : null;
+}
+
+export async function prev(core: PlayerCore): Promise<boolean> {
+  if (!core.queue.length) return false;
+  if (core.queue.length === 1) return core._replayCurrent();
+  return core.playAt(core.index > 0 ? core.index - 1 : core.queue.length - 1);
+}
+
+export async function next(core: PlayerCore): Promise<boolean> {
+  if (!core.queue.length) return false;
+  const asked = Date.now();
+  const kind: SkipKind = window.LmrRandomSkip?.nextKind?.(core) ?? 'soft';
+  const index = await nextIndex(core, kind);
+  const outcome =
+    index === REPLAY ? await core._replayCurrent() : index >= 0 && (await core._advanceTo(index));
+  window.LmrRandomSkipLoad?.noteLoadMs?.(core, Date.now() - asked, outcome);
+  return outcome;
+}
+
+export function advanceTo(core: PlayerCore, index: number): Promise<boolean> {
+  const track = core.queue[index];
+  if (idOf(track)) window.LumoraUserWorks?.recordPlay?.(track!);
+  const playing = core.playAt(index);
+  const generation = core._playAtGeneration;
+  const settled = () => {
+    if (core._playAtGeneration === generation) window.LmrRandomPage?.afterAdvance?.(core);
+  };
+  playing.then(settled, settled).catch(error => console.error('Random listening did not follow', error));
+  return playing;
+}

@@ -1,0 +1,310 @@
+import type { WorkTrack } from '../../kernel/work';
+import type { NativeEngine } from './engine-seam';
+import { bindElement, bindPage, bufferedEnd, getAnalyser, loadHtml, pauseHtml } from './html-engine';
+import { load, switchToHtml } from './load-track';
+import { advanceTo, next, playAt, prev, setQueue } from './play-queue';
+import {
+  isSignedUrlStale,
+  resolvePlayUrl,
+  type SourceSwitch,
+  setPlaybackSource,
+  stateSource,
+} from './play-source';
+import type {
+  LoadMark,
+  LoadOptions,
+  PlaybackSource,
+  PlayerEvents,
+  PlayerState,
+  QueueOwner,
+} from './player-types';
+import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './player-utils';
+import { cycleLoopMode, onTrackEnded, setLoopMode } from './track-end';
+import { pause, replay, seek, seekRatio, toggle } from './transport';
+
+type Listener<Name extends keyof PlayerEvents> = (...args: PlayerEvents[Name]) => void;
+
+/**
+ * The page's one player: what plays, whether it ought to sound, and through which engine. What each
+ * operation does stands in the file of its concern. Fields that begin with "_" are read by other rooms
+ * too; modules that keep marks of their own on the player merge them into this class.
+ */
+export class PlayerCore {
+  /** The track on screen. During a switch the engine may still sound the one before. */
+  track: WorkTrack | null = null;
+  queue: WorkTrack[] = [];
+  index = -1;
+  /** The queue is the user's own recordings. */
+  _queueFromMyRead = false;
+
+  _loopMode: LoopMode = readStoredLoopMode();
+  _stopAfterCurrent = false;
+  _holdEnded = false;
+  _gapEndedAt = 0;
+  _recordLoopForced: 0 | 1 = 0;
+  _loopBeforeRecord: LoopMode | '' = '';
+
+  /** Whether the user wants sound, whatever the engine does at the moment. */
+  _wantPlaying = false;
+  /** Until then a silent engine counts as one that is about to sound. */
+  _keepPlayUntil = 0;
+
+  /** Numbers that void the answers of older requests. */
+  _loadToken = 0;
+  _htmlLoadToken = 0;
+  _playAtGeneration = 0;
+  _queueGen = 0;
+  /** Token of the load whose address is being resolved, 0 for none. */
+  inFlight = 0;
+  _lastLoadMark: { token: number; trackId: string; mark: LoadMark | null } | null = null;
+  _pfNextTimer = 0;
+  /** After the first queue only a submission replaces it. */
+  _nativeQueueLocked = false;
+
+  /** The work under the finger that pressed, for the next `playAt`. */
+  _playWantId = '';
+  _playWantTrack: WorkTrack | null = null;
+  _playWantAt = 0;
+  /** Token of the newest list play; activations with an older one are dropped. */
+  _homeActivateTok = 0;
+
+  playbackSource: PlaybackSource = 'work';
+  /** Source, square share and own take of the address that was loaded last. */
+  _playUrlKind: PlaybackSource = 'work';
+  _squareShareId = 0;
+  _heldTakeId = 0;
+  _myReadTakeId = 0;
+  _myReadTakeByWork: Record<string, number> = {};
+  /** Where the model reading stood when the user went to a recording. */
+  _workTime = 0;
+
+  _htmlTrackId = '';
+  /** The work that failed on the phone's engine and stays on the audio element. */
+  _htmlFallbackFor: string | null = null;
+  _audioCtx: AudioContext | null = null;
+  _mediaSource: MediaElementAudioSourceNode | null = null;
+  _analyser: AnalyserNode | null = null;
+
+  /** What the phone's engine last told. */
+  _usingNative = false;
+  _nativePlaying = false;
+  _nativeTime = 0;
+  _nativeDuration = 0;
+  _nativeBuffered = 0;
+  _nativeReady = false;
+  _nativeUrl = '';
+  _nativeTrackId = '';
+  _engineTrackId = '';
+  _nativeStartedAt = 0;
+  _nativeStartedId = '';
+  _nativeEndedHandled = false;
+  _pendingNativeSeek: number | null = null;
+  _pendingNativeSeekRatio: number | null = null;
+
+  /** The switch to another work; both are written only through `LmrStateWrite`. */
+  _cutPending: 0 | 1 = 0;
+  _loadWantId = '';
+  /** 1 until the engine has followed the last request. */
+  _wantOpen: 0 | 1 = 0;
+
+  readonly engine: NativeEngine;
+  private readonly listeners = new Map<string, readonly Listener<never>[]>();
+
+  constructor(
+    readonly audio: HTMLAudioElement,
+    makeEngine: (core: PlayerCore) => NativeEngine,
+  ) {
+    this.engine = makeEngine(this);
+    bindElement(this);
+    bindPage(this);
+  }
+
+  on<Name extends keyof PlayerEvents>(event: Name, listener: Listener<Name>): this {
+    this.listeners.set(event, [...(this.listeners.get(event) ?? []), listener as Listener<never>]);
+    return this;
+  }
+
+  off<Name extends keyof PlayerEvents>(event: Name, listener: Listener<Name>): this {
+    const rest = this.listeners.get(event)?.filter(other => other !== (listener as Listener<never>));
+    if (rest) this.listeners.set(event, rest);
+    return this;
+  }
+
+  /** Calls those who listen as the event begins. One that throws doesn't keep it from the others. */
+  emit<Name extends keyof PlayerEvents>(event: Name, ...args: PlayerEvents[Name]): void {
+    for (const listener of this.listeners.get(event) ?? []) {
+      try {
+        (listener as unknown as Listener<Name>)(...args);
+      } catch (error) {
+        console.error(`A listener of the player's ${event} failed`, error);
+      }
+    }
+  }
+
+  // Queue
+
+  /** Once there is a queue this only points at the current track; `submitQueue` replaces the queue. */
+  setQueue(items: WorkTrack[] | null, index?: number, owner?: QueueOwner, submit = false): void {
+    setQueue(this, items, index, owner, submit);
+  }
+  submitQueue(items: WorkTrack[] | null, index?: number, owner?: QueueOwner): void {
+    setQueue(this, items, index, owner, true);
+  }
+  playAt(index: number, options?: LoadOptions): Promise<boolean> {
+    return playAt(this, index, options);
+  }
+  prev(): Promise<boolean> {
+    return prev(this);
+  }
+  next(): Promise<boolean> {
+    return next(this);
+  }
+  _advanceTo(index: number): Promise<boolean> {
+    return advanceTo(this, index);
+  }
+
+  // Loading
+
+  load(track: WorkTrack | null, options?: LoadOptions): Promise<boolean> {
+    return load(this, track, options);
+  }
+  _loadHtml(track: WorkTrack, url: string, token: number, autoplay: boolean): Promise<boolean> {
+    return loadHtml(this, track, url, token, autoplay);
+  }
+  _switchToHtml(track: WorkTrack, url: string, token: number, autoplay: boolean, reason?: string) {
+    return switchToHtml(this, track, url, token, autoplay, reason);
+  }
+  _resolvePlayUrl(track: WorkTrack): Promise<string> {
+    return resolvePlayUrl(this, track);
+  }
+  _isSignedUrlStale(track: WorkTrack | null): boolean {
+    return isSignedUrlStale(this, track);
+  }
+
+  // Source
+
+  getPlaybackSource(): 'work' | 'myRead' {
+    return this.playbackSource === 'myRead' ? 'myRead' : 'work';
+  }
+  /** Changes what the current work plays, and goes on with it. */
+  setPlaybackSource(source: PlaybackSource, how?: SourceSwitch): Promise<boolean> {
+    return setPlaybackSource(this, source, how);
+  }
+  /** Every way into playback says first what it is about to play. */
+  stateSource(source: PlaybackSource): void {
+    stateSource(this, source);
+  }
+
+  // Transport
+
+  pause(): Promise<void> {
+    return pause(this);
+  }
+  /** The play/pause press. */
+  toggle(): void {
+    toggle(this);
+  }
+  seek(seconds: number): void {
+    seek(this, seconds);
+  }
+  seekRatio(ratio: number): void {
+    seekRatio(this, ratio);
+  }
+  _replayCurrent(): Promise<boolean> {
+    return replay(this);
+  }
+  _pauseHtml(): void {
+    pauseHtml(this);
+  }
+  wantsPlaying(): boolean {
+    return this._wantPlaying;
+  }
+  resumeIfWanted(): void {
+    this.engine.resumeIfWanted();
+  }
+
+  // Track end and loop mode
+
+  _onTrackEnded(): void {
+    onTrackEnded(this);
+  }
+  requestStopAfterCurrent(): void {
+    this._stopAfterCurrent = true;
+  }
+  clearStopAfterCurrent(): void {
+    this._stopAfterCurrent = false;
+  }
+  /** While held, the end of a track does nothing. */
+  setHoldEnded(on: boolean): void {
+    this._holdEnded = Boolean(on);
+  }
+  getLoopMode(): LoopMode {
+    return this._loopMode || 'list';
+  }
+  getLoopMeta(): LoopRow {
+    return LOOP_META[this.getLoopMode()] ?? LOOP_META.list;
+  }
+  setLoopMode(mode: LoopMode): LoopMode {
+    return setLoopMode(this, mode);
+  }
+  cycleLoopMode(): LoopMode {
+    return cycleLoopMode(this);
+  }
+
+  // The phone's engine
+
+  _nativePlug() {
+    return this.engine.plug();
+  }
+  _startNativePoll(): void {
+    this.engine.startPoll();
+  }
+  _engineQueueTrack(): WorkTrack | null {
+    return this.engine.soundingTrack();
+  }
+  _setUsingNative(on: boolean): void {
+    this._usingNative = on;
+  }
+  tryAdoptNativeSession(): Promise<boolean> {
+    return this.engine.adoptSession();
+  }
+  syncNativeChrome(chrome?: { track?: WorkTrack | null; favorited?: boolean }): void {
+    this.engine.syncChrome(chrome);
+  }
+  getNativePcm() {
+    return this.engine.pcm();
+  }
+
+  // What others see
+
+  /** The sound of the audio element, for those who draw it; null when it can't be had. */
+  getAnalyser(): AnalyserNode | null {
+    return getAnalyser(this);
+  }
+  getState(): PlayerState {
+    const { queue, index, audio } = this;
+    if (this._usingNative) {
+      return {
+        track: this.engine.soundingTrack(),
+        queue: [...queue],
+        index,
+        currentTime: this._nativeTime,
+        duration: this._nativeDuration,
+        buffered: this._nativeBuffered,
+        playing: this._nativePlaying,
+        startedAt: this._nativeStartedAt,
+        startedId: this._nativeStartedId,
+        src: this._nativeUrl,
+      };
+    }
+    return {
+      track: this.track,
+      queue: [...queue],
+      index,
+      currentTime: audio.currentTime || 0,
+      duration: audio.duration || 0,
+      buffered: bufferedEnd(audio),
+      playing: audio.hasAttribute('src') && !audio.paused,
+    };
+  }
+}

@@ -1,0 +1,60 @@
+import type { WorkTrack } from '../../kernel/work';
+import type { NativeEngine } from './engine-seam';
+import { PlayerCore } from './player-core';
+import {
+  formatTime,
+  isNativeEngineFlagOn,
+  LOOP_META,
+  type LoopMode,
+  type LoopRow,
+  trackArtworkUrl,
+} from './player-utils';
+
+/** The way to the page's one player. Also the part `shell.playerCore`. */
+export interface PlayerFacade {
+  /** The first call makes the player and needs the audio element; without one it throws. */
+  getCore(audio?: HTMLAudioElement | null): PlayerCore;
+  formatTime(seconds?: number): string;
+  trackArtworkUrl(track: WorkTrack | null | undefined): string;
+  LOOP_META: Record<LoopMode, LoopRow>;
+  usesNativeEngine(): boolean;
+  isNativeEngineFlagOn(): boolean;
+  /** Zeros before there is a player. */
+  readClock(): { currentTime: number; duration: number };
+}
+
+declare global {
+  interface Window {
+    LmrPlayerCore?: PlayerFacade;
+  }
+}
+
+let core: PlayerCore | null = null;
+
+/** The player if it has been made. */
+export function currentCore(): PlayerCore | null {
+  return core;
+}
+
+export function installPlayerCore(makeEngine: (core: PlayerCore) => NativeEngine): void {
+  core = null;
+  const facade: PlayerFacade = {
+    getCore(audio) {
+      if (core) return core;
+      if (!audio) throw new Error('LmrPlayerCore requires audio element on first init');
+      core = new PlayerCore(audio, makeEngine);
+      return core;
+    },
+    formatTime,
+    trackArtworkUrl,
+    LOOP_META,
+    usesNativeEngine: () => core?._usingNative ?? false,
+    isNativeEngineFlagOn,
+    readClock() {
+      const { currentTime = 0, duration = 0 } = core?.getState() ?? {};
+      return { currentTime, duration };
+    },
+  };
+  window.LmrPlayerCore = facade;
+  window.LmrShellDoor?.register('shell.playerCore', facade);
+}

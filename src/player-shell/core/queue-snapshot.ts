@@ -1,0 +1,93 @@
+import { nativePlugin } from '../../kernel/native-bridge';
+import { readJson, removeStored, writeText } from '../../kernel/storage';
+import { sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import type { PlayerCore } from './player-core';
+import { expirySeconds, idOf, isNativeEngineFlagOn, type LoopMode, wholeNumber } from './player-utils';
+
+const SNAPSHOT_KEY = 'lmr_native_queue_v1';
+
+/** One work as the phone's engine needs it to go on while the page sleeps. */
+export interface QueueSnapshotRow extends WorkTrack {
+  expiresAt: number;
+}
+
+export interface QueueSnapshot {
+  v: 1;
+  index: number;
+  loop: LoopMode;
+  trackId: string;
+  url: string;
+  position: number;
+  queue: QueueSnapshotRow[];
+  randomLive: boolean;
+}
+
+type SourceRow = WorkTrack & { genre?: string };
+
+function compactTrack(track: SourceRow): QueueSnapshotRow | null {
+  if (!idOf(track) && !track.playback_url) return null;
+  const row = {
+    id: track.id as WorkId,
+    title: track.title ?? '',
+    full_title: track.full_title ?? '',
+    artist: track.artist ?? '',
+    genre_name: track.genre_name || track.genre || '',
+    author_name: track.author_name ?? '',
+    collection_name: track.collection_name ?? '',
+    book_name: track.book_name ?? '',
+    cover_url: track.cover_url ?? '',
+    player_cover_url: track.player_cover_url ?? '',
+    duration_label: track.duration_label ?? '',
+    cid: wholeNumber(track.cid),
+    zid: wholeNumber(track.zid),
+    sid: wholeNumber(track.sid),
+    gid: wholeNumber(track.gid),
+  } as QueueSnapshotRow;
+  const url = track.playback_url;
+  if (url && !/follow-read/i.test(url)) window.LmrStateWrite?.playbackUrl(row, url);
+  window.LmrStateWrite?.playbackExpires(row, expirySeconds(track._audioExpiresAt));
+  return row;
+}
+
+function snapshotOf(core: PlayerCore): QueueSnapshot {
+  return {
+    v: 1,
+    index: core.index,
+    loop: core.getLoopMode(),
+    trackId: idOf(core.track),
+    url: core._nativeUrl,
+    position: core._nativeTime,
+    queue: core.queue.map(compactTrack).filter(row => row !== null),
+    randomLive: Boolean(window.LmrRandomPage?.isRandomLive?.()),
+  };
+}
+
+/** Keeps the queue for a restart, and hands it to the phone's engine. */
+export function writeQueueSnapshot(core: PlayerCore): void {
+  if (!isNativeEngineFlagOn()) return;
+  const snapshot = snapshotOf(core);
+  writeText(SNAPSHOT_KEY, JSON.stringify(snapshot));
+  const engine = nativePlugin('LumoraPlayback', 'setQueueSnapshot');
+  if (!engine) return;
+
+  const current = snapshot.queue[core.index];
+  if (core._nativeUrl && current && sameWork(current, core.track)) {
+    window.LmrStateWrite?.playbackUrl(current, core._nativeUrl);
+    window.LmrStateWrite?.playbackExpires(current, expirySeconds(core.track?._audioExpiresAt));
+  }
+  const queue = { json: JSON.stringify(snapshot) };
+  const sent = engine.submitQueue ? engine.submitQueue(queue) : engine.setQueueSnapshot(queue);
+  sent.catch(() => {});
+}
+
+export function readQueueSnapshot(): QueueSnapshot | null {
+  const isSnapshot = (value: unknown) => {
+    const found = value as Partial<QueueSnapshot> | null;
+    return found?.v === 1 && Array.isArray(found.queue);
+  };
+  return readJson<QueueSnapshot | null>(SNAPSHOT_KEY, null, isSnapshot);
+}
+
+export function clearQueueSnapshot(): void {
+  removeStored(SNAPSHOT_KEY);
+}

@@ -1,0 +1,137 @@
+import { type Held, heldBy } from './held-track';
+import { isIgnorableStart, startError } from './html-engine';
+import { releaseOtaHoldPlay } from './ota-hold';
+import type { PlayerCore } from './player-core';
+
+/** How long an engine that was told to play may stay silent before it shows as paused. */
+export const START_GRACE_MS = 1600;
+
+const UNPLAYABLE = '无法播放';
+
+export function wantSound(core: PlayerCore): void {
+  core._wantPlaying = true;
+  core._keepPlayUntil = Date.now() + START_GRACE_MS;
+}
+
+export async function pause(core: PlayerCore): Promise<void> {
+  core._wantPlaying = false;
+  if (!core._usingNative) {
+    core._pauseHtml();
+    return;
+  }
+  core._nativePlaying = false;
+  core.emit('playstate', false);
+  await core.engine
+    .plug()
+    ?.pause?.()
+    .catch(() => {});
+}
+
+function isSounding(core: PlayerCore): boolean {
+  return core._usingNative ? core._nativePlaying : core.audio.hasAttribute('src') && !core.audio.paused;
+}
+
+/** What the second player of random listening sounds must not be loaded again. */
+function heldNow(core: PlayerCore): Held {
+  const standby = window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.();
+  return core._usingNative && standby ? 'fresh' : heldBy(core, core.track);
+}
+
+export function toggle(core: PlayerCore): void {
+  if (isSounding(core)) {
+    core.pause();
+    return;
+  }
+  releaseOtaHoldPlay();
+  if (core._usingNative && !core.engine.plug()) return;
+  if (!core.track && !core._usingNative) return;
+
+  wantSound(core);
+  const { track } = core;
+  const held = heldNow(core);
+  if (held === 'fresh' || !track) {
+    startHeld(core);
+    return;
+  }
+  // A load whose address is still on its way starts by itself.
+  if (core.inFlight && core.inFlight === core._loadToken) return;
+  if (held === 'stale' && core._usingNative) core.engine.reloadFresh(track).catch(() => {});
+  else core.load(track, { force: true, autoplay: true });
+}
+
+async function startHeld(core: PlayerCore): Promise<boolean> {
+  const plug = core._usingNative ? core.engine.plug() : null;
+  try {
+    if (plug) {
+      await plug.play?.();
+      core._startNativePoll();
+    } else await core.audio.play();
+    return true;
+  } catch (error) {
+    const message = plug ? (error as Error)?.message || UNPLAYABLE : startError(error, UNPLAYABLE);
+    if (plug || !isIgnorableStart(error)) core.emit('error', message);
+    return false;
+  }
+}
+
+/** Plays the current track from its start. */
+export async function replay(core: PlayerCore): Promise<boolean> {
+  const { track } = core;
+  core._wantPlaying = true;
+  if (core._usingNative) {
+    core._nativeEndedHandled = false;
+    core._nativeTime = 0;
+  }
+  const plug = core.engine.plug();
+  const missing = core._usingNative && !plug;
+  const held = missing ? 'no' : heldNow(core);
+  if (held !== 'fresh') return track ? core.load(track, { force: true }) : false;
+  if (!core._usingNative) core.audio.currentTime = 0;
+  else {
+    try {
+      await plug?.seek?.({ seconds: 0 });
+    } catch (error) {
+      core.emit('error', (error as Error)?.message || UNPLAYABLE);
+      return false;
+    }
+  }
+  return startHeld(core);
+}
+
+function known(duration: number): boolean {
+  return Number.isFinite(duration) && duration > 0;
+}
+
+function clamp(value: number, most: number): number {
+  return Math.min(Math.max(value, 0), most);
+}
+
+export function seek(core: PlayerCore, time: number): void {
+  const wanted = Number(time) || 0;
+  if (!core._usingNative) {
+    const { audio } = core;
+    if (!known(audio.duration)) return;
+    audio.currentTime = clamp(wanted, audio.duration);
+    core.emit('seek', audio.currentTime, audio.duration);
+    return;
+  }
+  let seconds = wanted;
+  core._nativeEndedHandled = false;
+  if (known(core._nativeDuration)) {
+    seconds = clamp(wanted, core._nativeDuration);
+    core._pendingNativeSeek = null;
+    core._nativeTime = seconds;
+    core.emit('seek', seconds, core._nativeDuration);
+  } else core._pendingNativeSeek = wanted;
+  core.engine
+    .plug()
+    ?.seek?.({ seconds })
+    .catch(() => {});
+}
+
+export function seekRatio(core: PlayerCore, ratio: number): void {
+  const part = clamp(Number(ratio) || 0, 1);
+  const duration = core._usingNative ? core._nativeDuration : core.audio.duration;
+  if (known(duration)) seek(core, part * duration);
+  else if (core._usingNative) core._pendingNativeSeekRatio = part;
+}

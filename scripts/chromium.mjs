@@ -18,8 +18,9 @@ function canRun(path) {
  * @returns {string | undefined}
  */
 export function findChromium() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
+  const { CHROMIUM, PATH = '' } = process.env;
+  if (CHROMIUM) return canRun(CHROMIUM) ? CHROMIUM : undefined;
+  const folders = PATH.split(delimiter).filter(Boolean);
   return NAMES.flatMap(name => folders.map(folder => join(folder, name))).find(canRun);
 }
 

@@ -37,7 +37,7 @@ function missingForBrowser() {
 function installBrowser() {
   const missing = missingForBrowser();
   if (!missing.length) return;
-  const canInstall = process.getuid?.() === 0 && existsSync('/usr/bin/apt-get');
+  const canInstall = process.getuid?.() === 0 && existsSync('/usr/bin/apt-get') && !process.env.CHROMIUM;
   if (canInstall) {
     console.log(`Installing the Debian packages ${missing.join(' and ')} …`);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };

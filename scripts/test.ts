@@ -4,23 +4,28 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { build } from './build';
 
 const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const scratch = await mkdtemp(join(tmpdir(), 'lumora-test-'));
-const dist = join(ROOT, 'dist');
+const dist = join(scratch, 'dist');
 const results = join(scratch, 'results.json');
-
-/** Each is a command of its own, so that they share the processor's cores. */
-const CHECKS: Record<string, string[]> = {
-  types: ['tsc', '--noEmit'],
-  'format and lint': ['biome', 'check', '--diagnostic-level=error', '.'],
-  build: ['tsx', 'scripts/build.ts'],
-};
 
 interface Outcome {
   failed: boolean;
   output: string;
 }
+
+/** They share the processor's cores. */
+const CHECKS: Record<string, () => Promise<Outcome>> = {
+  types: () => run(['tsc', '--noEmit']),
+  'format and lint': () => run(['biome', 'check', '--diagnostic-level=error', '.']),
+  build: () =>
+    build({ outdir: dist }).then(
+      () => ({ failed: false, output: '' }),
+      error => ({ failed: true, output: String(error) }),
+    ),
+};
 
 function run(command: string[], { live = false } = {}): Promise<Outcome> {
   const [name, ...args] = command;
@@ -41,9 +46,9 @@ function run(command: string[], { live = false } = {}): Promise<Outcome> {
 async function runChecks(): Promise<string[]> {
   const failures: string[] = [];
   await Promise.all(
-    Object.entries(CHECKS).map(async ([name, command]) => {
+    Object.entries(CHECKS).map(async ([name, check]) => {
       const started = performance.now();
-      const { failed, output } = await run(command);
+      const { failed, output } = await check();
       const seconds = ((performance.now() - started) / 1000).toFixed(1);
       console.log(`${failed ? '✗' : '✓'} ${name} (${seconds} s)`);
       if (!failed) return;

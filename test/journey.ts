@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import { type DevServer, startServer } from '../dev/server/server.ts';
+import { shellScript } from '../dev/shell/routes.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium.mjs';
 import { ErrorWatch } from './error-watch.ts';
 
@@ -17,6 +18,8 @@ export interface AppOptions {
   /** The sample account that is signed in: "demo" or "demo2". */
   user?: string;
   dark?: boolean;
+  /** Inside the stand-in of the native shell; `window.__shell` is the hand on the phone. */
+  shell?: boolean;
   /** Page below the app's root. */
   path?: string;
 }
@@ -79,6 +82,9 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     errors.check();
   });
 
+  if (options.shell) {
+    await context.addInitScript(`if (window === top && origin !== 'null') { ${await shellScript()} }`);
+  }
   const page = await context.newPage();
   await page.goto(`${server.url}/lumora/${options.path ?? ''}`);
   return { page, server, errors, picture: name => keepPicture(page, name) };

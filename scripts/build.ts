@@ -94,8 +94,13 @@ async function scriptEntries(): Promise<Record<string, string>> {
 }
 
 async function buildPages(outdir: string, dev: boolean, liveReload: boolean): Promise<void> {
-  const compile = async (file: string) => {
-    const built = await esbuild.build({ ...common(dev), entryPoints: [join(SOURCE, file)], write: false });
+  const compile = async (file: string, run: string) => {
+    const contents = `import { ${run} } from './${file}'; ${run}();`;
+    const built = await esbuild.build({
+      ...common(dev),
+      stdin: { contents, resolveDir: SOURCE },
+      write: false,
+    });
     return built.outputFiles![0]!.text.trim();
   };
   await Promise.all(

@@ -2,9 +2,10 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 const INCLUDE = /^([ \t]*)<!-- include (\S+) -->/gm;
-const SCRIPT = /<!-- script (\S+) -->/g;
+const SCRIPT = /<!-- script (\S+) (\S+) -->/g;
 
-export type CompileScript = (path: string) => Promise<string>;
+/** Compiles a script that calls one function of a module. */
+export type CompileScript = (path: string, run: string) => Promise<string>;
 
 /** Joins a page from its rooms: `<!-- include room/part.html -->`, paths from the source folder. */
 export async function joinMarkup(source: string, path: string): Promise<string> {
@@ -18,9 +19,9 @@ export async function joinMarkup(source: string, path: string): Promise<string> 
   return text.replace(INCLUDE, () => parts.shift()!);
 }
 
-/** Puts small scripts into the page itself: `<!-- script boot/app-page/hold.ts -->`. */
+/** Puts small scripts into the page itself, by module and function: `<!-- script boot/app-page/early-look.ts applyEarlyLook -->`. */
 export async function inlineScripts(page: string, compile: CompileScript): Promise<string> {
-  const scripts = await Promise.all([...page.matchAll(SCRIPT)].map(([, file]) => compile(file!)));
+  const scripts = await Promise.all([...page.matchAll(SCRIPT)].map(([, file, run]) => compile(file!, run!)));
   return page.replace(
     SCRIPT,
     () => `<script>${scripts.shift()!.replace(/<\/script/gi, '<\\/script')}</script>`,

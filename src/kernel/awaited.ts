@@ -11,12 +11,17 @@ import type { WorkTrack } from './work';
 
 declare global {
   interface Window {
-    LMR_CONTENT_IMAGES?: Record<string, string>;
-    LMR_CONTENT_FONTS?: { zhuokai?: string; dakai?: string };
-    /** The user as the page was delivered with. */
     /** The revision of the running bundle. */
     __LMR_OTA_REVISION__?: string;
     LmrContentApp?: { switchTab?(tab: string): unknown };
+    LmrHomeShell?: {
+      /** Whether every part of the first screen has painted, or found that it has nothing to paint. */
+      homeModulesSettled?(): boolean;
+      prefetchMore?(): void;
+    };
+    LmrMomentsDoor?: PartRegistry;
+    /** Lifts the visible composer above the keyboard. */
+    __lmrApplyComposerLift?: (trigger: string) => void;
     /** One step back within the message and social pages. */
     goBack?: (fromPop?: boolean) => void;
     LmrLyricNextPrefetch?: { keepUrl?(url: string): boolean };

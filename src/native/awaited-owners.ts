@@ -102,31 +102,6 @@ declare global {
       releaseNativePlayerSheet?(force?: boolean): unknown;
       scheduleReleaseNativePlayerSheet?(force?: boolean): void;
     };
-    LmrNativeSplash?: {
-      scheduleHideSplashWhenHomeReady?(): void;
-      revealHomeAfterPaint?(): void;
-      pingHomeReady?(): void;
-      scheduleProfileRefreshEnter?(): void;
-    };
-    LmrNativeNav?: { serverPageUrl?(path: string): string; bindNativeLinkNavigation?(): void };
-    LmrNativeNotify?: {
-      notificationPermissionState?(): Promise<{ enabled: boolean; noApi: boolean }>;
-      openNotificationSettings?(): Promise<boolean>;
-    };
-    LmrNativeShare?: {
-      shareWorkUrl?(id: number | string): string;
-      shareLandingUrl?(id: number | string): string;
-      copyText?(text: string): Promise<boolean>;
-      shareToWeChat?(url: string): Promise<boolean>;
-      savePdf?(name: string, base64: string): Promise<boolean>;
-      sharePdfToWeChat?(name: string, base64: string): Promise<boolean>;
-      exportAudio?(options: {
-        url: string;
-        name?: string;
-        mode?: 'save' | 'wechat';
-        headers?: Record<string, string>;
-      }): Promise<boolean>;
-    };
     LmrNativeFollowRead?: { followReadRecBundle?(): FollowReadRecorder };
     LumoraNativePlayer?: object;
   }

@@ -6,6 +6,7 @@ import { onceHistoryRests, pushEntry, stepBack } from '../kernel/history-steps';
 import { onNative } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText, removeStored, writeText } from '../kernel/storage';
+import { throwLater } from '../kernel/throw-later';
 
 /** Hides the layer, and touches neither the stack nor the history. */
 type Closer = () => void;
@@ -58,10 +59,8 @@ function runCloser({ key, closer }: Entry): void {
   try {
     closer();
   } catch (error) {
-    // The layer counts as closed, and the crash log hears of it.
-    setTimeout(() => {
-      throw error;
-    });
+    // The layer counts as closed all the same.
+    throwLater(error);
   }
 }
 

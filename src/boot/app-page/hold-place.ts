@@ -1,0 +1,55 @@
+/** Lets the first paint already show the tab and the home category that the user comes back to. */
+import { isNativeApp } from '../../kernel/native-bridge';
+import { readText } from '../../kernel/storage';
+
+const TABS = ['moments', 'discover', 'profile'];
+const CATEGORIES = ['recommend', 'video', 'genre', 'author', 'collection', 'type', 'ancient', 'tingdan'];
+
+const root = document.documentElement;
+
+function heldTab(): string {
+  const inAddress = location.hash.slice(1);
+  const tab = TABS.includes(inAddress) ? inAddress : readText('lmr_web_tab', '', 'session');
+  const allowed = tab !== 'moments' || window.LMR_SERVER_BOOT?.isLoggedIn;
+  return allowed && TABS.includes(tab) ? tab : '';
+}
+
+function holdTab(): void {
+  root.classList.add('lmr-web');
+  const tab = heldTab();
+  if (!tab) return;
+  root.classList.add('lmr-web-tab-hold');
+  root.dataset.lmrWebTab = tab;
+}
+
+function holdCategory(): void {
+  const category =
+    new URLSearchParams(location.search).get('page') || readText('lmr_home_cat', '', 'session');
+  const isMember = root.classList.contains('lmr-logged-in');
+  const at = CATEGORIES.filter(name => isMember || name !== 'video').indexOf(category);
+  if (at < 1) return;
+  root.classList.add('lmr-home-cat-hold');
+  root.dataset.lmrHomeCat = category;
+  root.style.setProperty('--lmr-home-cat-x', `${-100 * at}%`);
+}
+
+export function holdPlace(): void {
+  if (readText('lmr_ota_skip_splash', '', 'session') === '1') root.classList.add('lmr-ota-refresh-hold');
+  if (!isNativeApp()) holdTab();
+  holdCategory();
+}
+
+function markHeld(selector: string, attribute: string, held: string | undefined): void {
+  if (!held) return;
+  for (const button of document.querySelectorAll(selector)) {
+    button.classList.toggle('is-active', button.getAttribute(attribute) === held);
+  }
+}
+
+export function markHeldCategory(): void {
+  markHeld('.home-category-item', 'data-home-page', root.dataset.lmrHomeCat);
+}
+
+export function markHeldTab(): void {
+  markHeld('.bottom-nav-item', 'data-tab', root.dataset.lmrWebTab);
+}

@@ -1,0 +1,107 @@
+/** The shell's first page. It asks for consent once, and from then on only opens the app. */
+import { neededElement } from '../kernel/element';
+import {
+  hasBridge,
+  isNativeBridge,
+  listedPluginNames,
+  lookUpPlugin,
+  nativePlugin,
+} from '../kernel/native-bridge';
+import { oncePageParsed } from '../kernel/once-page-parsed';
+import { writeText } from '../kernel/storage';
+import { reportBoot } from './boot-probe';
+import { bindGate, closeGate, hasConsent, isGateOpen, openGate } from './privacy-gate';
+
+const ENTRY_KEY = 'lmrBootFrom';
+const NAMES_LENGTH = 240;
+
+const error = () => neededElement('boot-error');
+
+async function drawUnderStatusBar(): Promise<void> {
+  const bar = nativePlugin('LumoraStatusBar', 'overlay');
+  await bar?.overlay();
+  await bar?.setLightIcons?.({ light: false });
+}
+
+function hideSplash(): void {
+  nativePlugin('Splash', 'hide')
+    ?.hide({ fadeMs: 0 })
+    .catch(() => {});
+}
+
+function showSplash(): void {
+  nativePlugin('Splash', 'show')
+    ?.show({ autoHide: false, fadeMs: 0 })
+    .catch(() => {});
+}
+
+function fail(): void {
+  hideSplash();
+  error().querySelector('p')!.textContent = '进入应用失败，请完全退出后再打开';
+  error().hidden = false;
+}
+
+type Lookup = ReturnType<typeof findBoot>;
+const findBoot = () => lookUpPlugin('LumoraBoot', 'openLivingRoom');
+
+function describeLack({ via, lacking, registerError }: Lookup) {
+  return {
+    hasCap: hasBridge() ? 1 : 0,
+    via,
+    hasBoot: lacking ? 1 : 0,
+    hasOpen: 0,
+    plugKeys: listedPluginNames().join(',').slice(0, NAMES_LENGTH),
+    typeOpen: lacking ? typeof (lacking as { openLivingRoom?: unknown }).openLivingRoom : 'missing',
+    ...(registerError && { regErr: registerError }),
+  };
+}
+
+async function enterApp(): Promise<void> {
+  const found = findBoot();
+  if (!found.plugin) {
+    reportBoot('privacy-gate.accept', { reason: 'no-boot', ...describeLack(found) });
+    fail();
+    return;
+  }
+  error().hidden = true;
+  closeGate();
+  showSplash();
+  writeText(ENTRY_KEY, 'privacy', 'session');
+  try {
+    await found.plugin.openLivingRoom();
+  } catch (cause) {
+    const err = String((cause as Error)?.message ?? cause);
+    reportBoot('privacy-gate.accept', { reason: 'open-fail', err });
+    fail();
+  }
+}
+
+function acceptAndEnter(): void {
+  const { plugin, via } = findBoot();
+  if (plugin) reportBoot('privacy-gate.accept', { reason: 'ok', via, hasOpen: 1 });
+  void enterApp();
+}
+
+async function boot(): Promise<void> {
+  error().hidden = true;
+  if (!isNativeBridge()) {
+    location.replace(window.LMR_APP_CONFIG!.remoteUrl);
+    return;
+  }
+  if (await hasConsent()) {
+    if (isGateOpen()) reportBoot('privacy-gate.skip', { reason: 'gate-still-on' });
+    void enterApp();
+    return;
+  }
+  openGate();
+  hideSplash();
+}
+
+export function startBootPage(): void {
+  drawUnderStatusBar().catch(() => {});
+  oncePageParsed(() => {
+    bindGate(acceptAndEnter);
+    neededElement('boot-retry').addEventListener('click', boot);
+    void boot();
+  });
+}

@@ -1,0 +1,51 @@
+export interface Colour {
+  r: number;
+  g: number;
+  b: number;
+}
+
+const LIGHT = 140;
+
+export const luminance = ({ r, g, b }: Colour): number => 0.299 * r + 0.587 * g + 0.114 * b;
+
+export const isLightColour = (colour: Colour): boolean => luminance(colour) >= LIGHT;
+
+/** Reads "rgb(…)", "rgba(…)" and hex colours. The alpha doesn't count. */
+export function parseColour(text: string): Colour | null {
+  const channels = /rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/i.exec(text);
+  if (channels) return { r: +channels[1]!, g: +channels[2]!, b: +channels[3]! };
+  const digits = /^#?([0-9a-f]{6}|[0-9a-f]{3})$/i.exec(text.trim())?.[1];
+  if (!digits) return null;
+  const hex = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
+  const [r, g, b] = [0, 2, 4].map(at => Number.parseInt(hex.slice(at, at + 2), 16));
+  return { r: r!, g: g!, b: b! };
+}
+
+/** The average colour of a picture's top strip; null when it isn't there yet or may not be read. */
+export function topColour(image: HTMLImageElement): Colour | null {
+  const width = image.naturalWidth || image.width;
+  const height = image.naturalHeight || image.height;
+  if (!width || !height) return null;
+  const canvas = new OffscreenCanvas(16, 8);
+  const brush = canvas.getContext('2d', { willReadFrequently: true })!;
+  const strip = Math.max(1, Math.round(height * 0.18));
+  try {
+    brush.drawImage(image, 0, 0, width, strip, 0, 0, 16, 8);
+    return average(brush.getImageData(0, 0, 16, 8).data);
+  } catch {
+    return null;
+  }
+}
+
+function average(pixels: Uint8ClampedArray): Colour | null {
+  const sum = { r: 0, g: 0, b: 0 };
+  let count = 0;
+  for (let at = 0; at < pixels.length; at += 4) {
+    if (pixels[at + 3]! < 16) continue;
+    sum.r += pixels[at]!;
+    sum.g += pixels[at + 1]!;
+    sum.b += pixels[at + 2]!;
+    count++;
+  }
+  return count ? { r: sum.r / count, g: sum.g / count, b: sum.b / count } : null;
+}

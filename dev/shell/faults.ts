@@ -9,6 +9,11 @@ const KEY = 'lumora-phone-faults';
 export class Faults {
   private readonly faults: Record<string, Fault>;
 
+  /** An app that starts anew finds its session storage empty, but the phone is the same. */
+  static keepAlone(store: Storage): void {
+    for (const key of Object.keys(store)) if (key !== KEY) store.removeItem(key);
+  }
+
   constructor(private readonly store: Storage) {
     this.faults = JSON.parse(store.getItem(KEY) ?? '{}');
   }

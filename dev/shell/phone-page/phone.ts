@@ -4,7 +4,7 @@ import { Faults } from '../faults';
 import { Phone } from '../phone';
 import { PLUGIN_NAMES, type Shell } from '../shell';
 
-const START_PAGE = '/lumora/index.html';
+const START_PAGE = '/lumora/boot.html';
 /** The server leaves this browser's app without answers while the cookie stands. */
 const OFFLINE_COOKIE = 'lumora-phone-offline';
 const CASE_HEIGHT = 912;
@@ -52,7 +52,8 @@ function power(): void {
 
 function start(): void {
   phone.engine.stop();
-  phone.change({ splash: false, overlay: false, lightIcons: true, outside: '' });
+  Faults.keepAlone(sessionStorage);
+  phone.change({ splash: true, splashFadeMs: 0, overlay: false, lightIcons: true, outside: '' });
   frame.src = START_PAGE;
 }
 

@@ -7,6 +7,7 @@ import { libraryRoutes } from './library';
 import { logRoutes } from './logs';
 import { lyricRoutes } from './lyrics';
 import { pictureRoutes } from './pictures';
+import { splashRoutes } from './splash';
 import { syncRoutes } from './sync';
 
 /** Every room's routes, in the order in which they are registered. */
@@ -20,4 +21,5 @@ export const rooms: Room[] = [
   lyricRoutes,
   libraryRoutes,
   syncRoutes,
+  splashRoutes,
 ];

@@ -1,0 +1,58 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp } from './journey.ts';
+
+const gate = (page: Page) => page.getByRole('dialog', { name: '使用条款和隐私政策' });
+const phoneState = (page: Page) => page.evaluate(() => ({ ...window.__shell!.phone.state }));
+
+/** The splash is gone and the page is drawn under white status icons. */
+async function seeHome(page: Page): Promise<void> {
+  await page.waitForURL('**/index.html');
+  await page.getByRole('button', { name: '首页' }).waitFor();
+  await page.waitForFunction(() => window.__lmrSplashClosed);
+  await expect.poll(() => phoneState(page)).toMatchObject({ splash: false, overlay: true, lightIcons: true });
+}
+
+test('the first start asks for consent, later ones go straight to the home page', async () => {
+  const { page, server, picture } = await openApp({ shell: true, path: 'boot.html' });
+  await gate(page).waitFor();
+  await picture('consent');
+  await page.getByRole('button', { name: '暂不使用' }).click();
+  expect((await phoneState(page)).outside).toContain('退出');
+  await page.getByRole('button', { name: '我同意' }).click();
+  await seeHome(page);
+  await picture('home-in-shell');
+
+  // The phone's own store remembers it when the page's storage is emptied.
+  await page.evaluate(() => localStorage.clear());
+  await page.goto(`${server.url}/lumora/boot.html`);
+  await seeHome(page);
+});
+
+test('a plain browser leaves the first page at once', async () => {
+  const { page, server } = await openApp({ path: 'boot.html' });
+  await page.waitForURL(`${server.url}/lumora/`);
+  await page.getByRole('button', { name: '首页' }).waitFor();
+});
+
+test('a shell that cannot open the app says so, and a second try does it', async () => {
+  const { page } = await openApp({ shell: true, path: 'boot.html' });
+  await gate(page).waitFor();
+  await page.evaluate(() => window.__shell!.fail('LumoraBoot.openLivingRoom'));
+  await page.getByRole('button', { name: '我同意' }).click();
+  await page.getByText('进入应用失败，请完全退出后再打开').waitFor();
+  await page.evaluate(() => window.__shell!.mend());
+  await page.getByRole('button', { name: '重试' }).click();
+  await seeHome(page);
+});
+
+test('the splash goes even when a script list does not load', async () => {
+  const { page, errors } = await openApp({ shell: true });
+  errors.expect(/js-03-app-shell|Failed to load resource/);
+  await page.clock.install();
+  await page.route('**/js-03-app-shell.js', route => route.abort());
+  await page.evaluate(() => window.__shell!.phone.change({ splash: true }));
+  await page.reload();
+  await page.clock.runFor(16_000);
+  await expect.poll(async () => (await phoneState(page)).splash).toBe(false);
+});

@@ -1,4 +1,5 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { FIRST_MEMBER, MEMBERS } from '../library/members';
 import type { Store } from './store';
 
 export interface Account {
@@ -21,10 +22,15 @@ export interface Account {
   wechat: string;
 }
 
-export const SAMPLE_PASSWORD = 'lumora-demo';
-/** Ids below belong to the members of the sample community. */
+/** Smaller ids belong to the sample community. */
 const FIRST_NEW_ID = 1000;
-const SAMPLES: (Partial<Account> & Pick<Account, 'id' | 'username'>)[] = [
+export const SAMPLE_PASSWORD = 'lumora-demo';
+/** Has two accounts, as happens to people who sign up again. */
+const SHARED_PHONE = '13900000001';
+const SHARING = ['归舟', '南枝'];
+
+type Sample = Partial<Account> & Pick<Account, 'id' | 'username'>;
+const SAMPLES: Sample[] = [
   {
     id: 1,
     username: 'demo',
@@ -34,6 +40,16 @@ const SAMPLES: (Partial<Account> & Pick<Account, 'id' | 'username'>)[] = [
     signature: '半亩方塘一鉴开',
   },
   { id: 2, username: 'demo2', nickname: '采薇', phone: '13800000002', signature: '今夜月明人尽望' },
+  ...MEMBERS.map(
+    ([username, signature, role = '会员'], index): Sample => ({
+      id: FIRST_MEMBER + index,
+      username,
+      signature,
+      level: role === '推荐官' ? '会员' : role,
+      isPromoter: role === '推荐官',
+      phone: SHARING.includes(username) ? SHARED_PHONE : '',
+    }),
+  ),
 ];
 
 interface Data {
@@ -47,10 +63,12 @@ export class Accounts {
   private readonly data: Data;
 
   constructor(store: Store) {
-    this.data = store.part('accounts', () => ({
-      accounts: SAMPLES.map(sample => newAccount({ ...sample, password: hashPassword(SAMPLE_PASSWORD) })),
-      sessions: {},
-    }));
+    this.data = store.part('accounts', () => ({ accounts: [], sessions: {} }));
+    for (const sample of SAMPLES) {
+      if (this.byId(sample.id)) continue;
+      const password = sample.id < FIRST_MEMBER ? hashPassword(SAMPLE_PASSWORD) : '';
+      this.data.accounts.push(newAccount({ ...sample, password }));
+    }
   }
 
   get all(): readonly Account[] {
@@ -71,6 +89,25 @@ export class Accounts {
 
   bySession(session: string): Account | null {
     return Object.hasOwn(this.data.sessions, session) ? this.byId(this.data.sessions[session]!) : null;
+  }
+
+  allByPhone(phone: string): Account[] {
+    return phone ? this.data.accounts.filter(account => account.phone === phone) : [];
+  }
+
+  byWechat(name: string): Account | null {
+    return (name && this.data.accounts.find(account => account.wechat === name)) || null;
+  }
+
+  /** Who someone is to the others, as it stands beside all that they write. */
+  card(id: number) {
+    const account = this.byId(id);
+    return {
+      user_id: id,
+      username: account?.nickname ?? '已注销用户',
+      avatar: account?.avatar ?? '',
+      user_level: account?.isPromoter && account.level === '会员' ? '推荐官' : (account?.level ?? ''),
+    };
   }
 
   create(fields: Partial<Account> & { username: string }): Account {

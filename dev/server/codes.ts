@@ -22,12 +22,13 @@ export class Codes {
     this.print(`Code for ${to} (${purpose}): ${code}`);
   }
 
+  fits(to: string, purpose: string, code: string): boolean {
+    const wanted = this.open.get(`${to}|${purpose}`);
+    return wanted !== undefined && wanted.code === code.trim() && wanted.until > Date.now();
+  }
+
   /** True once for the right code. */
   take(to: string, purpose: string, code: string): boolean {
-    const key = `${to}|${purpose}`;
-    const wanted = this.open.get(key);
-    if (!wanted || wanted.code !== code.trim() || wanted.until < Date.now()) return false;
-    this.open.delete(key);
-    return true;
+    return this.fits(to, purpose, code) && this.open.delete(`${to}|${purpose}`);
   }
 }

@@ -16,6 +16,8 @@ import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
 import { Accounts } from './accounts';
 import { Codes, type SentCode } from './codes';
+import { Moments } from './community/moments';
+import { Relations } from './community/relations';
 import { type Exchange, Fields, Refusal, Reply, readBody } from './exchange';
 import { HomePicks } from './library/home-picks';
 import { Library } from './library/library';
@@ -29,6 +31,7 @@ import { SignedUrls } from './speech/signed-urls';
 import { Voice } from './speech/voice';
 import { staticFile } from './static-files';
 import { Store } from './store';
+import { Uploads } from './uploads';
 import { Weather, weatherRoutes } from './weather';
 
 const PROJECT = fileURLToPath(new URL('../../', import.meta.url));
@@ -64,7 +67,10 @@ export interface Server {
   recordings: Recordings;
   notifications: Notifications;
   signedUrls: SignedUrls;
+  relations: Relations;
+  moments: Moments;
   codes: Codes;
+  uploads: Uploads;
 }
 
 export type Room = (server: Server) => void;
@@ -117,13 +123,16 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
     store,
     accounts,
     library,
-    playlists: new Playlists(store, library.catalogue.list),
+    playlists: new Playlists(store, accounts, library),
     picks: new HomePicks(store, library.catalogue),
-    ownLists: new AllOwnLists(store, library.texts),
+    ownLists: new AllOwnLists(store, library),
     recordings: new Recordings(library, voice),
     notifications,
     signedUrls: new SignedUrls(store),
+    relations: new Relations(store),
+    moments: new Moments(store, accounts, library),
     codes: new Codes(say),
+    uploads: new Uploads(options.stateFile && join(options.stateFile, '../uploads')),
   };
   weatherRoutes(on, weather);
   for (const room of [...rooms, ...(options.routes ?? [])]) room(server);
@@ -159,7 +168,9 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
       return result instanceof Reply ? result : new Reply(JSON.stringify(result ?? { success: true }));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      return new Reply(JSON.stringify({ success: false, message: error.message, ...error.details }));
+      // Rooms read the text under one name or the other
+      const { message } = error;
+      return new Reply(JSON.stringify({ success: false, message, error: message, ...error.details }));
     }
   }
 
@@ -194,6 +205,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
     async close() {
       store.save();
       notifications.close();
+      server.uploads.close();
       http.closeAllConnections();
       await Promise.all([new Promise(resolve => http.close(resolve)), voice.close()]);
     },

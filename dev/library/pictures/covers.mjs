@@ -79,7 +79,8 @@ export function coverSvg({ id = 0, title = '', author = '' } = {}) {
 export function sceneSvg({ id = 0, scene = 'hills', side = 1 } = {}) {
   const r = random(`${id}|${scene}`);
   const c = r.pick(scene === 'night' ? NIGHTS : PAPERS);
-  return svg(400, c, r, SCENES[scene](r, c, side));
+  const paint = Object.hasOwn(SCENES, scene) ? SCENES[scene] : SCENES.hills;
+  return svg(400, c, r, paint(r, c, side));
 }
 
 export function avatarSvg({ id = 0, name = '' } = {}) {

@@ -59,6 +59,13 @@ export class Library {
     return this.byId.get(id);
   }
 
+  /** For the sample data, which names works by their titles. */
+  titled(title: string): Text {
+    const text = this.texts.find(entry => entry.title === title);
+    if (!text) throw new Error(`The sample library has no work "${title}"`);
+    return text;
+  }
+
   companion(id: number): Companion | undefined {
     return this.companions[id];
   }

@@ -1,7 +1,7 @@
 import { FIRST_LISTS } from '../../library/members';
 import type { Account } from '../accounts';
 import type { Store } from '../store';
-import type { Text } from './spoken-works';
+import type { Library } from './library';
 
 /** What a member has played and kept: work ids, the newest first. */
 export interface OwnLists {
@@ -16,7 +16,7 @@ export class AllOwnLists {
 
   constructor(
     store: Store,
-    private readonly texts: Text[],
+    private readonly library: Library,
   ) {
     this.data = store.part('ownLists', () => ({}));
   }
@@ -28,7 +28,7 @@ export class AllOwnLists {
   /** The sample accounts start with a library of their own. */
   private first(userId: number): OwnLists {
     const { history = [], favourites = [] } = FIRST_LISTS[userId] ?? {};
-    const ids = (titles: string[]) => titles.map(title => this.texts.find(text => text.title === title)!.id);
+    const ids = (titles: string[]) => titles.map(title => this.library.titled(title).id);
     return { history: ids(history), favourites: ids(favourites) };
   }
 }

@@ -1,6 +1,7 @@
-import type { Account } from '../accounts';
+import { FIRST_PLAYLISTS } from '../../library/members';
+import type { Account, Accounts } from '../accounts';
 import type { Store } from '../store';
-import type { Entity } from './catalogue';
+import type { Library } from './library';
 
 export interface Playlist {
   id: number;
@@ -20,17 +21,30 @@ const EDITOR = 3;
 export class Playlists {
   private readonly data: { lists: Playlist[] };
 
-  constructor(store: Store, editors: Entity[]) {
-    this.data = store.part('playlists', () => ({
-      lists: editors.map(({ id, name, intro, works }) => ({
-        id,
-        owner: EDITOR,
-        name,
-        intro,
-        works: works.map(work => work.id),
-        keptBy: [],
-      })),
-    }));
+  constructor(store: Store, accounts: Accounts, library: Library) {
+    this.data = store.part('playlists', () => {
+      const editors = library.catalogue.list.map(
+        ({ id, name, intro, works }): Playlist => ({
+          id,
+          owner: EDITOR,
+          name,
+          intro,
+          works: works.map(work => work.id),
+          keptBy: [],
+        }),
+      );
+      const members = FIRST_PLAYLISTS.map(
+        ({ by, name, works, keptBy }, index): Playlist => ({
+          id: editors.length + index + 1,
+          owner: accounts.byName(by)!.id,
+          name,
+          intro: '',
+          works: works.map(title => library.titled(title).id),
+          keptBy,
+        }),
+      );
+      return { lists: [...editors, ...members] };
+    });
   }
 
   get editors(): Playlist[] {

@@ -1,22 +1,17 @@
 import { randomBytes } from 'node:crypto';
-import { type Account, hashPassword, passwordFits } from '../accounts';
+import { type Account, type Accounts, hashPassword, passwordFits } from '../accounts';
 import { type Exchange, type Fields, Refusal, Reply } from '../exchange';
 import type { Server } from '../server';
 
 const PHONE = /^1[3-9]\d{9}$/;
 const EMAIL = /^[^@\s]+@[^@\s]+\.[^@\s]+$/;
-const WRONG_CODE = '验证码错误或已过期';
+export const WRONG_CODE = '验证码错误或已过期';
 
 /** Sign-in, the signed-in user and the account settings. */
 export function accountRoutes(server: Server): void {
-  const { on, accounts, codes } = server;
+  const { on, accounts, codes, uploads } = server;
 
-  const signedIn = (account: Account, message = '登录成功') => ({
-    success: true,
-    message,
-    native_session: accounts.signIn(account),
-    data: { user_id: account.id, username: account.username, user_level: account.level },
-  });
+  const signedIn = (account: Account, message?: string) => signInAnswer(accounts, account, message);
   const checkCode = (to: string, purpose: string, code: string) => {
     if (!codes.take(to, purpose, code)) throw new Refusal(WRONG_CODE);
   };
@@ -113,6 +108,12 @@ export function accountRoutes(server: Server): void {
     return { success: true, message: '已保存' };
   });
 
+  on.post('api/upload_avatar.php', async exchange => {
+    const user = exchange.needUser();
+    user.avatar = await uploads.keep(exchange.files[0], 'image');
+    return { success: true, status: 'success', avatarUrl: `/avatar/${user.avatar}`, message: '头像已更新' };
+  });
+
   on.post('api/send-email-code.php', exchange => {
     const user = exchange.needUser();
     const old = exchange.body.text('purpose') === 'change_email_old';
@@ -178,6 +179,16 @@ export function accountRoutes(server: Server): void {
     on.get(`legal/${file}.php`, exchange => legalPage(exchange, title!));
     on.get(`legal/${file}.html`, exchange => legalPage(exchange, title!));
   }
+}
+
+/** What every road that signs someone in answers. */
+export function signInAnswer(accounts: Accounts, account: Account, message = '登录成功') {
+  return {
+    success: true,
+    message,
+    native_session: accounts.signIn(account),
+    data: { user_id: account.id, username: account.username, user_level: account.level },
+  };
 }
 
 export function userRecord(account: Account) {

@@ -1,3 +1,4 @@
+import type { Moments } from '../community/moments';
 import { type Exchange, Refusal } from '../exchange';
 import type { Entity, Kind } from '../library/catalogue';
 import type { Library } from '../library/library';
@@ -17,10 +18,12 @@ const SCOPES: [field: string, kind: Kind][] = [
 ];
 
 /** Works and the entities that hold them. */
-export function contentRoutes({ on, library, picks, playlists }: Server): void {
+export function contentRoutes(server: Server): void {
+  const { on, library, picks, playlists } = server;
+
   on.get('api/content/works.php', exchange => {
     const { query } = exchange;
-    if (query.flag('recommend')) return recommend(library, exchange);
+    if (query.flag('recommend')) return recommend(server, exchange);
     const works = scopeOf(library, exchange);
     if (query.has('around_id') || query.has('anchor_id')) return around(library, works, exchange);
     return { success: true, ...pageOf(library, works, exchange, 30) };
@@ -103,7 +106,7 @@ export function describe(entity: Entity) {
 }
 
 /** "recent" holds the newest works, "all" the whole library; each seed is a different order. */
-function recommend(library: Library, { query }: Exchange) {
+function recommend({ library, moments }: Server, { query }: Exchange) {
   const started = performance.now();
   const pool = query.text('pool') === 'all' ? 'all' : 'recent';
   const seed = query.text('seed', '1');
@@ -117,12 +120,28 @@ function recommend(library: Library, { query }: Exchange) {
   return {
     success: true,
     items: order.slice(from, from + perPage).map(text => library.row(text)),
-    slideshow: page === 1 ? library.newest.slice(0, SLIDES).map(text => library.row(text)) : [],
+    slideshow: page === 1 ? slides(library, moments) : [],
     pool,
     mode: pool,
     seed,
     rec_ms: Math.round(performance.now() - started),
   };
+}
+
+/** New works, and in their midst the latest moment that has both a picture and a work. */
+function slides(library: Library, moments: Moments): object[] {
+  const works = library.newest.slice(0, SLIDES).map(text => library.row(text));
+  const moment = moments.all.find(({ image, workId }) => image && workId);
+  if (!moment) return works;
+  const slide = {
+    kind: 'moment',
+    moment_id: moment.id,
+    work_id: moment.workId,
+    title: moment.title || moment.content.split('\n')[0],
+    rec_text: library.text(moment.workId)?.title ?? '',
+    cover_url: moment.image,
+  };
+  return [...works.slice(0, 2), slide, ...works.slice(2)];
 }
 
 export function scopeOf(library: Library, { query }: Exchange): Text[] {

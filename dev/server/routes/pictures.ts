@@ -1,10 +1,10 @@
-import { avatarSvg, coverSvg } from '../../library/pictures/covers.mjs';
+import { avatarSvg, coverSvg, sceneSvg } from '../../library/pictures/covers.mjs';
 import { Reply } from '../exchange';
 import type { Kind } from '../library/catalogue';
 import type { Server } from '../server';
 
 /** Covers and portraits, under the media base. */
-export function pictureRoutes({ on, library, playlists, accounts }: Server): void {
+export function pictureRoutes({ on, library, playlists, accounts, uploads }: Server): void {
   on.get('tu/work/*', ({ rest }) => {
     const text = library.text(Number.parseInt(rest, 10));
     return text ? picture(coverSvg(text)) : missing();
@@ -23,8 +23,17 @@ export function pictureRoutes({ on, library, playlists, accounts }: Server): voi
     return list ? picture(coverSvg({ id: list.id, title: list.name })) : missing();
   });
 
-  on.get('avatar/*', ({ rest }) => {
-    const id = Number.parseInt(rest, 10) || 0;
+  on.get('tu/scene/*', ({ rest }) => {
+    const [scene, id] = rest.split(/[-.]/);
+    return picture(sceneSvg({ scene, id: Number(id) || 0 }));
+  });
+
+  on.get('uploads/*', async exchange => (await uploads.answer(exchange.rest, exchange)) ?? missing());
+
+  on.get('avatar/*', async exchange => {
+    const uploaded = await uploads.answer(exchange.rest, exchange);
+    if (uploaded) return uploaded;
+    const id = Number.parseInt(exchange.rest, 10) || 0;
     return picture(avatarSvg({ id, name: accounts.byId(id)?.nickname ?? '友' }));
   });
 }

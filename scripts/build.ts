@@ -25,6 +25,14 @@ const SETTINGS = {
   mediaBase: 'LUMORA_MEDIA_BASE',
   nativeOrigin: 'LUMORA_NATIVE_ORIGIN',
   publicOrigin: 'LUMORA_PUBLIC_ORIGIN',
+  legalBase: 'LUMORA_LEGAL_BASE',
+  contactWechat: 'LUMORA_CONTACT_WECHAT',
+  operatorName: 'LUMORA_OPERATOR_NAME',
+  operatorHost: 'LUMORA_OPERATOR_HOST',
+  siteFiling: 'LUMORA_SITE_FILING',
+  appFiling: 'LUMORA_APP_FILING',
+  filingRegister: 'LUMORA_FILING_REGISTER',
+  packageName: 'LUMORA_PACKAGE_NAME',
 } satisfies Record<keyof BuildSettings, string>;
 
 const SHARED_JSX = { 'preact/jsx-runtime': join(SOURCE, 'islands/shared-jsx.ts') };

@@ -26,6 +26,7 @@ declare global {
     goBack?: (fromPop?: boolean) => void;
     LmrLyricNextPrefetch?: { keepUrl?(url: string): boolean };
     LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
+    LmrLoginPass?: { show?(): unknown; hide?(): void };
     LumoraSync?: { flushOutbox?(): Promise<unknown>; clearOnLogout?(): void };
     LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
     /** Parts that sign and arm a work while the finger is on it, "prefetch.…". */

@@ -15,6 +15,19 @@ export interface BuildSettings {
   nativeOrigin: string;
   /** The origin of public links, such as those that are shared. */
   publicOrigin: string;
+  /** Folder of the agreements and policies, with a slash at its end; empty for the one below the API. */
+  legalBase: string;
+  /** Name under which the makers are found in WeChat. */
+  contactWechat: string;
+  /** Who runs the service, who hosts it, and under which numbers it is registered. */
+  operatorName: string;
+  operatorHost: string;
+  siteFiling: string;
+  appFiling: string;
+  /** Where the numbers can be looked up. */
+  filingRegister: string;
+  /** Name of the app's package on the phone. */
+  packageName: string;
 }
 
 declare const __SETTINGS__: Partial<BuildSettings> | undefined;
@@ -31,5 +44,13 @@ export const buildSettings: Readonly<BuildSettings> = {
   mediaBase: `${ownOrigin()}/lumora`,
   nativeOrigin: ownOrigin(),
   publicOrigin: ownOrigin(),
+  legalBase: '',
+  contactWechat: 'lumora-demo',
+  operatorName: '示例文化有限公司',
+  operatorHost: '示例云',
+  siteFiling: '示例ICP备00000000号-1',
+  appFiling: '示例ICP备00000000号-2A',
+  filingRegister: 'https://filing.example/',
+  packageName: 'example.lumora.app',
   ...(typeof __SETTINGS__ === 'undefined' ? {} : __SETTINGS__),
 };

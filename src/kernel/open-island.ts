@@ -36,15 +36,20 @@ export function declareIsland(entry: IslandEntry): void {
   if (!window.LMR_VIEW_ISLANDS.some(({ key }) => key === entry.key)) window.LMR_VIEW_ISLANDS.push(entry);
 }
 
-/** True when the island stands in place of the classic piece of the page, whose scripts load on first use. */
-export async function openIsland({ key, script, host }: Island): Promise<boolean> {
+/** True when the island is wanted and its host there, whose script loads on first use. */
+export async function loadIslandHost({ key, script, host }: Island): Promise<boolean> {
   if (!isNativeApp() || ['off', 'legacy'].includes(readText(key))) return false;
+  if (!hostOf(host)) {
+    if (typeof __ISLAND_HOSTS__ === 'undefined' || !__ISLAND_HOSTS__.includes(script)) return false;
+    await loadScript(`${window.LMR_CONTENT_CONFIG?.contentScriptBase ?? 'js/'}islands/${script}.js`);
+  }
+  return hostOf(host) !== undefined;
+}
+
+/** True when the island stands in place of the classic piece of the page. */
+export async function openIsland(island: Island): Promise<boolean> {
   try {
-    if (!hostOf(host)) {
-      if (typeof __ISLAND_HOSTS__ === 'undefined' || !__ISLAND_HOSTS__.includes(script)) return false;
-      await loadScript(`${window.LMR_CONTENT_CONFIG?.contentScriptBase ?? 'js/'}islands/${script}.js`);
-    }
-    return (await hostOf(host)?.open?.()) === true;
+    return (await loadIslandHost(island)) && (await hostOf(island.host)?.open?.()) === true;
   } catch (error) {
     console.warn('[island]', error);
     return false;

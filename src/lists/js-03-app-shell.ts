@@ -2,6 +2,9 @@ import { runList } from '../kernel/run-list';
 import { installStateWrite } from '../kernel/state-write';
 import { installDeviceAccounts } from '../native/device-accounts';
 import { installHomeChrome } from '../native/home-chrome-ready';
+import { installLegalPage } from '../native/legal-page';
+import { installLoginDialog } from '../native/login-dialog';
+import { installModalFocusTrap } from '../native/modal-focus-trap';
 import { installNativeApp } from '../native/native-app';
 import { installNativeConfig } from '../native/native-config';
 import { installNativeNav } from '../native/navigation';
@@ -32,4 +35,7 @@ runList([
   installHomeChrome,
   installStatusBar,
   installThemeManager,
+  installModalFocusTrap,
+  installLegalPage,
+  installLoginDialog,
 ]);

@@ -24,7 +24,6 @@ declare global {
     __lmrApplyComposerLift?: (trigger: string) => void;
     /** One step back within the message and social pages. */
     goBack?: (fromPop?: boolean) => void;
-    LmrLyricNextPrefetch?: { keepUrl?(url: string): boolean };
     LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LumoraSync?: { flushOutbox?(): Promise<unknown>; clearOnLogout?(): void };
@@ -65,5 +64,11 @@ declare global {
     };
     LmrRandomSkip?: { nextKind?(core: PlayerCore): 'early' | 'soft' };
     LmrRandomSkipLoad?: { noteLoadMs?(core: PlayerCore, ms: number, ok: boolean): void };
+    /** Brings the lyrics of the wanted work to the native player screen. */
+    LmrCutAlign?: { flushAfterAlign?(core: PlayerCore): Promise<boolean> };
+    LmrLyricSplitMiss?: { repush(track: WorkTrack): void };
+    LmrLyricsPanel?: { cuesFromTrack?(track: WorkTrack, most: number): { timed: boolean } };
+    /** Which work's cues landed on the native player screen last. */
+    LmrLyricPaintAfter?: { shownCueTid?(): string; clearShownCueTid?(): void };
   }
 }

@@ -1,6 +1,6 @@
 import type { Plugin } from '../../kernel/native-bridge';
 import type { WorkTrack } from '../../kernel/work';
-import type { LoadMark, LoadOptions } from './player-types';
+import type { LoadOptions, LoadRun } from './player-types';
 
 /**
  * What the player core asks of the phone's own engine. The core decides what plays; the engine's
@@ -16,7 +16,7 @@ export interface NativeEngine {
   waitForPlug(maxMs: number): Promise<boolean>;
 
   /** Hands a track with its resolved address to the engine. Rejects when the engine can't play it. */
-  load(track: WorkTrack, url: string, token: number, autoplay: boolean, mark: LoadMark): Promise<boolean>;
+  load(run: LoadRun, url: string): Promise<boolean>;
   /** Signs anew and goes on from the same position. */
   reloadFresh(track: WorkTrack): Promise<boolean>;
   /** Goes on with the track that the engine holds, from its start when it had ended. */
@@ -45,9 +45,8 @@ export interface NativeEngine {
   /** Keeps the app alive in the background while the audio element sounds. */
   keepAlive(sounding: boolean): void;
   pageHidden(): void;
-  /** The page is back: play or rest as the user wanted. */
-  foreground(): void;
-  resumeIfWanted(): void;
+  /** The page is back: learns what the engine did meanwhile. Never rejects. */
+  catchUp(): Promise<void>;
   /** Takes over an engine that still sounds from before the page was loaded. */
   adoptSession(): Promise<boolean>;
 

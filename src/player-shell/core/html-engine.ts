@@ -1,12 +1,11 @@
-import { onNative } from '../../kernel/native-bridge';
+import { toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
-import { hasStreamFlag, idOf, isNativeEngineFlagOn, isOfflinePlayUrl } from './player-utils';
+import type { LoadRun } from './player-types';
+import { hasStreamFlag, idOf } from './player-utils';
 
 const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
-const FFT_SIZE = 256;
-const SMOOTHING = 0.72;
+const END_S = 0.25;
 
 /** A start that a pause or another source cut off. */
 export function isIgnorableStart(error: unknown): boolean {
@@ -14,55 +13,61 @@ export function isIgnorableStart(error: unknown): boolean {
   return name === 'AbortError' || /no supported source|interrupted by a new load/i.test(message ?? '');
 }
 
-export function startError(error: unknown, otherwise: string): string {
-  return (error as Error)?.name === 'NotAllowedError' ? NEEDS_PRESS : otherwise;
+/** Starts the element. What keeps it silent is told, unless something else is about to sound. */
+export async function startElement(core: PlayerCore, otherwise: string): Promise<boolean> {
+  try {
+    await core.audio.play();
+    return true;
+  } catch (error) {
+    const refused = (error as Error).name === 'NotAllowedError';
+    if (!isIgnorableStart(error)) core.emit('error', refused ? NEEDS_PRESS : otherwise);
+    return false;
+  }
 }
 
 /** Gives a track to the page's audio element. False: it was overtaken, or it didn't start. */
-export async function loadHtml(
-  core: PlayerCore,
-  track: WorkTrack,
-  url: string,
-  token: number,
-  autoplay: boolean,
-): Promise<boolean> {
-  if (token !== core._loadToken) return false;
-  if (autoplay) core._wantPlaying = true;
+export async function loadElement(core: PlayerCore, run: LoadRun, url: string): Promise<boolean> {
+  const { track, token, from } = run;
+  const overtaken = () => core._loadToken !== token;
+  if (overtaken()) return false;
   if (core._usingNative) core.engine.leave();
 
   const { audio } = core;
   core._htmlLoadToken = token;
   core._htmlTrackId = idOf(track);
   audio.crossOrigin = hasStreamFlag(url) ? 'anonymous' : null;
-  audio.src = url;
+  audio.src = /^(file|content):/i.test(url) ? toPageUrl(url) : url;
   audio.load();
+  if (from) audio.currentTime = from;
   core.emit('trackchange', track);
   core.engine.elementLoaded();
   window.LumoraAudioAccess?.bindReporter(audio);
-  if (!autoplay && !core._wantPlaying) return true;
+  // A pause while the address was on its way counts too.
+  if (!core._wantPlaying) return true;
 
-  try {
-    await audio.play();
-  } catch (error) {
-    if (token === core._loadToken) {
-      if (!isIgnorableStart(error)) core.emit('error', startError(error, '播放失败'));
-      return false;
-    }
-  }
-  if (token === core._loadToken) return true;
-  dropOvertaken(core, track, token);
+  const started = await startElement(core, '播放失败');
+  if (!overtaken()) return started;
+  dropOvertaken(core, run);
   return false;
 }
 
 /** A start that a newer load has overtaken must not sound while that one is still on its way. */
-function dropOvertaken(core: PlayerCore, track: WorkTrack, token: number): void {
+function dropOvertaken(core: PlayerCore, { track, token }: LoadRun): void {
   if (core._htmlLoadToken === token) core.audio.pause();
   const trackId = idOf(track);
   probe('player-start.load', { reason: 'stale-play', phase: '', trackId, key: `${trackId || 'na'}:stale` });
 }
 
-export function pauseHtml(core: PlayerCore): void {
-  core.audio.pause();
+/** Goes on with the element's track, from its start when it had ended. */
+export async function resumeElement(core: PlayerCore): Promise<boolean> {
+  const { audio } = core;
+  if (audio.ended || audio.duration - audio.currentTime <= END_S) audio.currentTime = 0;
+  return !audio.paused || startElement(core, '无法自动播放，请点击播放');
+}
+
+/** During a switch the element still holds the work before. */
+export function elementHolds(core: PlayerCore): boolean {
+  return core._htmlTrackId === idOf(core.track);
 }
 
 /** The end of the buffer around the play head, else of the last piece. */
@@ -72,86 +77,4 @@ export function bufferedEnd(audio: HTMLAudioElement): number {
     if (buffered.start(i) <= currentTime && currentTime <= buffered.end(i)) return buffered.end(i);
   }
   return buffered.length ? buffered.end(buffered.length - 1) : 0;
-}
-
-/** Turns what the element tells into the player's events, while it is the engine in use. */
-export function bindElement(core: PlayerCore): void {
-  const { audio } = core;
-  const listen = (event: string, tell: () => void) =>
-    audio.addEventListener(event, () => {
-      if (!core._usingNative) tell();
-    });
-  const tellTime = () => core.emit('timeupdate', audio.currentTime, audio.duration);
-
-  listen('timeupdate', tellTime);
-  listen('progress', tellTime);
-  listen('play', () => {
-    // The phone may start the element by itself, from a headset or after a call.
-    if (!core._wantPlaying) return audio.pause();
-    core.engine.keepAlive(true);
-    resumeAnalyser(core);
-    core.emit('playstate', true);
-  });
-  listen('pause', () => {
-    core.engine.keepAlive(false);
-    core.emit('playstate', false);
-  });
-  listen('ended', () => {
-    core.engine.keepAlive(false);
-    core.emit('ended');
-    core._onTrackEnded();
-  });
-  listen('error', () => {
-    const code = audio.error?.code ?? 0;
-    const overtaken = core._htmlLoadToken !== 0 && core._htmlLoadToken !== core._loadToken;
-    if (code === MediaError.MEDIA_ERR_ABORTED || !audio.hasAttribute('src') || overtaken) return;
-    core.emit('error', code ? `音频播放失败（${code}）` : '音频播放失败');
-  });
-}
-
-export function bindPage(core: PlayerCore): void {
-  const back = () => core.engine.foreground();
-  window.addEventListener('pagehide', () => core.engine.pageHidden());
-  window.addEventListener('pageshow', back);
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible') back();
-  });
-  onNative('Lifecycle', 'appStateChange', ({ isActive }) => isActive && back());
-  onNative('Lifecycle', 'resume', back);
-}
-
-function isAnalysable(audio: HTMLAudioElement): boolean {
-  const source = audio.currentSrc || audio.src;
-  if (!source) return false;
-  if (isOfflinePlayUrl(source)) return true;
-  if (/audio_proxy\.php/i.test(source) && hasStreamFlag(source)) return true;
-  try {
-    return new URL(source, location.href).origin === location.origin;
-  } catch {
-    return false;
-  }
-}
-
-function resumeAnalyser({ _audioCtx: context }: PlayerCore): void {
-  if (context?.state === 'suspended') context.resume().catch(() => {});
-}
-
-export function getAnalyser(core: PlayerCore): AnalyserNode | null {
-  if (core._usingNative || isNativeEngineFlagOn()) return null;
-  if (core._analyser) return core._analyser;
-  if (!isAnalysable(core.audio)) return null;
-  try {
-    core._audioCtx ??= new AudioContext();
-    // An element can be routed only once, and sounds through the context from then on.
-    core._mediaSource ??= core._audioCtx.createMediaElementSource(core.audio);
-    const analyser = core._audioCtx.createAnalyser();
-    analyser.fftSize = FFT_SIZE;
-    analyser.smoothingTimeConstant = SMOOTHING;
-    core._mediaSource.connect(analyser).connect(core._audioCtx.destination);
-    resumeAnalyser(core);
-    core._analyser = analyser;
-  } catch (error) {
-    console.error('The sound can not be analysed', error);
-  }
-  return core._analyser;
 }

@@ -1,7 +1,7 @@
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
+import { currentCore } from './current-core';
 import type { PlayerCore } from './player-core';
-import { currentCore } from './player-facade';
 import { wholeNumber } from './player-utils';
 import { apiUrl, askJson } from './signing-request';
 

@@ -1,22 +1,16 @@
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
 import { heldBy, shareOf, takeOf } from './held-track';
+import { loadElement, resumeElement } from './html-engine';
 import { noteFailedStart, noteRecordingPlayed } from './play-probes';
 import type { PlayerCore } from './player-core';
-import type { LoadMark, LoadOptions } from './player-types';
+import type { LoadOptions, LoadRun } from './player-types';
 import { idOf, isNativeEngineFlagOn, isUnsignedYpUrl, toNativeEngineUrl } from './player-utils';
-import { resumeHtml } from './resume-html';
 import { wantSound } from './transport';
 
 const PLUGIN_WAIT_MS = 1200;
 const NO_ADDRESS = '音频地址无效';
-
-interface Load {
-  track: WorkTrack;
-  token: number;
-  mark: LoadMark;
-  autoplay: boolean;
-}
+const NO_NETWORK = '网络异常，请检查网络后重试';
 
 /**
  * The one road from a track to sound. Goes on with what the engine holds, switches from another work,
@@ -27,15 +21,14 @@ export async function load(
   track: WorkTrack | null,
   options: LoadOptions = {},
 ): Promise<boolean> {
-  const autoplay = options.autoplay !== false;
   if (!track || !(idOf(track) || track.playback_url)) return unload(core);
 
   const before = core._nativeTrackId || core._htmlTrackId || idOf(core.track);
   const another = Boolean(before && idOf(track) && before !== idOf(track));
   chooseSource(core, track, another);
   if (another && !options._cutDone) return core.engine.openCut(track, options);
-  if (!options.force && heldBy(core, track) === 'fresh') return resume(core, track, autoplay);
-  return loadAnew(core, track, autoplay);
+  if (!options.force && heldBy(core, track) === 'fresh') return resume(core, track, options);
+  return loadAnew(core, track, options);
 }
 
 function unload(core: PlayerCore): boolean {
@@ -54,40 +47,47 @@ function chooseSource(core: PlayerCore, track: WorkTrack, another: boolean): voi
   if (another || orphan || share !== core._squareShareId) core.playbackSource = share ? 'square' : 'work';
 }
 
-async function resume(core: PlayerCore, track: WorkTrack, autoplay: boolean): Promise<boolean> {
+async function resume(core: PlayerCore, track: WorkTrack, { autoplay }: LoadOptions): Promise<boolean> {
   core.track = track;
   core.emit('trackchange', track);
-  if (!autoplay) return true;
+  if (autoplay === false) return true;
   core._wantPlaying = true;
-  return core._usingNative ? core.engine.resume(track) : resumeHtml(core);
+  return core._usingNative ? core.engine.resume(track) : resumeElement(core);
 }
 
-async function loadAnew(core: PlayerCore, track: WorkTrack, autoplay: boolean): Promise<boolean> {
-  const token = ++core._loadToken;
-  const mark: LoadMark = { t0: Date.now(), auth: 0, prep: 0, wait: 0, play: 0, native: 0 };
+async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions): Promise<boolean> {
+  const run: LoadRun = {
+    track,
+    token: ++core._loadToken,
+    autoplay: options.autoplay !== false,
+    from: options.from ?? 0,
+    mark: { t0: Date.now(), auth: 0, prep: 0, wait: 0, play: 0, native: 0 },
+  };
   core.track = track;
-  core.inFlight = token;
-  core._lastLoadMark = { token, trackId: idOf(track), mark };
+  core.inFlight = run.token;
+  core._lastLoadMark = { token: run.token, trackId: idOf(track), mark: run.mark };
   track._authRetry = 0;
-  if (autoplay) wantSound(core);
+  if (run.autoplay) wantSound(core);
   core.emit('trackchange', track);
 
-  const started = { track, token, mark, autoplay };
+  const overtaken = () => core._loadToken !== run.token;
   let outcome = false;
   try {
-    const url = await resolveWithRetry(core, track);
-    outcome = await playResolved(core, started, url);
+    outcome = await playResolved(core, run, await resolveWithRetry(core, track));
   } catch (error) {
-    if (core._loadToken === token) tellFailure(core, track, error as Error);
+    if (!overtaken()) tellFailure(core, track, error);
   }
-  if (core._loadToken !== token) return false;
+  if (overtaken()) return false;
   core.inFlight = 0;
-  if (!outcome) noteFailedStart(track, mark);
+  if (!outcome) noteFailedStart(track, run.mark);
   return outcome;
 }
 
-function tellFailure(core: PlayerCore, track: WorkTrack, error: Error): void {
-  core.emit('error', error?.message || '音频加载失败');
+function tellFailure(core: PlayerCore, track: WorkTrack, error: unknown): void {
+  const message = (error as Error | null)?.message ?? '';
+  // What the browser says of a broken connection is no sentence for the user.
+  const readable = /\p{Script=Han}/u.test(message);
+  core.emit('error', readable ? message : isNetTransient(error) ? NO_NETWORK : '音频加载失败');
   // The work before must not go on under the new title.
   if (core._usingNative && core._nativeTrackId && core._nativeTrackId !== idOf(track)) core.pause();
 }
@@ -112,9 +112,9 @@ export function isNetTransient(error: unknown): boolean {
   return /timeout|econnreset|err_network|err_internet_disconnected/i.test(message);
 }
 
-async function playResolved(core: PlayerCore, started: Load, resolved: string): Promise<boolean> {
-  const { track, token, mark, autoplay } = started;
-  const overtaken = () => core._loadToken !== token;
+async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): Promise<boolean> {
+  const { track, mark } = run;
+  const overtaken = () => core._loadToken !== run.token;
   mark.auth = Date.now() - mark.t0;
   if (overtaken()) return false;
 
@@ -136,17 +136,15 @@ async function playResolved(core: PlayerCore, started: Load, resolved: string): 
     if (await core.engine.waitForPlug(PLUGIN_WAIT_MS)) mark.nativeWait = Date.now() - asked;
     if (overtaken()) return false;
   }
-  if (idOf(track) === core._htmlFallbackFor || !core.engine.canUse(url)) {
-    return core._loadHtml(track, url, token, autoplay);
-  }
+  if (idOf(track) === core._htmlFallbackFor || !core.engine.canUse(url)) return loadElement(core, run, url);
   mark.native = 1;
   try {
-    return await core.engine.load(track, url, token, autoplay, mark);
+    return await core.engine.load(run, url);
   } catch (error) {
-    const message = (error as Error)?.message ?? '';
+    const message = (error as Error | null)?.message ?? '';
     if (overtaken() || message.includes('已切换作品')) return false;
     core.emit('error', message || '原生播放失败，改用网页播放器');
-    return core._switchToHtml(track, url, token, autoplay, message);
+    return moveToElement(core, run, url, message);
   }
 }
 
@@ -170,19 +168,11 @@ function noteSource(core: PlayerCore, track: WorkTrack, url: string): void {
 }
 
 /** A work that the phone's engine can't play stays on the audio element. */
-export async function switchToHtml(
-  core: PlayerCore,
-  track: WorkTrack,
-  url: string,
-  token: number,
-  autoplay: boolean,
-  reason = '',
-): Promise<boolean> {
-  if (core._loadToken !== token) return false;
+function moveToElement(core: PlayerCore, run: LoadRun, url: string, reason: string): Promise<boolean> {
   core._setUsingNative(false);
   core.engine.leave();
-  const trackId = idOf(track);
+  const trackId = idOf(run.track);
   if (trackId) core._htmlFallbackFor = trackId;
   core.emit('html-fallback', { reason: reason || 'native-fail', trackId });
-  return core._loadHtml(track, url, token, autoplay);
+  return loadElement(core, run, url);
 }

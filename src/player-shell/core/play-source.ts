@@ -133,8 +133,10 @@ export async function setPlaybackSource(
   // The reload must stay silent until it stands where it should go on.
   const autoplay = how.autoplay !== false;
   const takeBefore = core._heldTakeId;
+  if (wanted === 'work' && Number(how.seek ?? 1) === 0) core._workTime = 0;
+  const from = wanted === 'work' ? core._workTime : 0;
   core._wantPlaying = false;
-  const loaded = await core.load(track, { force: true, autoplay: false });
+  const loaded = await core.load(track, { force: true, autoplay: false, from });
   if (core.track !== track) return false;
   if (!loaded) {
     core.playbackSource = before;
@@ -143,12 +145,7 @@ export async function setPlaybackSource(
     else await core.load(track, { force: true, autoplay });
     return false;
   }
-  if (wanted === 'work' && Number(how.seek ?? 1) === 0) core._workTime = 0;
-  const token = core._loadToken;
-  const position = wanted === 'work' ? core._workTime : 0;
-  if (position > 0 && !core._usingNative) await lengthKnown(core.audio);
-  if (core._loadToken !== token) return false;
-  core.seek(position);
+  if (core._usingNative) core.seek(from);
   goOn(core, autoplay);
   return true;
 }
@@ -156,16 +153,6 @@ export async function setPlaybackSource(
 function goOn(core: PlayerCore, autoplay: boolean): void {
   if (core.getState().playing) core._wantPlaying = true;
   else if (autoplay) core.toggle();
-}
-
-/** The audio element can be moved only then. */
-async function lengthKnown(audio: HTMLAudioElement): Promise<void> {
-  if (audio.readyState >= HTMLMediaElement.HAVE_METADATA) return;
-  await new Promise(resolve => {
-    for (const event of ['loadedmetadata', 'error', 'emptied']) {
-      audio.addEventListener(event, resolve, { once: true });
-    }
-  });
 }
 
 function rememberTake(core: PlayerCore, how: SourceSwitch, target: string, track: WorkTrack | null): void {

@@ -1,7 +1,10 @@
 import type { WorkTrack } from '../../kernel/work';
+import { getAnalyser } from './analyser';
+import { bindElement } from './element-events';
 import type { NativeEngine } from './engine-seam';
-import { bindElement, bindPage, bufferedEnd, getAnalyser, loadHtml, pauseHtml } from './html-engine';
-import { load, switchToHtml } from './load-track';
+import { bindPage } from './foreground';
+import { bufferedEnd, elementHolds } from './html-engine';
+import { load } from './load-track';
 import { advanceTo, next, playAt, prev, setQueue } from './play-queue';
 import {
   isSignedUrlStale,
@@ -20,7 +23,7 @@ import type {
 } from './player-types';
 import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './player-utils';
 import { cycleLoopMode, onTrackEnded, setLoopMode } from './track-end';
-import { pause, replay, seek, seekRatio, toggle } from './transport';
+import { pause, replay, resumeIfWanted, seek, seekRatio, toggle } from './transport';
 
 type Listener<Name extends keyof PlayerEvents> = (...args: PlayerEvents[Name]) => void;
 
@@ -48,6 +51,8 @@ export class PlayerCore {
   _wantPlaying = false;
   /** Until then a silent engine counts as one that is about to sound. */
   _keepPlayUntil = 0;
+  /** When the page last came back to the foreground. */
+  _fgHaltAt = 0;
 
   /** Numbers that void the answers of older requests. */
   _loadToken = 0;
@@ -104,6 +109,11 @@ export class PlayerCore {
   /** The switch to another work; both are written only through `LmrStateWrite`. */
   _cutPending: 0 | 1 = 0;
   _loadWantId = '';
+  /** 1 while the native screen still waits for lyrics. */
+  _lyricFlushPending: 0 | 1 = 0;
+  /** The works whose lyrics there were emptied, and whose missing title was told, in this switch. */
+  _slotClearedFor = '';
+  _clearNoTitleNoted = '';
   /** 1 until the engine has followed the last request. */
   _wantOpen: 0 | 1 = 0;
 
@@ -168,12 +178,6 @@ export class PlayerCore {
   load(track: WorkTrack | null, options?: LoadOptions): Promise<boolean> {
     return load(this, track, options);
   }
-  _loadHtml(track: WorkTrack, url: string, token: number, autoplay: boolean): Promise<boolean> {
-    return loadHtml(this, track, url, token, autoplay);
-  }
-  _switchToHtml(track: WorkTrack, url: string, token: number, autoplay: boolean, reason?: string) {
-    return switchToHtml(this, track, url, token, autoplay, reason);
-  }
   _resolvePlayUrl(track: WorkTrack): Promise<string> {
     return resolvePlayUrl(this, track);
   }
@@ -213,14 +217,11 @@ export class PlayerCore {
   _replayCurrent(): Promise<boolean> {
     return replay(this);
   }
-  _pauseHtml(): void {
-    pauseHtml(this);
-  }
   wantsPlaying(): boolean {
     return this._wantPlaying;
   }
   resumeIfWanted(): void {
-    this.engine.resumeIfWanted();
+    resumeIfWanted(this);
   }
 
   // Track end and loop mode
@@ -297,13 +298,14 @@ export class PlayerCore {
         src: this._nativeUrl,
       };
     }
+    const current = elementHolds(this);
     return {
       track: this.track,
       queue: [...queue],
       index,
-      currentTime: audio.currentTime || 0,
-      duration: audio.duration || 0,
-      buffered: bufferedEnd(audio),
+      currentTime: current ? audio.currentTime : 0,
+      duration: (current && audio.duration) || 0,
+      buffered: current ? bufferedEnd(audio) : 0,
       playing: audio.hasAttribute('src') && !audio.paused,
     };
   }

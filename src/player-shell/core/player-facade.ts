@@ -31,11 +31,6 @@ declare global {
 
 let core: PlayerCore | null = null;
 
-/** The player if it has been made. */
-export function currentCore(): PlayerCore | null {
-  return core;
-}
-
 export function installPlayerCore(makeEngine: (core: PlayerCore) => NativeEngine): void {
   core = null;
   const facade: PlayerFacade = {

@@ -12,6 +12,8 @@ export interface LoadOptions {
   autoplay?: boolean;
   /** Load again, also when the engine holds the track. */
   force?: boolean;
+  /** Where the audio element begins, in seconds. */
+  from?: number;
   /** The switch to this work is under way: don't begin another. */
   _cutDone?: boolean;
   _cutWasOn?: boolean;
@@ -109,6 +111,15 @@ export interface LoadMark {
   nativeWait?: number;
   authBag?: AuthBag;
   authRetry?: number;
+}
+
+/** One attempt to make a track sound. A newer one has a newer token. */
+export interface LoadRun {
+  track: WorkTrack;
+  token: number;
+  autoplay: boolean;
+  from: number;
+  mark: LoadMark;
 }
 
 declare module '../../kernel/work' {

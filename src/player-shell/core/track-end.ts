@@ -21,6 +21,7 @@ export function onTrackEnded(core: PlayerCore): void {
   const mode = random ? 'list' : core.getLoopMode();
   if (mode === 'single') core._replayCurrent();
   else if (mode !== 'once' && core.queue.length) goOn(core);
+  else core._wantPlaying = false;
 }
 
 async function goOn(core: PlayerCore): Promise<void> {
@@ -31,6 +32,7 @@ async function goOn(core: PlayerCore): Promise<void> {
     if (core._playAtGeneration !== request) return;
     if (index === REPLAY) await core._replayCurrent();
     else if (index >= 0) await core._advanceTo(index);
+    else core._wantPlaying = false;
   } catch (error) {
     console.error('No track follows', error);
   }

@@ -1,6 +1,6 @@
 import { type Held, heldBy } from './held-track';
-import { isIgnorableStart, startError } from './html-engine';
-import { releaseOtaHoldPlay } from './ota-hold';
+import { startElement } from './html-engine';
+import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';
 import type { PlayerCore } from './player-core';
 
 /** How long an engine that was told to play may stay silent before it shows as paused. */
@@ -16,7 +16,7 @@ export function wantSound(core: PlayerCore): void {
 export async function pause(core: PlayerCore): Promise<void> {
   core._wantPlaying = false;
   if (!core._usingNative) {
-    core._pauseHtml();
+    core.audio.pause();
     return;
   }
   core._nativePlaying = false;
@@ -56,21 +56,36 @@ export function toggle(core: PlayerCore): void {
   // A load whose address is still on its way starts by itself.
   if (core.inFlight && core.inFlight === core._loadToken) return;
   if (held === 'stale' && core._usingNative) core.engine.reloadFresh(track).catch(() => {});
-  else core.load(track, { force: true, autoplay: true });
+  else core.load(track, { force: true, from: held === 'stale' ? core.audio.currentTime : 0 });
 }
 
 async function startHeld(core: PlayerCore): Promise<boolean> {
-  const plug = core._usingNative ? core.engine.plug() : null;
+  if (!core._usingNative) return startElement(core, UNPLAYABLE);
   try {
-    if (plug) {
-      await plug.play?.();
-      core._startNativePoll();
-    } else await core.audio.play();
+    await core.engine.plug()?.play?.();
+    core._startNativePoll();
     return true;
   } catch (error) {
-    const message = plug ? (error as Error)?.message || UNPLAYABLE : startError(error, UNPLAYABLE);
-    if (plug || !isIgnorableStart(error)) core.emit('error', message);
+    core.emit('error', (error as Error).message || UNPLAYABLE);
     return false;
+  }
+}
+
+/** Goes on after an interruption that the user didn't ask for. */
+export function resumeIfWanted(core: PlayerCore): void {
+  if (otaHoldPlay()) core._wantPlaying = false;
+  if (!core._wantPlaying) return;
+  wantSound(core);
+  const { audio } = core;
+  if (!core._usingNative) {
+    if (audio.hasAttribute('src') && audio.paused && !audio.ended) audio.play().catch(() => {});
+  } else if (core._nativePlaying) core._startNativePoll();
+  else {
+    core.engine
+      .plug()
+      ?.play?.()
+      .then(() => core._startNativePoll())
+      .catch(() => {});
   }
 }
 

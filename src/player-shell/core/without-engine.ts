@@ -24,6 +24,15 @@ export function withoutEngine(core: PlayerCore): NativeEngine {
     return core.load(track, { ...options, _cutDone: true });
   }
 
+  /** The next works get their addresses, so that they need only one request to sound. */
+  async function signAhead(): Promise<void> {
+    const { queue, index } = core;
+    for (const step of [1, 2]) {
+      const at = (index + step) % queue.length;
+      if (at !== index) await window.LumoraAudioAccess?.prefetchTrackUrl(queue[at] ?? null);
+    }
+  }
+
   return {
     plug: () => null,
     canUse: () => false,
@@ -38,11 +47,10 @@ export function withoutEngine(core: PlayerCore): NativeEngine {
     soundingTrack: () => core.track,
     watchStart: () => nothing,
     armNext: nothing,
-    elementLoaded: nothing,
+    elementLoaded: () => void signAhead(),
     keepAlive: nothing,
     pageHidden: nothing,
-    foreground: nothing,
-    resumeIfWanted: nothing,
+    catchUp: async () => {},
     adoptSession: no,
     syncChrome: nothing,
     pcm: () => null,

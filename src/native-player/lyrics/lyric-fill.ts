@@ -1,0 +1,166 @@
+import { probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import type { PlayerCore } from '../../player-shell/core/player-core';
+import { idOf } from '../../player-shell/core/player-utils';
+import { flushLyrics, wantsOther } from './wanted-work';
+
+/** What the fill works with; each caller brings its own way to ask and to merge. */
+export interface LyricFillEnv {
+  track: WorkTrack;
+  index?: number;
+  player: PlayerCore;
+  /** Base of the content endpoints, without an ending slash. */
+  api: string;
+  fetchJson(url: string): Promise<WorkAnswer | null>;
+  /** May tell a `trackchange`, on which the fill runs again. */
+  mergeWorkDetail(track: WorkTrack, work: WorkTrack, index: number): void;
+}
+
+export interface WorkAnswer {
+  success?: boolean;
+  work?: WorkTrack;
+}
+
+declare module '../../kernel/work' {
+  interface WorkTrack {
+    lyrics?: unknown;
+    cues?: unknown;
+    /** The whole text has arrived. */
+    _lmrLyricsLoaded?: boolean;
+  }
+}
+
+declare global {
+  interface Window {
+    LmrFillTrackLyrics?: { run(env: LyricFillEnv): void };
+  }
+}
+
+const KEPT_WORKS = 50;
+
+/** Works with their texts, the oldest first. */
+const known = new Map<string, WorkTrack>();
+/** Requests under way. Two fills of one work share theirs. */
+const asking = new Map<string, Promise<WorkTrack | null>>();
+
+function remember(id: string, work: WorkTrack): void {
+  known.delete(id);
+  known.set(id, work);
+  for (const oldest of known.keys()) {
+    if (known.size <= KEPT_WORKS) break;
+    known.delete(oldest);
+  }
+}
+
+const written = (value: unknown) =>
+  Array.isArray(value) ? value.length > 0 : Boolean(String(value ?? '').trim());
+
+export function hasText(track: WorkTrack): boolean {
+  return [track.yuanwen, track.srt, track.yiwen, track.cues, track.lyrics].some(written);
+}
+
+function ask(id: string, start: () => Promise<WorkAnswer | null>): Promise<WorkTrack | null> {
+  const underWay = asking.get(id);
+  if (underWay) return underWay;
+  const answer = start()
+    .then(reply => {
+      const work = reply?.success && reply.work ? reply.work : null;
+      if (work) remember(id, work);
+      return work;
+    })
+    .finally(() => asking.delete(id));
+  asking.set(id, answer);
+  return answer;
+}
+
+function workUrl(api: string, id: string): string {
+  return `${api}/work.php?id=${encodeURIComponent(id)}&include_lyrics=1`;
+}
+
+/** Fetches the texts of a work that is about to play. True when they are at hand. */
+export async function warm(track: WorkTrack): Promise<boolean> {
+  const id = idOf(track);
+  if (!id || hasText(track)) return false;
+  if (known.has(id)) return true;
+  const url = workUrl(window.LMR_CONTENT_CONFIG!.contentApiBase, id);
+  const start = async () =>
+    (await window.fetch(url, { credentials: 'include' })).json() as Promise<WorkAnswer>;
+  try {
+    return Boolean(await ask(id, () => window.LmrPlayFirstLane?.lyricFetch(url, id, start) ?? start()));
+  } catch {
+    return false;
+  }
+}
+
+/** Puts the texts into the track that the player wants, from memory or from the server. */
+export async function fillLyrics(env: LyricFillEnv): Promise<void> {
+  const { track, player } = env;
+  const id = idOf(track);
+  if (!id || wantsOther(player, id)) return;
+  if (track._lmrLyricsLoaded && hasText(track)) return show(env);
+  track._lmrLyricsLoaded = false;
+
+  const work = known.get(id);
+  if (work) return merge(env, work);
+  showHead(env);
+  if (isTimed(track) && written(track.yiwen) && !track._lmrLyricsHead) {
+    track._lmrLyricsLoaded = true;
+    return show(env);
+  }
+  const url = workUrl(env.api, id);
+  const start = () => env.fetchJson(url);
+  try {
+    const fetched = await ask(id, () => window.LmrPlayFirstLane?.workJson(url, start) ?? start());
+    if (fetched && idOf(track) === id && !track._lmrLyricsLoaded && !wantsOther(player, id))
+      merge(env, fetched);
+  } catch {
+    const length = (text?: string) => (text ?? '').trim().length;
+    probe('lyric.yinduiyi', {
+      reason: 'get-fail',
+      skip: 0,
+      srtN: length(track.srt),
+      yiwenN: length(track.yiwen),
+      yuanN: length(track.yuanwen),
+      parseN: isTimed(track) ? 1 : 0,
+      trackId: id,
+    });
+  }
+}
+
+function isTimed(track: WorkTrack): boolean {
+  return Boolean(window.LmrLyricsPanel?.cuesFromTrack?.(track, 0)?.timed);
+}
+
+/** Lists tell the first lines, which show while the rest is on its way. */
+function showHead(env: LyricFillEnv): void {
+  const { track } = env;
+  const head = track.srt_head?.trim();
+  if (!head || track._lmrLyricsHead) return;
+  track.srt = head;
+  track.yuanwen = track.yuanwen_head || track.yuanwen || '';
+  track._lmrLyricsHead = 1;
+  show(env);
+}
+
+/** The merge tells a track change at once, on which the fill runs again: hence the marks first. */
+function merge(env: LyricFillEnv, work: WorkTrack): void {
+  const { track, player, index = player.index } = env;
+  track._lmrLyricsLoaded = true;
+  track._lmrLyricsHead = 0;
+  try {
+    env.mergeWorkDetail(track, work, index);
+  } catch (error) {
+    track._lmrLyricsLoaded = false;
+    throw error;
+  }
+  show(env);
+}
+
+function show({ track, player }: LyricFillEnv): void {
+  if (track._lmrLyricsLoaded) track.lyricFetchOk = 1;
+  flushLyrics(player, track);
+}
+
+export function installLyricFill(): void {
+  window.LmrFillTrackLyrics = { run: env => void fillLyrics(env) };
+}

@@ -1,0 +1,125 @@
+import { probe } from '../../kernel/probe';
+import { sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import type { PlayerCore } from './player-core';
+import { idOf, wholeNumber } from './player-utils';
+
+/** After a single work was played, lets playback go on with works of its kind. */
+export interface QueueActivation {
+  /** `source.activateTok`: the player's `_homeActivateTok` when the work was picked. */
+  fromHomePlay(track: WorkTrack, core: PlayerCore, source?: { activateTok?: number }): Promise<boolean>;
+  /** Applies the list that was found while a switch to another work was under way. */
+  flushPending(core: PlayerCore): boolean;
+}
+
+type ListKind = 'genre' | 'book' | 'author';
+
+interface Activation {
+  tab: ListKind;
+  items: WorkTrack[];
+  track: WorkTrack;
+  idx: number;
+  activateTok?: number;
+}
+
+declare global {
+  interface Window {
+    LmrQueueActivate?: QueueActivation;
+    __lmrPendingActivate?: Activation | null;
+  }
+}
+
+const LISTS = [
+  ['genre', 'cid'],
+  ['book', 'gid'],
+  ['author', 'zid'],
+] as const;
+
+type Row = WorkTrack & { work_id?: WorkId };
+
+function tell(reason: string, fields: object): void {
+  probe('queue.activate', { reason, ...fields });
+}
+
+async function worksOf(field: string, id: number): Promise<WorkTrack[]> {
+  const url = `${window.LMR_CONTENT_CONFIG!.contentApiBase}/works.php?${field}=${id}&per_page=100`;
+  const ask = () => window.LumoraNativeApp!.fetchJson!<{ items?: Row[]; works?: Row[] }>(url);
+  try {
+    const answer = await (window.LmrContentCache?.fetchJson(url, ask) ?? ask());
+    // The cache hands everybody the same rows; those of the queue get marks of their own.
+    const rows = (answer?.items ?? answer?.works ?? []).map(row => ({ ...row, id: row.id ?? row.work_id! }));
+    return rows.filter(row => idOf(row));
+  } catch {
+    return [];
+  }
+}
+
+const fromHomePlay: QueueActivation['fromHomePlay'] = async (track, core, source = {}) => {
+  for (const [tab, field] of LISTS) {
+    const id = wholeNumber(track[field]);
+    const items = id > 0 ? await worksOf(field, id) : [];
+    if (!items.length) continue;
+    activate(core, { tab, items, track, idx: 0, activateTok: source.activateTok });
+    return true;
+  }
+  tell('empty', { tab: 'seed', n: 0, fallback: 1, key: 'activate' });
+  return false;
+};
+
+/** Whether the user has gone elsewhere since. */
+function refuseStale(core: PlayerCore, { tab, items, track, activateTok }: Activation): boolean {
+  const n = items.length;
+  if (window.LmrPlaySlots?.owner?.() === 'random') return true;
+  if (activateTok !== undefined) {
+    const newest = core._homeActivateTok;
+    if (!newest || newest === activateTok) return false;
+    tell('stale', { tab, n, tok: activateTok, liveTok: newest, key: 'activate-stale-tok' });
+    return true;
+  }
+  const liveId = core._nativeTrackId || idOf(core.track);
+  const wantId = idOf(track);
+  if (!liveId || !wantId || liveId === wantId) return false;
+  tell('stale', { tab, n, wantId, liveId, key: 'activate-stale' });
+  return true;
+}
+
+function activate(core: PlayerCore, found: Activation): boolean {
+  if (refuseStale(core, found)) return false;
+  const { tab, track } = found;
+  const at = found.items.findIndex(row => sameWork(row, track));
+  const items = at < 0 ? [track, ...found.items] : found.items;
+  const idx = Math.max(0, at);
+  const n = items.length;
+  window.__lmrUserQueueTab = tab;
+  window.__lmrUserQueueItems = items;
+  if (core._cutPending) {
+    window.__lmrPendingActivate = { ...found, items, idx };
+    tell('defer-cut', { tab, n, key: 'activate-defer' });
+    return true;
+  }
+  window.__lmrPendingActivate = null;
+  const current = sameWork(core.track, track) ? core.track : null;
+  items[idx] = completed(current ?? track, items[idx]!);
+  core.submitQueue(items, idx, 'play');
+  if (current) core.emit('trackchange', current);
+  tell('ok', { tab, n, from: 'home', key: `activate-${tab}` });
+  return true;
+}
+
+/** The played track stays itself, with the texts that it has or still waits for. */
+function completed(track: WorkTrack, row: WorkTrack): WorkTrack {
+  const missing = Object.entries(row).filter(([field]) => {
+    const value = track[field as keyof WorkTrack];
+    return value === undefined || value === null || value === '';
+  });
+  return Object.assign(track, Object.fromEntries(missing));
+}
+
+function flushPending(core: PlayerCore): boolean {
+  const parked = window.__lmrPendingActivate;
+  window.__lmrPendingActivate = null;
+  return parked ? activate(core, parked) : false;
+}
+
+export function installQueueActivation(): void {
+  window.LmrQueueActivate = { fromHomePlay, flushPending };
+}

@@ -469,3 +469,26 @@ export const LETTERS: {
     lines: [['other', 280, '欢迎来到这里。遇到读音、断句的错误，随时告诉我。']],
   },
 ];
+
+/** Readings by members, the newest first. Those without a status were not offered to the square. */
+export const FIRST_TAKES: {
+  by: string;
+  work: string;
+  hours: number;
+  status?: 'pending' | 'approved' | 'rejected';
+  reason?: string;
+}[] = [
+  { by: 'demo', work: '枫桥夜泊', hours: 6 },
+  { by: 'demo', work: '静夜思', hours: 30, status: 'pending' },
+  { by: '林深', work: '雨霖铃·寒蝉凄切', hours: 19, status: 'approved' },
+  { by: '豆豆妈妈', work: '登鹳雀楼', hours: 28, status: 'approved' },
+  { by: '老周读诗', work: '登高', hours: 40, status: 'approved' },
+  { by: '小舟', work: '岳阳楼记', hours: 45, status: 'approved' },
+  { by: 'demo2', work: '关雎', hours: 50, status: 'approved' },
+  { by: '山月', work: '送杜少府之任蜀州', hours: 64, status: 'approved' },
+  { by: '云中书', work: '静夜思', hours: 82, status: 'approved' },
+  { by: '望舒', work: '青玉案·东风夜放花千树', hours: 100, status: 'approved' },
+  { by: 'demo', work: '春晓', hours: 120, status: 'rejected', reason: '后半段有回声，换一间屋子再录一次吧' },
+  { by: '木棉', work: '桃夭', hours: 140, status: 'approved' },
+  { by: '陈老师', work: '江雪', hours: 170, status: 'pending' },
+];

@@ -152,6 +152,16 @@ function newAccount(fields: Partial<Account> & Pick<Account, 'id' | 'username'>)
   };
 }
 
+/** Look after the place and its members. */
+export function isAdmin(account: Account | null): boolean {
+  return ['站长', '管理员'].includes(account?.level ?? '');
+}
+
+/** Choose what the place shows. */
+export function isStaff(account: Account | null): boolean {
+  return isAdmin(account) || account?.level === '编辑';
+}
+
 export function hashPassword(password: string): string {
   const salt = randomBytes(8).toString('hex');
   return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`;

@@ -16,8 +16,11 @@ import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
 import { Accounts } from './accounts';
 import { Codes, type SentCode } from './codes';
+import { Letters } from './community/letters';
+import { Listening } from './community/listening';
 import { Moments } from './community/moments';
 import { Relations } from './community/relations';
+import { Takes } from './community/takes';
 import { type Exchange, Fields, Refusal, Reply, readBody } from './exchange';
 import { HomePicks } from './library/home-picks';
 import { Library } from './library/library';
@@ -69,6 +72,9 @@ export interface Server {
   signedUrls: SignedUrls;
   relations: Relations;
   moments: Moments;
+  takes: Takes;
+  letters: Letters;
+  listening: Listening;
   codes: Codes;
   uploads: Uploads;
 }
@@ -131,6 +137,9 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
     signedUrls: new SignedUrls(store),
     relations: new Relations(store),
     moments: new Moments(store, accounts, library),
+    takes: new Takes(store, accounts, library),
+    letters: new Letters(store, accounts),
+    listening: new Listening(store, accounts, library),
     codes: new Codes(say),
     uploads: new Uploads(options.stateFile && join(options.stateFile, '../uploads')),
   };

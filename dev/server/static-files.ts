@@ -29,7 +29,7 @@ export const TYPES: Record<string, string> = {
   '.apk': 'application/vnd.android.package-archive',
   '.wasm': 'application/wasm',
 };
-const COMPRESSED = /\.(png|jpg|webp|gif|woff2|mp3|m4a|webm|mp4|zip|apk)$/;
+const COMPRESSED = /\.(png|jpg|webp|gif|woff2|mp3|m4a|wav|webm|mp4|zip|apk)$/;
 
 const compress = promisify(gzip);
 const packed = new Map<string, Promise<Buffer>>();

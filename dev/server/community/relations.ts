@@ -48,9 +48,9 @@ function changed(pairs: Pair[], [from, to]: Pair, on: boolean): Pair[] {
 }
 
 function firstFollows(): Pair[] {
-  const members = MEMBERS.map((_, index) => FIRST_MEMBER + index);
-  return [1, 2, ...members].flatMap(from =>
-    shuffled(members, `follow ${from}`)
+  const all = Array.from({ length: FIRST_MEMBER - 1 + MEMBERS.length }, (_, index) => index + 1);
+  return all.flatMap(from =>
+    shuffled(all, `follow ${from}`)
       .filter(to => to !== from)
       .slice(0, FOLLOWED_AT_FIRST)
       .map((to): Pair => [from, to]),

@@ -96,7 +96,6 @@ export class Library {
   row(text: Text) {
     const { fav, like } = this.countsOf(text.id);
     const { genre, author, collection, ancient } = this.places.get(text) ?? {};
-    const seconds = this.seconds(text.id);
     return {
       id: text.id,
       title: text.title,
@@ -107,7 +106,7 @@ export class Library {
       rec_text: text.lines[0] ?? '',
       cover_url: `/tu/work/${text.id}.webp`,
       player_cover_url: `/tu/work/${text.id}.webp`,
-      duration_label: `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`,
+      duration_label: durationLabel(this.seconds(text.id)),
       fav_count: fav,
       like_count: like,
       cid: genre?.id ?? 0,
@@ -155,4 +154,8 @@ export class Library {
       }
     }
   }
+}
+
+export function durationLabel(seconds: number): string {
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }

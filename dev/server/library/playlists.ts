@@ -47,6 +47,10 @@ export class Playlists {
     });
   }
 
+  get all(): readonly Playlist[] {
+    return this.data.lists;
+  }
+
   get editors(): Playlist[] {
     return this.data.lists.filter(list => list.owner === EDITOR);
   }

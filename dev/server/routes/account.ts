@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { type Account, type Accounts, hashPassword, passwordFits } from '../accounts';
+import { type Account, type Accounts, hashPassword, isAdmin, passwordFits } from '../accounts';
 import { type Exchange, type Fields, Refusal, Reply } from '../exchange';
 import type { Server } from '../server';
 
@@ -203,7 +203,7 @@ export function userRecord(account: Account) {
     avatar_url: `/avatar/${avatar}`,
     is_promoter: isPromoter,
     promoter_title: promoterTitle,
-    can_view_site_stats: ['站长', '管理员'].includes(level),
+    can_view_site_stats: isAdmin(account),
   };
 }
 

@@ -2,9 +2,7 @@ import { type Exchange, Refusal, Reply } from '../exchange';
 import type { Server } from '../server';
 
 /** Addresses of readings, and the readings themselves. */
-export function audioRoutes({ on, library, recordings, signedUrls, store }: Server): void {
-  const listened = store.part('listened', (): Record<number, number> => ({}));
-
+export function audioRoutes({ on, library, recordings, signedUrls, takes, uploads }: Server): void {
   on.get('api/get_audio.php', exchange => {
     const started = performance.now();
     const { query } = exchange;
@@ -27,15 +25,13 @@ export function audioRoutes({ on, library, recordings, signedUrls, store }: Serv
     };
   });
 
-  on.get('api/audio_proxy.php', ({ query, headers }) => {
+  on.get('api/audio_proxy.php', async exchange => {
+    const { query, headers } = exchange;
     if (!signedUrls.valid(query))
       return new Reply('This address has run out', { status: 403, type: 'text/plain' });
-    return recordings.answer(query.number('work_id'), headers.range);
-  });
-
-  on.post('api/report_listen.php', ({ body, user }) => {
-    if (user) listened[user.id] = (listened[user.id] ?? 0) + body.number('seconds');
-    return { success: true };
+    const take = takes.find(query.number('take_id'));
+    const recorded = take?.file ? await uploads.answer(take.file, exchange) : null;
+    return recorded ?? recordings.answer(take?.workId ?? query.number('work_id'), headers.range);
   });
 }
 

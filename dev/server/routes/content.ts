@@ -1,3 +1,4 @@
+import { isStaff } from '../accounts';
 import type { Moments } from '../community/moments';
 import { type Exchange, Refusal } from '../exchange';
 import type { Entity, Kind } from '../library/catalogue';
@@ -52,7 +53,7 @@ export function contentRoutes(server: Server): void {
       kind,
       entity: {
         ...describe(entity),
-        can_recommend: isStaff(user?.level),
+        can_recommend: isStaff(user),
         is_home_rec: picks.of(kind).includes(entity.id),
       },
       children: entity.children.map(describe),
@@ -79,10 +80,6 @@ export function contentRoutes(server: Server): void {
     success: true,
     counts: Object.fromEntries(library.catalogue.genre.map(({ id, works }) => [id, works.length])),
   }));
-}
-
-export function isStaff(level = ''): boolean {
-  return ['站长', '管理员', '编辑'].includes(level);
 }
 
 export function coverOf({ kind, id }: Pick<Entity, 'kind' | 'id'>): string {

@@ -1,8 +1,9 @@
+import { isStaff } from '../accounts';
 import { type Exchange, Refusal } from '../exchange';
 import type { Entity, Kind } from '../library/catalogue';
 import type { Server } from '../server';
 import { shuffled } from '../shuffle';
-import { coverOf, isStaff } from './content';
+import { coverOf } from './content';
 
 const FOR_YOU = 18;
 /** File name, kind, and the field that names the entity when staff change a strip. */
@@ -26,7 +27,7 @@ export function homeRoutes(server: Server): void {
     });
 
     on.post(`api/library/${file}.php`, exchange => {
-      if (!isStaff(exchange.needUser().level)) throw new Refusal('没有推荐权限');
+      if (!isStaff(exchange.needUser())) throw new Refusal('没有推荐权限');
       const id = exchange.body.number(field);
       const known = kind === 'list' ? server.playlists.byId(id) : library.entity(kind, id);
       if (!known) throw new Refusal('没有找到内容');

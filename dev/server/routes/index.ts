@@ -3,31 +3,47 @@ import { accountRoutes } from './account';
 import { audioRoutes } from './audio';
 import { commentRoutes } from './comments';
 import { contentRoutes } from './content';
+import { discoverRoutes } from './discover';
 import { homeRoutes } from './home';
 import { libraryRoutes } from './library';
 import { logRoutes } from './logs';
 import { lyricRoutes } from './lyrics';
+import { messageRoutes } from './messages';
 import { momentRoutes } from './moments';
 import { newsRoutes } from './news';
+import { peopleRoutes } from './people';
 import { pictureRoutes } from './pictures';
+import { randomRoutes } from './random';
+import { searchRoutes } from './search';
 import { splashRoutes } from './splash';
+import { statisticsRoutes } from './statistics';
+import { studyRoutes } from './study';
 import { syncRoutes } from './sync';
+import { takeRoutes } from './takes';
 import { wechatRoutes } from './wechat';
 
 /** Every room's routes, in the order in which they are registered. */
 export const rooms: Room[] = [
   logRoutes,
   pictureRoutes,
+  splashRoutes,
   accountRoutes,
   wechatRoutes,
   contentRoutes,
   homeRoutes,
+  searchRoutes,
+  discoverRoutes,
+  randomRoutes,
   audioRoutes,
   lyricRoutes,
+  studyRoutes,
   libraryRoutes,
   syncRoutes,
-  splashRoutes,
+  takeRoutes,
   commentRoutes,
   momentRoutes,
   newsRoutes,
+  messageRoutes,
+  peopleRoutes,
+  statisticsRoutes,
 ];

@@ -1,9 +1,9 @@
-import type { Account } from '../accounts';
+import { type Account, isStaff } from '../accounts';
 import { type Exchange, Refusal } from '../exchange';
 import { type OwnLists, putFirst } from '../library/own-lists';
 import type { Playlist } from '../library/playlists';
 import type { Server } from '../server';
-import { coverOf, isStaff } from './content';
+import { coverOf } from './content';
 
 /** What members keep: plays, favourites and listening lists. */
 export function libraryRoutes(server: Server): void {
@@ -116,7 +116,7 @@ function playlistRow({ accounts, picks }: Server, list: Playlist, viewer: Accoun
     creator_name: accounts.byId(list.owner)?.nickname ?? '',
     favorite_count: list.keptBy.length,
     is_favorited: viewer !== null && list.keptBy.includes(viewer.id),
-    can_recommend: isStaff(viewer?.level),
+    can_recommend: isStaff(viewer),
     is_home_rec: picks.of('list').includes(list.id),
   };
 }

@@ -1,4 +1,4 @@
-import type { Account } from '../accounts';
+import { type Account, isAdmin } from '../accounts';
 import type { Moment, MomentComment } from '../community/moments';
 import { type Exchange, Refusal } from '../exchange';
 import type { Server } from '../server';
@@ -146,6 +146,6 @@ export function momentRoutes(server: Server): void {
 }
 
 /** The owners, and those who look after the place. */
-function needRight({ id, level }: Account, ...owners: number[]): void {
-  if (!owners.includes(id) && !['站长', '管理员'].includes(level)) throw new Refusal('没有权限');
+function needRight(user: Account, ...owners: number[]): void {
+  if (!owners.includes(user.id) && !isAdmin(user)) throw new Refusal('没有权限');
 }

@@ -1,6 +1,6 @@
 import type { Exchange } from './exchange';
 
-/** Returns what is sent as JSON, or a `Reply` for anything else. */
+/** Returns what is sent as JSON, a `Reply` for anything else, or null when nothing is there (404). */
 export type Handler = (exchange: Exchange) => unknown;
 
 interface Route {

@@ -60,6 +60,8 @@ export interface ServerOptions {
 /** What the routes of a room work with. */
 export interface Server {
   on: Routes;
+  /** The folder of the built app. */
+  dist: string;
   store: Store;
   accounts: Accounts;
   library: Library;
@@ -126,6 +128,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
 
   const server: Server = {
     on,
+    dist: options.dist ?? join(PROJECT, 'dist'),
     store,
     accounts,
     library,
@@ -171,9 +174,10 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
 
   async function reply(exchange: Exchange): Promise<Reply> {
     const route = on.find(exchange.method, exchange.path);
-    if (!route) return (await file(exchange)) ?? new Reply('Not found', { status: 404, type: 'text/plain' });
+    if (!route) return (await file(exchange)) ?? notFound();
     try {
       const result = await route.handler({ ...exchange, rest: route.rest });
+      if (result === null) return notFound();
       return result instanceof Reply ? result : new Reply(JSON.stringify(result ?? { success: true }));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
@@ -276,6 +280,10 @@ function allowOrigin({ headers }: IncomingMessage, response: ServerResponse): vo
 
 function redirect(response: ServerResponse, location: string): Promise<void> {
   return send(response, new Reply('', { status: 302, headers: { location } }));
+}
+
+function notFound(): Reply {
+  return new Reply('Not found', { status: 404, type: 'text/plain' });
 }
 
 async function send(response: ServerResponse, { body, options }: Reply): Promise<void> {

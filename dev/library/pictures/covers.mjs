@@ -1,7 +1,7 @@
 // Covers and portraits for the sample library, drawn from a seed. No dependencies.
 //   coverSvg({ id, title, author })  -> SVG text, 400 x 400
 //   avatarSvg({ id, name })          -> SVG text, 200 x 200
-//   sceneSvg({ id, scene })          -> a cover without words; scenes are the keys of SCENES
+//   sceneSvg({ id, scene })          -> a cover without words; scenes are the keys of SCENES, the seed picks one if none fits
 
 const PAPERS = [
   { paper: '#f4efe3', ink: '#2a3331', wash: '#3c4a47', tint: '#8d9a92', accent: '#b5503c', text: '#232b29' },
@@ -76,11 +76,11 @@ export function coverSvg({ id = 0, title = '', author = '' } = {}) {
   return svg(400, c, r, picture + lettering(title, author, c, right));
 }
 
-export function sceneSvg({ id = 0, scene = 'hills', side = 1 } = {}) {
+export function sceneSvg({ id = 0, scene = '', side = 1 } = {}) {
   const r = random(`${id}|${scene}`);
-  const c = r.pick(scene === 'night' ? NIGHTS : PAPERS);
-  const paint = Object.hasOwn(SCENES, scene) ? SCENES[scene] : SCENES.hills;
-  return svg(400, c, r, paint(r, c, side));
+  const wanted = Object.hasOwn(SCENES, scene) ? scene : r.pick(ANY);
+  const c = r.pick(wanted === 'night' ? NIGHTS : PAPERS);
+  return svg(400, c, r, SCENES[wanted](r, c, side));
 }
 
 export function avatarSvg({ id = 0, name = '' } = {}) {

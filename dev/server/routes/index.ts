@@ -15,11 +15,13 @@ import { peopleRoutes } from './people';
 import { pictureRoutes } from './pictures';
 import { randomRoutes } from './random';
 import { searchRoutes } from './search';
+import { skinRoutes } from './skins';
 import { splashRoutes } from './splash';
 import { statisticsRoutes } from './statistics';
 import { studyRoutes } from './study';
 import { syncRoutes } from './sync';
 import { takeRoutes } from './takes';
+import { updateRoutes } from './updates';
 import { wechatRoutes } from './wechat';
 
 /** Every room's routes, in the order in which they are registered. */
@@ -27,6 +29,8 @@ export const rooms: Room[] = [
   logRoutes,
   pictureRoutes,
   splashRoutes,
+  skinRoutes,
+  updateRoutes,
   accountRoutes,
   wechatRoutes,
   contentRoutes,

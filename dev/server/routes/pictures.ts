@@ -1,26 +1,30 @@
+import { fileURLToPath } from 'node:url';
 import { avatarSvg, coverSvg, sceneSvg } from '../../library/pictures/covers.mjs';
 import { Reply } from '../exchange';
 import type { Kind } from '../library/catalogue';
 import type { Server } from '../server';
+import { staticFile } from '../static-files';
+
+const APP_PICTURES = fileURLToPath(new URL('../../../public/zanfer-assets/images', import.meta.url));
 
 /** Covers and portraits, under the media base. */
 export function pictureRoutes({ on, library, playlists, accounts, uploads }: Server): void {
   on.get('tu/work/*', ({ rest }) => {
     const text = library.text(Number.parseInt(rest, 10));
-    return text ? picture(coverSvg(text)) : missing();
+    return text ? picture(coverSvg(text)) : null;
   });
 
   for (const kind of Object.keys(library.catalogue) as Kind[]) {
     on.get(`tu/${kind}/*`, ({ rest }) => {
       const entity = library.entity(kind, Number.parseInt(rest, 10));
-      if (!entity) return missing();
+      if (!entity) return null;
       return picture(kind === 'author' ? avatarSvg(entity) : coverSvg({ id: entity.id, title: entity.name }));
     });
   }
 
   on.get('tu/list/*', ({ rest }) => {
     const list = playlists.byId(Number.parseInt(rest, 10));
-    return list ? picture(coverSvg({ id: list.id, title: list.name })) : missing();
+    return list ? picture(coverSvg({ id: list.id, title: list.name })) : null;
   });
 
   on.get('tu/scene/*', ({ rest }) => {
@@ -28,7 +32,27 @@ export function pictureRoutes({ on, library, playlists, accounts, uploads }: Ser
     return picture(sceneSvg({ scene, id: Number(id) || 0 }));
   });
 
-  on.get('uploads/*', async exchange => (await uploads.answer(exchange.rest, exchange)) ?? missing());
+  on.get('background/*', ({ rest }) => picture(sceneSvg({ id: Number.parseInt(rest, 10) || 0 })));
+
+  // Pictures of the media base that also travel inside the app
+  on.get('images/changpian.png', exchange => staticFile(APP_PICTURES, 'changpian.png', exchange));
+  on.get('images/changzhen3.png', exchange => staticFile(APP_PICTURES, 'changzhen3.png', exchange));
+  on.get('avafav/*', exchange => staticFile(APP_PICTURES, exchange.rest, exchange));
+
+  /** Hands on a picture of this server, so that a canvas may read it, or with `hex` only its colour. */
+  on.get('api/cover-proxy.php', async exchange => {
+    const { query, origin } = exchange;
+    const { pathname } = new URL(query.text('u', '/'), origin);
+    const path = decodeURIComponent(pathname).replace(/^\/(lumora\/)?/, '');
+    const route = /^(tu|avatar|uploads)\//.test(path) && on.find('GET', path);
+    if (!route) return null;
+    const reply = (await route.handler({ ...exchange, path, rest: route.rest })) as Reply | null;
+    if (!reply || !query.flag('hex')) return reply;
+    const hex = typeof reply.body === 'string' ? toneOf(reply.body) : '';
+    return { ok: hex !== '', hex };
+  });
+
+  on.get('uploads/*', exchange => uploads.answer(exchange.rest, exchange));
 
   on.get('avatar/*', async exchange => {
     const uploaded = await uploads.answer(exchange.rest, exchange);
@@ -38,10 +62,11 @@ export function pictureRoutes({ on, library, playlists, accounts, uploads }: Ser
   });
 }
 
-function picture(svg: string): Reply {
-  return new Reply(svg, { type: 'image/svg+xml', headers: { 'cache-control': 'public, max-age=86400' } });
+/** The colour that covers most of a drawn picture: its paper. */
+function toneOf(svg: string): string {
+  return /fill="(#[0-9a-f]{6})"/.exec(svg)?.[1] ?? '';
 }
 
-function missing(): Reply {
-  return new Reply('Not found', { status: 404, type: 'text/plain' });
+function picture(svg: string): Reply {
+  return new Reply(svg, { type: 'image/svg+xml', headers: { 'cache-control': 'public, max-age=86400' } });
 }

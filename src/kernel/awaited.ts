@@ -13,8 +13,18 @@ declare global {
   interface Window {
     /** The revision of the running bundle. */
     __LMR_OTA_REVISION__?: string;
-    LmrContentApp?: { switchTab?(tab: string): unknown };
+    LmrContentApp?: {
+      switchTab?(tab: string): unknown;
+      goHome?(): void;
+      openSearchPage?(query: string): unknown;
+      /** Loads a script list that the page has left out; never fails. */
+      ensureLazyList?(name: string): Promise<unknown>;
+      playWork?(work: WorkTrack, index?: number): unknown;
+      playSquareShare?(share: { share_id: number; work_id: number }): unknown;
+    };
     LmrHomeShell?: {
+      /** The home page is in view again. */
+      onHomeTabShow?(): void;
       /** Whether every part of the first screen has painted, or found that it has nothing to paint. */
       homeModulesSettled?(): boolean;
       prefetchMore?(): void;
@@ -22,8 +32,16 @@ declare global {
     LmrMomentsDoor?: PartRegistry;
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
-    /** One step back within the message and social pages. */
-    goBack?: (fromPop?: boolean) => void;
+    LmrMomentReplies?: { open?(commentId: string | number): void };
+    MessageListModule?: { init?(): unknown };
+    MessageDetailModule?: {
+      init?(userId: string | number, conversationId?: string | number): unknown;
+      cleanup?(): void;
+    };
+    NotificationModule?: {
+      initCommentNotificationsPage?(): unknown;
+      initLikeNotificationsPage?(): unknown;
+    };
     LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LumoraSync?: { flushOutbox?(): Promise<unknown>; clearOnLogout?(): void };

@@ -17,6 +17,7 @@ import { installNativeSplash } from '../native/splash';
 import { installStatusBar } from '../native/status-bar';
 import { installThemeManager } from '../native/theme-manager';
 import { installUserBootstrap } from '../native/user-bootstrap';
+import { socialShell } from '../personal-home/social-entry';
 
 // Owners of the native facade's members stand between its configuration and the facade itself.
 runList([
@@ -38,4 +39,5 @@ runList([
   installModalFocusTrap,
   installLegalPage,
   installLoginDialog,
+  ...socialShell,
 ]);

@@ -1,0 +1,26 @@
+import { installAvatarHelper } from './avatar-helper';
+import { installDeletedMoments } from './deleted-moments';
+import { installMediaAddresses } from './media-address';
+import { installMessageRoot } from './message-root';
+import { installMomentPlay } from './moment-play';
+import { installPageSwitcher } from './page-switcher';
+import { installSocialChrome } from './social-chrome';
+import { installSocialCore } from './social-core';
+import { installSocialLayers } from './social-layers';
+import { installSocialRegistry } from './social-registry';
+import { installViewerContext } from './viewer-context';
+
+/** The social shell, in the order in which its modules need one another. */
+export const socialShell = [
+  installSocialCore,
+  installMediaAddresses,
+  installViewerContext,
+  installSocialRegistry,
+  installSocialLayers,
+  installDeletedMoments,
+  installMessageRoot,
+  installMomentPlay,
+  installPageSwitcher,
+  installSocialChrome,
+  installAvatarHelper,
+];

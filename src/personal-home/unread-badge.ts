@@ -1,0 +1,17 @@
+import { requestJson } from '../kernel/request';
+
+export function updateUnreadBadge(value: unknown): void {
+  const badge = document.getElementById('message-badge');
+  if (!badge) return;
+  const count = Math.max(Number.parseInt(String(value), 10) || 0, 0);
+  badge.textContent = count > 99 ? '99+' : String(count);
+  badge.hidden = count === 0;
+}
+
+/** A failed poll leaves what the badge shows. */
+export async function pollUnread(): Promise<void> {
+  if (!window.UserHeader?.isLoggedIn()) return updateUnreadBadge(0);
+  const url = window.LmrNativeConfig!.absApi('api/get-unread-messages.php');
+  const answer = await requestJson<{ unread_count?: number; total_unread?: number }>(url).catch(() => null);
+  if (answer) updateUnreadBadge(answer.unread_count || answer.total_unread || 0);
+}

@@ -26,9 +26,14 @@ export class Fields {
     return ['1', 'true'].includes(this.text(name));
   }
 
-  list<T = unknown>(name: string): T[] {
+  list(name: string): unknown[] {
     const value = this.all[name];
-    return Array.isArray(value) ? (value as T[]) : [];
+    return Array.isArray(value) ? value : [];
+  }
+
+  /** The entries of a list that are objects. What is in them is still to be looked at. */
+  records<T extends object>(name: string): Partial<T>[] {
+    return this.list(name).filter(entry => entry !== null && typeof entry === 'object') as Partial<T>[];
   }
 
   /** Ids, given as a list or as one text with commas. */
@@ -83,7 +88,7 @@ export async function readBody(request: IncomingMessage): Promise<{ body: Fields
   let size = 0;
   for await (const chunk of request as AsyncIterable<Buffer>) {
     size += chunk.length;
-    if (size > MAX_BODY) throw new Refusal('内容太大');
+    if (size > MAX_BODY) throw new Error('The body is too long');
     chunks.push(chunk);
   }
   const content = Buffer.concat(chunks);
@@ -96,6 +101,7 @@ export async function readBody(request: IncomingMessage): Promise<{ body: Fields
 function readJson(content: Buffer): Fields {
   try {
     const value: unknown = JSON.parse(content.toString('utf8'));
+    if (value === null || typeof value !== 'object') return new Fields();
     return new Fields(Array.isArray(value) ? { items: value } : (value as Record<string, unknown>));
   } catch {
     return new Fields();

@@ -39,6 +39,8 @@ import { Weather, weatherRoutes } from './weather';
 
 const PROJECT = fileURLToPath(new URL('../../', import.meta.url));
 const APP_ROOT = /^\/lumora(?=\/)/;
+/** Addresses without a page of their own: "/" and "/lumora", with their query. */
+const START = /^\/(?:lumora)?(\?.*)?$/;
 
 export interface ServerOptions {
   /** 0, and nothing, take a free port. */
@@ -152,11 +154,11 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     allowOrigin(request, response);
     if (request.method === 'OPTIONS') return send(response, new Reply('', { status: 204 }));
-    const url = new URL(request.url ?? '/', 'http://host');
-    if (url.pathname === '/' || url.pathname === '/lumora')
-      return redirect(response, `/lumora/${url.search}`);
+    const start = START.exec(request.url ?? '');
+    if (start) return redirect(response, `/lumora/${start[1] ?? ''}`);
 
-    const exchange = await readExchange(request, response, url, accounts);
+    const exchange = await readExchange(request, response, accounts).catch(() => null);
+    if (!exchange) return send(response, new Reply('Bad request', { status: 400, type: 'text/plain' }));
     const entry = logged(exchange);
     log.push(entry);
     response.on('close', () => {
@@ -228,9 +230,9 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
 async function readExchange(
   request: IncomingMessage,
   response: ServerResponse,
-  url: URL,
   accounts: Accounts,
 ): Promise<Exchange> {
+  const url = new URL(request.url ?? '/', 'http://host');
   const session = sessionOf(request);
   const user = accounts.bySession(session);
   return {

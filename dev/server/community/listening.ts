@@ -14,7 +14,11 @@ export interface Heard {
 }
 
 const SAMPLE_DAYS = 40;
-const RANGES: Record<string, number> = { today: 1, '7d': 7, '30d': 30 };
+const RANGES = new Map([
+  ['today', 1],
+  ['7d', 7],
+  ['30d', 30],
+]);
 
 /** What was heard, by member, work and day. */
 export class Listening {
@@ -37,7 +41,7 @@ export class Listening {
 
   /** `range` is "today", "7d" or "30d"; anything else means all days. */
   in(range: string): Heard[] {
-    const days = RANGES[range];
+    const days = RANGES.get(range);
     const from = days ? dayBefore(days - 1) : '';
     return this.data.heard.filter(({ day }) => day >= from);
   }

@@ -15,7 +15,7 @@ export function logRoutes({ on, store }: Server): void {
     return { success: true };
   };
 
-  on.post('api/crash-log.php', ({ body }) => keep(reports.crash, body.list<object>('items')));
+  on.post('api/crash-log.php', ({ body }) => keep(reports.crash, body.records('items')));
   on.get('api/crash-log.php', () => ({ success: true, enabled: true }));
   on.post('api/follow-read/probe.php', ({ body }) => keep(reports.probes, [body.all]));
   on.post('api/log-user-event.php', ({ body }) => keep(reports.events, [body.all]));

@@ -30,11 +30,11 @@ export function lyricRoutes({ on, library, store }: Server): void {
   on.post('api/lyric-split.php', ({ body, user }) => {
     const workId = body.number('workId');
     const hash = body.text('hash');
-    const cues = body.list<{ text?: unknown }>('cues');
+    const cues = body.records<{ text: unknown }>('cues');
     const refuse = (reason: string) => ({ success: true, saved: false, hit: 0, reason });
     if (!user) return refuse('login');
     if (!library.text(workId) || hash !== textHash(workId)) return refuse('stale');
-    if (cues.length < 2 || cues.some(cue => typeof cue?.text !== 'string')) return refuse('bad-cues');
+    if (cues.length < 2 || cues.some(cue => typeof cue.text !== 'string')) return refuse('bad-cues');
     splits[workId] = { hash, cues };
     return { success: true, saved: true, hit: 1, reason: 'put' };
   });

@@ -11,9 +11,9 @@ interface Position {
 }
 
 interface Operation {
-  client_op_id?: string;
-  entity?: string;
-  payload?: { work_id?: number | string; progress?: number };
+  client_op_id: string;
+  entity: string;
+  payload: { work_id: number | string; progress: number };
 }
 
 /** Carries play positions between the phones of one member. */
@@ -43,7 +43,7 @@ export function syncRoutes(server: Server): void {
   /** A phone sends again what it got no answer for, so the same operation may come twice and late. */
   on.post('sync/api/push.php', exchange => {
     const positions = (data.of[exchange.needUser().id] ??= []);
-    for (const { client_op_id, entity, payload } of exchange.body.list<Operation>('ops')) {
+    for (const { client_op_id, entity, payload } of exchange.body.records<Operation>('ops')) {
       const workId = Number(payload?.work_id);
       const seconds = Number(payload?.progress);
       if (entity !== 'play_progress' || !library.text(workId) || !(seconds >= 0)) continue;

@@ -7,7 +7,7 @@ export interface SentRequest {
   method: string;
   url: string;
   headers: Headers;
-  /** Parsed where it is JSON, else text. */
+  /** Parsed where it is JSON, else as it was given. */
   body: unknown;
 }
 
@@ -19,15 +19,14 @@ export const silence = (): Promise<Answer> => new Promise(() => {});
 /** A route that the network does not reach. */
 export const noNetwork = (): Promise<Answer> => Promise.reject(new TypeError('Failed to fetch'));
 
-async function read(request: Request): Promise<SentRequest> {
-  const text = await request.text();
-  let body: unknown = text;
+function read({ method, url, headers }: Request, given: unknown): SentRequest {
+  let body = given;
   try {
-    body = JSON.parse(text);
+    if (typeof given === 'string') body = JSON.parse(given);
   } catch {
-    // A form, or nothing.
+    // Some other text.
   }
-  return { method: request.method, url: request.url, headers: request.headers, body };
+  return { method, url, headers, body };
 }
 
 function toResponse(answer: Answer): Response {
@@ -58,13 +57,11 @@ export function fakeServer(routes: Record<string, Route>): SentRequest[] {
   });
   window.fetch = async (input, init) => {
     const request = new Request(input, init);
-    const answer = async () => {
-      const asked = await read(request);
-      sent.push(asked);
-      const route = Object.entries(routes).find(([part]) => asked.url.includes(part))?.[1] ?? 404;
-      return toResponse(await (typeof route === 'function' ? route(asked) : route));
-    };
-    return Promise.race([answer(), aborted(request.signal)]);
+    const asked = read(request, init?.body);
+    sent.push(asked);
+    const route = Object.entries(routes).find(([part]) => asked.url.includes(part))?.[1] ?? 404;
+    const answer = typeof route === 'function' ? route(asked) : route;
+    return toResponse(await Promise.race([answer, aborted(request.signal)]));
   };
   return sent;
 }

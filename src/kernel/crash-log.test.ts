@@ -13,23 +13,23 @@ const uploads = (sent: { method: string; body: unknown }[]) =>
   sent.filter(({ method }) => method === 'POST').map(({ body }) => (body as { items: CrashItem[] }).items);
 const report = (message: string) => window.LumoraCrashLog!.persist({ message });
 
-const realTimeout = window.setTimeout;
+const flush = () => window.LumoraCrashLog!.flush();
 
-/** Lets the log's clock run, and the browser read and answer. */
-async function pass(ms: number): Promise<void> {
-  await vi.advanceTimersByTimeAsync(ms);
-  await new Promise(done => realTimeout(done, 10));
-}
+/** Lets the log's clock run. Answers of the server take the browser a moment longer. */
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 /** The rows that the shell kept, given after a while. */
 function shellKeeps(items: object[], afterMs = 0): void {
-  const drainPending = () => new Promise(done => setTimeout(() => done({ items }), afterMs));
+  const drainPending = async () => {
+    if (afterMs) await new Promise(done => setTimeout(done, afterMs));
+    return { items };
+  };
   window.LumoraBridge = { isNative: () => true, plugins: { LumoraCrashLog: { drainPending } } };
 }
 
 let tellEngineError: (event: object) => void;
 
-beforeAll(() => {
+beforeAll(async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   installCrashLog();
@@ -38,12 +38,15 @@ beforeAll(() => {
     tellEngineError = listener;
   };
   window.LumoraBridge = { isNative: () => true, plugins: { LumoraPlayback: { addListener } } };
+  await pass(400);
 });
 
 beforeEach(async () => {
-  await pass(61_000);
-  localStorage.clear();
   delete window.LumoraBridge;
+  fakeServer({ [GATE]: {}, [UPLOAD]: {} });
+  report('left by the test before');
+  await expect.poll(() => flush() ?? waiting()).toEqual([]);
+  await pass(61_000);
 });
 
 test('rows wait while the server is away and go up once it is back', async () => {
@@ -51,6 +54,7 @@ test('rows wait while the server is away and go up once it is back', async () =>
   const sent = fakeServer(routes);
   report('first');
   await pass(1200);
+  expect(uploads(sent)).toHaveLength(1);
   expect(messages(waiting())).toContain('first');
 
   routes[GATE] = () => ({ success: true, enabled: true });
@@ -60,39 +64,45 @@ test('rows wait while the server is away and go up once it is back', async () =>
   };
   window.dispatchEvent(new Event('online'));
   await pass(1200);
-  expect(messages(uploads(sent).at(-1)!)).toContain('first');
-  expect(messages(waiting())).toEqual(['during the upload']);
+  await expect.poll(() => messages(waiting())).toEqual(['during the upload']);
+  expect(messages(uploads(sent)[1]!)).toContain('first');
 });
 
-test.each<[string, Answer, boolean]>([
-  ['too many requests', 429, true],
-  ['a refusal', { success: false }, true],
-  ['null', Response.json(null), true],
-  ['a page instead of JSON', new Response('<html>'), false],
-])('whether rows stay after %s', async (_, answer, stay) => {
-  fakeServer({ [GATE]: {}, [UPLOAD]: answer });
-  report('kept?');
-  await pass(1200);
-  expect(waiting()).toHaveLength(stay ? 1 : 0);
+test.each<[string, Answer]>([
+  ['too many requests', 429],
+  ['a refusal', { success: false }],
+  ['null', Response.json(null)],
+])('rows stay after %s', async (_, answer) => {
+  const sent = fakeServer({ [GATE]: {}, [UPLOAD]: answer });
+  report('kept');
+  await expect.poll(() => flush() ?? uploads(sent).length).toBeGreaterThan(1);
+  expect(messages(waiting())).toEqual(['kept']);
+});
+
+test('an answer that is no JSON counts as delivered', async () => {
+  fakeServer({ [GATE]: {}, [UPLOAD]: new Response('<html>') });
+  report('gone');
+  flush();
+  await expect.poll(waiting).toEqual([]);
 });
 
 test('rows of the shell go up with those of the page, each once', async () => {
   const sent = fakeServer({ [GATE]: {}, [UPLOAD]: {} });
   report('in both');
   shellKeeps([...waiting(), { source: 'boot', message: 'before the page' }]);
-  await pass(1300);
+  await pass(1200);
   expect(messages(uploads(sent)[0]!)).toEqual(['in both', 'before the page']);
 });
 
 test('rows that the shell gives too late come with the next upload', async () => {
   const sent = fakeServer({ [GATE]: {}, [UPLOAD]: {} });
   shellKeeps([{ message: 'late' }], 2500);
-  window.LumoraCrashLog!.flush();
+  flush();
   await pass(2500);
   expect(uploads(sent)).toEqual([]);
   shellKeeps([]);
-  window.LumoraCrashLog!.flush();
-  await pass(100);
+  flush();
+  await pass(0);
   expect(uploads(sent).map(messages)).toEqual([['late']]);
 });
 
@@ -111,23 +121,18 @@ test('a full storage costs no row and throws nothing', async () => {
 test('the server can switch the log off and on again', async () => {
   let enabled: unknown = 'off';
   const sent = fakeServer({ [GATE]: () => ({ success: true, enabled }), [UPLOAD]: {} });
+  const gate = () => flush() ?? localStorage.getItem('lmr_obs_gate_v1');
+  await expect.poll(gate).toBe('0');
   localStorage.setItem(OUTBOX, JSON.stringify([{ message: 'from before' }]));
-  window.LumoraCrashLog!.flush();
-  await pass(10);
-  localStorage.setItem(OUTBOX, JSON.stringify([{ message: 'from before' }]));
-  const before = uploads(sent).length;
   report('unwanted');
-  window.LumoraCrashLog!.flush();
   await pass(5000);
   expect(messages(waiting())).toEqual(['from before']);
-  expect(uploads(sent)).toHaveLength(before);
+  expect(uploads(sent)).toEqual([]);
 
   enabled = true;
-  window.LumoraCrashLog!.flush();
-  await pass(10);
-  window.LumoraCrashLog!.flush();
-  await pass(10);
-  expect(uploads(sent).map(messages).at(-1)).toEqual(['from before']);
+  await expect.poll(gate).toBe('1');
+  flush();
+  await expect.poll(() => uploads(sent).map(messages)[0]).toEqual(['from before']);
 });
 
 test('a storm of console errors stores a few', async () => {

@@ -1,5 +1,9 @@
 import { installAbortFetch } from '../kernel/abort-fetch';
+import { installAssetBase } from '../kernel/asset-base';
+import { installCoverLocal } from '../kernel/cover-local';
+import { installDurableCache } from '../kernel/durable-cache';
 import { installHistorySteps } from '../kernel/history-steps';
+import { installLyricFonts } from '../kernel/lyric-fonts';
 import { installPageConfig } from '../kernel/page-config';
 import { installPartRegistries } from '../kernel/part-registries';
 import { installPeriodTable } from '../kernel/period-table';
@@ -11,6 +15,10 @@ runList([
   installPageConfig,
   installPartRegistries,
   installPeriodTable,
+  installDurableCache,
+  installCoverLocal,
+  installLyricFonts,
+  installAssetBase,
   installHistorySteps,
   installOverlayStack,
   installAbortFetch,

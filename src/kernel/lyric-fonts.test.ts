@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CrashLog } from './crash-log';
+import { installDurableCache } from './durable-cache';
+import { installLyricFonts } from './lyric-fonts';
+
+const FONT = '/lumora/fonts/zhuokai.ttf';
+const accept = vi.fn();
+const report = async () => {
+  await expect.poll(() => accept.mock.calls.length, { timeout: 12_000 }).toBe(1);
+  return accept.mock.calls[0]![1];
+};
+const face = () => document.getElementById('lmr-font-zhuokai-face');
+
+beforeEach(() => {
+  accept.mockClear();
+  window.LumoraCrashLog = { accept } as Partial<CrashLog> as CrashLog;
+  window.LMR_CONTENT_FONTS = { zhuokai: FONT };
+  installDurableCache();
+});
+
+afterEach(() => {
+  face()?.remove();
+  document.body.className = '';
+  delete window.LumoraBridge;
+});
+
+test('both faces really load, from the network and then from the cache', async () => {
+  document.body.className = 'lmr-full-player-open';
+  installLyricFonts();
+  expect(await report()).toMatchObject({ reason: 'ok', gujiFace: 1, native: 0, via: '', key: 'browser' });
+  expect(document.fonts.check('20px "江西拙楷"', '明月')).toBe(true);
+
+  document.body.className = '';
+  face()!.remove();
+  const asked = vi.spyOn(window, 'fetch');
+  const idle = vi.spyOn(window, 'requestIdleCallback');
+  installLyricFonts();
+  await expect.poll(() => face()?.textContent).toContain('blob:');
+  expect([asked.mock.calls.length, idle.mock.calls.length]).toEqual([0, 0]);
+  vi.restoreAllMocks();
+});
+
+test('a first visit fetches the large file when the page has nothing else to do', async () => {
+  window.LMR_CONTENT_FONTS = { zhuokai: '/lumora/fonts/gone.ttf' };
+  const idle = vi.spyOn(window, 'requestIdleCallback').mockReturnValue(1);
+  installLyricFonts();
+  await expect.poll(() => idle.mock.calls.length).toBe(1);
+  expect(face()).toBeNull();
+  idle.mock.calls[0]![0]({} as IdleDeadline);
+  expect(await report()).toMatchObject({ reason: 'load-fail', href: '/lumora/fonts/gone.ttf', converted: 0 });
+  vi.restoreAllMocks();
+});
+
+test.each([
+  ['with the bytes', btoa('no real font'), 'apk-b64', 0],
+  ['without', '', 'apk-href', 1],
+])('in the shell the package has the font, %s', async (_, b64, via, converted) => {
+  const readBundledFont = async () => ({ b64 });
+  window.LMR_CONTENT_FONTS = {};
+  window.LumoraBridge = {
+    isNative: () => true,
+    register: () => ({ readBundledFont }),
+    toPageUrl: uri => uri.replace('file:///', '/_lumora_file_/'),
+  };
+  installLyricFonts();
+  expect(await report()).toMatchObject({ via, converted, native: 1, key: 'native-web' });
+});
+
+test('without the table of fonts a browser page has no face', () => {
+  window.LMR_CONTENT_FONTS = {};
+  installLyricFonts();
+  expect(face()).toBeNull();
+});

@@ -1,0 +1,103 @@
+import { packagedFontUrl } from './asset-base';
+import { isBridgeFileUrl, isNativeBridge, nativePlugin } from './native-bridge';
+
+/** Puts the calligraphic face of the lyrics into the page, without a large download while it starts. */
+
+const FACE_ID = 'lmr-font-zhuokai-face';
+const RANGES = 'U+0000-00FF, U+2000-206F, U+3000-303F, U+3400-4DBF, U+4E00-9FFF, U+F900-FAFF, U+FF00-FFEF';
+/** Family → what shows until the font is there. */
+const FACES = { RandomFont: 'swap', 江西拙楷: 'block' } as const;
+const SAMPLE = '的';
+const IDLE_LIMIT_MS = 20_000;
+const NO_IDLE_MS = 8000;
+
+type Via = 'apk-b64' | 'apk-href' | '';
+
+function faceRules(source: string): string {
+  const rules = Object.entries(FACES).map(
+    ([family, display]) => `@font-face {
+      font-family: "${family}"; font-weight: normal; font-style: normal; font-display: ${display};
+      src: url(${JSON.stringify(source)}) format("truetype"); unicode-range: ${RANGES};
+    }`,
+  );
+  return rules.join('\n');
+}
+
+async function reportFace(source: string, via: Via): Promise<void> {
+  if (!document.fonts?.load) return;
+  const native = isNativeBridge();
+  const report = (reason: string, gujiFace: 0 | 1) =>
+    window.LumoraCrashLog?.accept('lyric-font.face', {
+      reason,
+      href: source.slice(0, 96),
+      native: native ? 1 : 0,
+      converted: isBridgeFileUrl(source) && !source.startsWith('file:') ? 1 : 0,
+      gujiFace,
+      via,
+      key: native ? 'native-web' : 'browser',
+    });
+  const [lyric, guji] = Object.keys(FACES).map(family => `48px "${family}"`) as [string, string];
+  try {
+    await document.fonts.load(lyric, SAMPLE);
+    await document.fonts.load(guji, SAMPLE);
+  } catch {
+    report('load-fail', 0);
+    return;
+  }
+  const gujiFace = document.fonts.check(guji, SAMPLE);
+  const reason = !document.fonts.check(lyric, SAMPLE) ? 'no-face' : gujiFace ? 'ok' : 'no-guji-face';
+  report(reason, gujiFace ? 1 : 0);
+}
+
+function inject(source: string, via: Via = ''): void {
+  document.getElementById(FACE_ID)?.remove();
+  const style = document.createElement('style');
+  style.id = FACE_ID;
+  style.textContent = faceRules(source);
+  document.head.append(style);
+  void reportFace(source, via);
+}
+
+async function readPackagedFont(): Promise<string> {
+  const answer = await nativePlugin('LumoraStatusBar', 'readBundledFont')?.readBundledFont({
+    name: 'zhuokai',
+  });
+  if (!answer?.b64) throw new Error('The shell has no font to give');
+  // Some megabytes: the browser decodes them without holding up the page.
+  const font = await window.fetch(`data:font/ttf;base64,${answer.b64}`);
+  return URL.createObjectURL(await font.blob());
+}
+
+async function startNative(): Promise<void> {
+  try {
+    inject(await readPackagedFont(), 'apk-b64');
+  } catch {
+    inject(packagedFontUrl(), 'apk-href');
+  }
+}
+
+function untilIdle(): Promise<void> {
+  return new Promise(resolve => {
+    if (window.requestIdleCallback) window.requestIdleCallback(() => resolve(), { timeout: IDLE_LIMIT_MS });
+    else setTimeout(resolve, NO_IDLE_MS);
+  });
+}
+
+async function startWeb(url: string): Promise<void> {
+  const cache = window.LmrDurableCache;
+  const cached = await cache?.has(url).catch(() => false);
+  // The full player shows lyrics: then the font can't wait.
+  const wanted = cached || (cache && document.body.classList.contains('lmr-full-player-open'));
+  if (!wanted) await untilIdle();
+  inject((await cache?.getObjectUrl(url).catch(() => '')) || url);
+}
+
+export function installLyricFonts(): void {
+  const url = window.LMR_CONTENT_FONTS?.zhuokai;
+  const start = () => {
+    if (isNativeBridge()) void startNative();
+    else if (url) void startWeb(url);
+  };
+  if (document.readyState === 'complete') start();
+  else window.addEventListener('load', start, { once: true });
+}

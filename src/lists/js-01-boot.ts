@@ -1,4 +1,5 @@
 import { installAbortFetch } from '../kernel/abort-fetch';
+import { installAppPresence } from '../kernel/app-presence';
 import { installAssetBase } from '../kernel/asset-base';
 import { installCoverLocal } from '../kernel/cover-local';
 import { installDurableCache } from '../kernel/durable-cache';
@@ -15,6 +16,7 @@ runList([
   installPageConfig,
   installPartRegistries,
   installPeriodTable,
+  installAppPresence,
   installDurableCache,
   installCoverLocal,
   installLyricFonts,

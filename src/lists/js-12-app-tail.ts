@@ -1,5 +1,6 @@
 import { installIslands } from '../islands/install-islands';
 import { installViewRuntime } from '../islands/view-runtime';
+import { installBehaviorLog } from '../kernel/behavior-log';
 import { runList } from '../kernel/run-list';
 
-runList([installViewRuntime, installIslands]);
+runList([installBehaviorLog, installViewRuntime, installIslands]);

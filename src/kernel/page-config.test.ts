@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { buildSettings } from './build-settings';
 import { createContentConfig, endpointUrl, scriptBase, startingApiBase } from './page-config';
 
 const settings = {
+  ...buildSettings,
   mainHost: 'main.example',
   standaloneHost: 'alone.example',
   apiBase: 'https://main.example/lumora',

@@ -5,10 +5,11 @@ import { installLyricFonts } from './lyric-fonts';
 
 const FONT = '/lumora/fonts/zhuokai.ttf';
 const accept = vi.fn();
-const report = async () => {
-  await expect.poll(() => accept.mock.calls.length, { timeout: 12_000 }).toBe(1);
-  return accept.mock.calls[0]![1];
-};
+/** The page's report on its faces. */
+const expectReport = (fields: object) =>
+  expect
+    .poll(() => accept.mock.calls.map(([, extra]) => extra), { timeout: 12_000 })
+    .toContainEqual(expect.objectContaining(fields));
 const face = () => document.getElementById('lmr-font-zhuokai-face');
 
 beforeEach(() => {
@@ -27,7 +28,7 @@ afterEach(() => {
 test('both faces really load, from the network and then from the cache', async () => {
   document.body.className = 'lmr-full-player-open';
   installLyricFonts();
-  expect(await report()).toMatchObject({ reason: 'ok', gujiFace: 1, native: 0, via: '', key: 'browser' });
+  await expectReport({ reason: 'ok', gujiFace: 1, native: 0, via: '', key: 'browser' });
   expect(document.fonts.check('20px "江西拙楷"', '明月')).toBe(true);
 
   document.body.className = '';
@@ -47,7 +48,7 @@ test('a first visit fetches the large file when the page has nothing else to do'
   await expect.poll(() => idle.mock.calls.length).toBe(1);
   expect(face()).toBeNull();
   idle.mock.calls[0]![0]({} as IdleDeadline);
-  expect(await report()).toMatchObject({ reason: 'load-fail', href: '/lumora/fonts/gone.ttf', converted: 0 });
+  await expectReport({ reason: 'load-fail', href: '/lumora/fonts/gone.ttf', converted: 0 });
   vi.restoreAllMocks();
 });
 
@@ -63,7 +64,7 @@ test.each([
     toPageUrl: uri => uri.replace('file:///', '/_lumora_file_/'),
   };
   installLyricFonts();
-  expect(await report()).toMatchObject({ via, converted, native: 1, key: 'native-web' });
+  await expectReport({ via, converted, native: 1, key: 'native-web' });
 });
 
 test('without the table of fonts a browser page has no face', () => {

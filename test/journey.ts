@@ -1,23 +1,19 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import { type DevServer, startServer } from '../dev/server/server.ts';
 import { shellScript } from '../dev/shell/routes.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium.mjs';
 import { ErrorWatch } from './error-watch.ts';
+import { type PhoneOptions, phone } from './phone.ts';
 
-const PHONE = { width: 390, height: 844 };
 /** Shorter than a test's own limit, so that the message names what was waited for. */
 const PATIENCE_MS = 15_000;
-const SESSION_KEY = 'lumora_native_php_sess_v1';
 
-export interface AppOptions {
+export interface AppOptions extends PhoneOptions {
   /** Another phone's server, to see both sides of a talk, or one that was given bad weather first. */
   server?: DevServer;
-  /** The sample account that is signed in: "demo" or "demo2". */
-  user?: string;
-  dark?: boolean;
   /** Inside the stand-in of the native shell; `window.__shell` is the hand on the phone. */
   shell?: boolean;
   /** Page below the app's root. */
@@ -52,28 +48,10 @@ export async function serve(): Promise<DevServer> {
   return server;
 }
 
-function signedIn(server: DevServer, user: string): BrowserContextOptions['storageState'] {
-  const session = server.signIn(user);
-  const cookie = { name: 'PHPSESSID', value: session, domain: 'localhost', path: '/lumora/', expires: -1 };
-  return {
-    cookies: [{ ...cookie, httpOnly: false, secure: false, sameSite: 'Lax' }],
-    origins: [{ origin: server.url, localStorage: [{ name: SESSION_KEY, value: session }] }],
-  };
-}
-
 /** Opens the built app on a phone of its own, as a person would who has just taken it in hand. */
 export async function openApp(options: AppOptions = {}): Promise<App> {
   const server = options.server ?? (await serve());
-  const context = await (await openBrowser()).newContext({
-    viewport: PHONE,
-    deviceScaleFactor: 2,
-    hasTouch: true,
-    isMobile: true,
-    locale: 'zh-CN',
-    timezoneId: 'Asia/Shanghai',
-    colorScheme: options.dark ? 'dark' : 'light',
-    storageState: options.user ? signedIn(server, options.user) : undefined,
-  });
+  const context = await (await openBrowser()).newContext(phone(server, options));
   context.setDefaultTimeout(PATIENCE_MS);
   const errors = new ErrorWatch();
   errors.watch(context);

@@ -1,0 +1,46 @@
+/** How fast the built app is, beside plain pages that do the same: `npm run bench`. */
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { startServer } from '../dev/server/server';
+import { type Bench, type Figure, NotBuilt } from './bench/bench';
+import { measureHomeScrolling } from './bench/scrolling';
+import { measureSound } from './bench/sound';
+import { measureStart } from './bench/start';
+import { measureWeight } from './bench/weight';
+import { build } from './build';
+import { CHROMIUM_FLAGS, findChromium } from './chromium.mjs';
+
+const MEASURES: Record<string, (bench: Bench) => Promise<Figure[]>> = {
+  start: measureStart,
+  sound: measureSound,
+  'scrolling the home page': measureHomeScrolling,
+  weight: measureWeight,
+};
+
+function show({ what, value, goal, unit, from }: Figure): void {
+  const measured = `${value.toFixed(unit === '×' ? 2 : 1)} ${unit}`;
+  console.log(
+    `${value <= goal ? '✓' : '✗'} ${what.padEnd(38)} ${measured.padEnd(14)} goal ${`${goal} ${unit}`.padEnd(12)} ${from}`,
+  );
+}
+
+const dist = await mkdtemp(join(tmpdir(), 'lumora-bench-'));
+await build({ outdir: dist });
+const server = await startServer({ dist, quiet: true });
+const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+try {
+  for (const [name, measure] of Object.entries(MEASURES)) {
+    try {
+      for (const figure of await measure({ server, browser })) show(figure);
+    } catch (error) {
+      if (!(error instanceof NotBuilt)) throw error;
+      console.log(`– ${name}: not measured, ${error.message}`);
+    }
+  }
+} finally {
+  await browser.close();
+  await server.close();
+  await rm(dist, { recursive: true, force: true });
+}

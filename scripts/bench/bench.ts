@@ -1,0 +1,43 @@
+import type { Browser, Page } from 'playwright-core';
+import type { DevServer } from '../../dev/server/server.ts';
+
+/** What a measure works with. */
+export interface Bench {
+  server: DevServer;
+  browser: Browser;
+}
+
+export interface Figure {
+  what: string;
+  value: number;
+  /** The goal is to stay at or below it. */
+  goal: number;
+  unit: '×' | '%' | 'KB' | 'requests';
+  /** What the figure is made of: "412 ms over 300 ms". */
+  from: string;
+}
+
+/** A measure that lacks its room is left out of the table. */
+export class NotBuilt extends Error {}
+
+/** A work on the home page, in a strip or in the grid. */
+export const WORK = '#panel-home [data-work-id]';
+const PATIENCE_MS = 5000;
+
+export async function waitForWorks(page: Page): Promise<void> {
+  await page.waitForSelector(WORK, { timeout: PATIENCE_MS }).catch(() => {
+    throw new NotBuilt('the home page shows no works');
+  });
+  await page.waitForLoadState('networkidle');
+}
+
+export function median(values: number[]): number {
+  const sorted = [...values].sort((a, b) => a - b);
+  return sorted[sorted.length >> 1]!;
+}
+
+/** How many times as long as the plain page the app takes, median over median. */
+export function ratio(what: string, app: number[], plain: number[], goal: number): Figure {
+  const from = `${median(app).toFixed(1)} ms over ${median(plain).toFixed(1)} ms`;
+  return { what, value: median(app) / median(plain), goal, unit: '×', from };
+}

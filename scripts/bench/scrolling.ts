@@ -1,0 +1,76 @@
+import type { Page } from 'playwright-core';
+import { phone } from '../../test/phone.ts';
+import { type Bench, type Figure, waitForWorks } from './bench.ts';
+
+const SLOWDOWN = 4;
+const SWIPES = 6;
+const SWIPE_PX = 1200;
+const SPEED_PX_PER_SECOND = 1600;
+const FRAME_MS = 1000 / 60;
+
+declare global {
+  interface Window {
+    __frames?: number[];
+  }
+}
+
+/** Runs in the page: notes the time of every frame. */
+function recordFrames(): void {
+  const frames: number[] = [];
+  window.__frames = frames;
+  const next = (time: number) => {
+    frames.push(time);
+    if (window.__frames === frames) requestAnimationFrame(next);
+  };
+  requestAnimationFrame(next);
+}
+
+/** The share of the screen's frames that came too late to be shown. */
+function shareMissed(frames: number[]): number {
+  const steps = frames
+    .slice(1)
+    .map((time, index) => Math.max(1, Math.round((time - frames[index]!) / FRAME_MS)));
+  const due = steps.reduce((sum, step) => sum + step, 0);
+  return (100 * (due - steps.length)) / due;
+}
+
+/** Swipes through a page like a hurried reader, on a phone with a quarter of this processor. */
+async function swipeThrough(page: Page): Promise<number> {
+  const device = await page.context().newCDPSession(page);
+  await device.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  await page.evaluate(recordFrames);
+  for (let swipe = 0; swipe < SWIPES; swipe++) {
+    await device.send('Input.synthesizeScrollGesture', {
+      x: 195,
+      y: 500,
+      yDistance: swipe < SWIPES / 2 ? -SWIPE_PX : SWIPE_PX,
+      speed: SPEED_PX_PER_SECOND,
+      gestureSourceType: 'touch',
+    });
+  }
+  const frames = await page.evaluate(() => {
+    const recorded = window.__frames!;
+    delete window.__frames;
+    return recorded;
+  });
+  await device.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  return shareMissed(frames);
+}
+
+export async function measureHomeScrolling({ server, browser }: Bench): Promise<Figure[]> {
+  const context = await browser.newContext(phone(server, { user: 'demo' }));
+  const page = await context.newPage();
+  await page.goto(`${server.url}/lumora/`);
+  await waitForWorks(page);
+  const value = await swipeThrough(page);
+  await context.close();
+  return [
+    {
+      what: 'scrolling the home page: late frames',
+      value,
+      goal: 2,
+      unit: '%',
+      from: 'processor at a quarter',
+    },
+  ];
+}

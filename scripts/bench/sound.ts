@@ -1,0 +1,109 @@
+import type { BrowserContext, Page } from 'playwright-core';
+import { Reply } from '../../dev/server/exchange.ts';
+import { phone } from '../../test/phone.ts';
+import { type Bench, type Figure, median, ratio, WORK, waitForWorks } from './bench.ts';
+
+const ROUNDS = 9;
+/** How long a finger rests on the glass. */
+const PRESS_MS = 80;
+/** The page readies its first works unasked; a tap on any other is the common case. */
+const SKIPPED = 2;
+
+const PLAIN_PAGE = 'plain-sound.html';
+const PLAIN_MARKUP = `<!doctype html>
+<button data-work-id style="position: fixed; inset: 0">Play</button><audio></audio>
+<script>
+  document.querySelector('button').onclick = () => {
+    const audio = document.querySelector('audio');
+    audio.src = decodeURIComponent(location.hash.slice(1));
+    audio.play();
+  };
+</script>`;
+
+declare global {
+  interface Window {
+    __soundMs?: number;
+  }
+}
+
+/** Runs in the page: notes the time from the lifted finger to the first sound of a reading. */
+function watchSound(): void {
+  let lifted = 0;
+  const { play } = HTMLMediaElement.prototype;
+  addEventListener('pointerup', event => (lifted = event.timeStamp), true);
+  HTMLMediaElement.prototype.play = function () {
+    this.addEventListener('playing', event => {
+      if (this.currentSrc.includes('audio_proxy')) window.__soundMs ??= event.timeStamp - lifted;
+    });
+    return play.call(this);
+  };
+}
+
+async function press(page: Page, selector: string): Promise<void> {
+  const target = page.locator(selector).first();
+  await target.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await target.boundingBox())!;
+  const finger = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await page.waitForTimeout(PRESS_MS);
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+async function untilSound(page: Page, selector: string): Promise<number> {
+  await press(page, selector);
+  const time = await page.waitForFunction(() => window.__soundMs);
+  return (await time.jsonValue()) as number;
+}
+
+async function worksOnPage(page: Page): Promise<string[]> {
+  const ids = await page
+    .locator(WORK)
+    .evaluateAll(cells => cells.map(cell => cell.getAttribute('data-work-id')!));
+  return [...new Set(ids)].slice(SKIPPED, SKIPPED + ROUNDS);
+}
+
+/** Signs a work's address, and has it spoken, so that no figure holds the making of the sound. */
+async function signedAddress(context: BrowserContext, server: string, id: string): Promise<string> {
+  const answer = await context.request.get(`${server}/lumora/api/get_audio.php?id=${id}`);
+  const { url } = await answer.json();
+  await (await context.request.get(url)).body();
+  return url;
+}
+
+/** From the lifted finger to the sound, against an audio element that holds the address already. */
+export async function measureSound({ server, browser }: Bench): Promise<Figure[]> {
+  server.on.get(PLAIN_PAGE, () => new Reply(PLAIN_MARKUP, { type: 'text/html' }));
+  const context = await browser.newContext(phone(server, { user: 'demo' }));
+  await context.addInitScript(watchSound);
+  const page = await context.newPage();
+  const openHome = async () => {
+    await page.goto(`${server.url}/lumora/`);
+    await waitForWorks(page);
+  };
+
+  await openHome();
+  const app: number[] = [];
+  const plain: number[] = [];
+  const signings: number[] = [];
+  for (const id of await worksOnPage(page)) {
+    const address = await signedAddress(context, server.url, id);
+    await openHome();
+    const before = server.log.length;
+    app.push(await untilSound(page, `#panel-home [data-work-id="${id}"]`));
+    signings.push(server.log.slice(before).filter(({ path }) => path === 'api/get_audio.php').length);
+    await page.goto(`${server.url}/lumora/${PLAIN_PAGE}#${encodeURIComponent(address)}`);
+    plain.push(await untilSound(page, 'button'));
+  }
+  await context.close();
+  return [
+    ratio('sound', app, plain, 1.3),
+    {
+      what: 'sound: requests for its address',
+      value: median(signings),
+      goal: 1,
+      unit: 'requests',
+      from: 'a tap',
+    },
+  ];
+}

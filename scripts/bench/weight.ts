@@ -1,0 +1,18 @@
+import { phone } from '../../test/phone.ts';
+import type { Bench, Figure } from './bench.ts';
+
+/** Scripts and styles that a new phone fetches, as they come over the line. */
+export async function measureWeight({ server, browser }: Bench): Promise<Figure[]> {
+  const context = await browser.newContext(phone(server));
+  const page = await context.newPage();
+  const sizes: Promise<number>[] = [];
+  page.on('requestfinished', request => {
+    if (!['script', 'stylesheet'].includes(request.resourceType())) return;
+    sizes.push(request.sizes().then(size => size.responseBodySize));
+  });
+  await page.goto(`${server.url}/lumora/`, { waitUntil: 'networkidle' });
+  const bytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  await context.close();
+  const from = `${sizes.length} files, compressed`;
+  return [{ what: 'weight of the first load', value: bytes / 1024, goal: 350, unit: 'KB', from }];
+}

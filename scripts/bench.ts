@@ -2,6 +2,8 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import * as esbuild from 'esbuild';
 import { chromium } from 'playwright-core';
 import { startServer } from '../dev/server/server';
 import { type Bench, type Figure, NotBuilt } from './bench/bench';
@@ -11,6 +13,8 @@ import { measureStart } from './bench/start';
 import { measureWeight } from './bench/weight';
 import { build } from './build';
 import { CHROMIUM_FLAGS, findChromium } from './chromium.mjs';
+
+const STOPWATCH = fileURLToPath(new URL('./bench/stopwatch.ts', import.meta.url));
 
 const MEASURES: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   start: measureStart,
@@ -30,10 +34,12 @@ const dist = await mkdtemp(join(tmpdir(), 'lumora-bench-'));
 await build({ outdir: dist });
 const server = await startServer({ dist, quiet: true });
 const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+const stopwatch = await esbuild.build({ entryPoints: [STOPWATCH], bundle: true, write: false });
+const bench: Bench = { server, browser, stopwatch: stopwatch.outputFiles[0]!.text };
 try {
   for (const [name, measure] of Object.entries(MEASURES)) {
     try {
-      for (const figure of await measure({ server, browser })) show(figure);
+      for (const figure of await measure(bench)) show(figure);
     } catch (error) {
       if (!(error instanceof NotBuilt)) throw error;
       console.log(`– ${name}: not measured, ${error.message}`);

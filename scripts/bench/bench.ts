@@ -1,10 +1,13 @@
-import type { Browser, Page } from 'playwright-core';
-import type { DevServer } from '../../dev/server/server.ts';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import type { DevServer } from '../../dev/server/server';
+import { type PhoneOptions, phone } from '../../test/phone';
 
 /** What a measure works with. */
 export interface Bench {
   server: DevServer;
   browser: Browser;
+  /** The compiled `stopwatch.ts`. */
+  stopwatch: string;
 }
 
 export interface Figure {
@@ -23,6 +26,13 @@ export class NotBuilt extends Error {}
 /** A work on the home page, in a strip or in the grid. */
 export const WORK = '#panel-home [data-work-id]';
 const PATIENCE_MS = 5000;
+
+/** A phone that nobody has used yet. */
+export async function newPhone(bench: Bench, options?: PhoneOptions): Promise<BrowserContext> {
+  const context = await bench.browser.newContext(phone(bench.server, options));
+  await context.addInitScript(bench.stopwatch);
+  return context;
+}
 
 export async function waitForWorks(page: Page): Promise<void> {
   await page.waitForSelector(WORK, { timeout: PATIENCE_MS }).catch(() => {

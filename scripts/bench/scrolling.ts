@@ -1,29 +1,11 @@
 import type { Page } from 'playwright-core';
-import { phone } from '../../test/phone.ts';
-import { type Bench, type Figure, waitForWorks } from './bench.ts';
+import { type Bench, type Figure, newPhone, waitForWorks } from './bench';
 
 const SLOWDOWN = 4;
 const SWIPES = 6;
 const SWIPE_PX = 1200;
 const SPEED_PX_PER_SECOND = 1600;
 const FRAME_MS = 1000 / 60;
-
-declare global {
-  interface Window {
-    __frames?: number[];
-  }
-}
-
-/** Runs in the page: notes the time of every frame. */
-function recordFrames(): void {
-  const frames: number[] = [];
-  window.__frames = frames;
-  const next = (time: number) => {
-    frames.push(time);
-    if (window.__frames === frames) requestAnimationFrame(next);
-  };
-  requestAnimationFrame(next);
-}
 
 /** The share of the screen's frames that came too late to be shown. */
 function shareMissed(frames: number[]): number {
@@ -38,7 +20,7 @@ function shareMissed(frames: number[]): number {
 async function swipeThrough(page: Page): Promise<number> {
   const device = await page.context().newCDPSession(page);
   await device.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
-  await page.evaluate(recordFrames);
+  await page.evaluate(() => window.__stopwatch.startFrames());
   for (let swipe = 0; swipe < SWIPES; swipe++) {
     await device.send('Input.synthesizeScrollGesture', {
       x: 195,
@@ -48,19 +30,15 @@ async function swipeThrough(page: Page): Promise<number> {
       gestureSourceType: 'touch',
     });
   }
-  const frames = await page.evaluate(() => {
-    const recorded = window.__frames!;
-    delete window.__frames;
-    return recorded;
-  });
+  const frames = await page.evaluate(() => window.__stopwatch.stopFrames());
   await device.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   return shareMissed(frames);
 }
 
-export async function measureHomeScrolling({ server, browser }: Bench): Promise<Figure[]> {
-  const context = await browser.newContext(phone(server, { user: 'demo' }));
+export async function measureHomeScrolling(bench: Bench): Promise<Figure[]> {
+  const context = await newPhone(bench, { user: 'demo' });
   const page = await context.newPage();
-  await page.goto(`${server.url}/lumora/`);
+  await page.goto(`${bench.server.url}/lumora/`);
   await waitForWorks(page);
   const value = await swipeThrough(page);
   await context.close();

@@ -1,9 +1,8 @@
 import type { BrowserContext, Page } from 'playwright-core';
-import { Reply } from '../../dev/server/exchange.ts';
-import { phone } from '../../test/phone.ts';
-import { type Bench, type Figure, median, ratio, WORK, waitForWorks } from './bench.ts';
+import { Reply } from '../../dev/server/exchange';
+import { type Bench, type Figure, median, newPhone, ratio, WORK, waitForWorks } from './bench';
 
-const ROUNDS = 9;
+const ROUNDS = 7;
 /** How long a finger rests on the glass. */
 const PRESS_MS = 80;
 /** The page readies its first works unasked; a tap on any other is the common case. */
@@ -20,25 +19,6 @@ const PLAIN_MARKUP = `<!doctype html>
   };
 </script>`;
 
-declare global {
-  interface Window {
-    __soundMs?: number;
-  }
-}
-
-/** Runs in the page: notes the time from the lifted finger to the first sound of a reading. */
-function watchSound(): void {
-  let lifted = 0;
-  const { play } = HTMLMediaElement.prototype;
-  addEventListener('pointerup', event => (lifted = event.timeStamp), true);
-  HTMLMediaElement.prototype.play = function () {
-    this.addEventListener('playing', event => {
-      if (this.currentSrc.includes('audio_proxy')) window.__soundMs ??= event.timeStamp - lifted;
-    });
-    return play.call(this);
-  };
-}
-
 async function press(page: Page, selector: string): Promise<void> {
   const target = page.locator(selector).first();
   await target.scrollIntoViewIfNeeded();
@@ -52,7 +32,7 @@ async function press(page: Page, selector: string): Promise<void> {
 
 async function untilSound(page: Page, selector: string): Promise<number> {
   await press(page, selector);
-  const time = await page.waitForFunction(() => window.__soundMs);
+  const time = await page.waitForFunction(() => window.__stopwatch.soundMs);
   return (await time.jsonValue()) as number;
 }
 
@@ -72,10 +52,10 @@ async function signedAddress(context: BrowserContext, server: string, id: string
 }
 
 /** From the lifted finger to the sound, against an audio element that holds the address already. */
-export async function measureSound({ server, browser }: Bench): Promise<Figure[]> {
+export async function measureSound(bench: Bench): Promise<Figure[]> {
+  const { server } = bench;
   server.on.get(PLAIN_PAGE, () => new Reply(PLAIN_MARKUP, { type: 'text/html' }));
-  const context = await browser.newContext(phone(server, { user: 'demo' }));
-  await context.addInitScript(watchSound);
+  const context = await newPhone(bench, { user: 'demo' });
   const page = await context.newPage();
   const openHome = async () => {
     await page.goto(`${server.url}/lumora/`);

@@ -1,34 +1,14 @@
 import type { BrowserContext, Page } from 'playwright-core';
-import { Reply } from '../../dev/server/exchange.ts';
-import { phone } from '../../test/phone.ts';
-import { type Bench, type Figure, ratio, WORK, waitForWorks } from './bench.ts';
+import { Reply } from '../../dev/server/exchange';
+import { type Bench, type Figure, newPhone, ratio, waitForWorks } from './bench';
 
-const ROUNDS = 11;
+const ROUNDS = 7;
 const STILL_PAGE = 'still-home.html';
-
-declare global {
-  interface Window {
-    __firstWorkMs?: number;
-  }
-}
-
-/** Runs in the page: notes when the frame that shows the first work has been painted. */
-function watchFirstWork(selector: string): void {
-  const look = () => {
-    if (!document.querySelector(selector)?.getClientRects().length) return requestAnimationFrame(look);
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      window.__firstWorkMs = performance.now();
-    };
-    port2.postMessage(0);
-  };
-  requestAnimationFrame(look);
-}
 
 async function firstWork(context: BrowserContext, url: string): Promise<number> {
   const page = await context.newPage();
   await page.goto(url);
-  const time = await page.waitForFunction(() => window.__firstWorkMs);
+  const time = await page.waitForFunction(() => window.__stopwatch.firstWorkMs);
   const ms = (await time.jsonValue()) as number;
   await page.close();
   return ms;
@@ -47,15 +27,13 @@ export async function stillHome({ server }: Bench, page: Page): Promise<string> 
 
 /** From the navigation to the first painted work, on a new phone and on one that knows the app. */
 export async function measureStart(bench: Bench): Promise<Figure[]> {
-  const { server, browser } = bench;
-  const home = `${server.url}/lumora/`;
-  const known = await browser.newContext(phone(server, { user: 'demo' }));
+  const home = `${bench.server.url}/lumora/`;
+  const known = await newPhone(bench, { user: 'demo' });
   const page = await known.newPage();
   await page.goto(home);
   await waitForWorks(page);
   const still = await stillHome(bench, page);
   await page.close();
-  await known.addInitScript(watchFirstWork, WORK);
 
   const times = {
     first: [] as number[],
@@ -64,8 +42,7 @@ export async function measureStart(bench: Bench): Promise<Figure[]> {
     laterStill: [] as number[],
   };
   const onNewPhone = async (url: string) => {
-    const context = await browser.newContext(phone(server, { user: 'demo' }));
-    await context.addInitScript(watchFirstWork, WORK);
+    const context = await newPhone(bench, { user: 'demo' });
     const ms = await firstWork(context, url);
     await context.close();
     return ms;

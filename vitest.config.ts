@@ -44,6 +44,7 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           include: ['dev/**/*.test.ts', 'scripts/**/*.test.ts'],
+          testTimeout: 30_000,
         },
       },
       {

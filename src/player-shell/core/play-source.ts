@@ -57,10 +57,9 @@ function ownRecordingUrl(core: PlayerCore, track: WorkTrack): Promise<string> {
     probe('follow-read.take-missing', { reason: 'no-id', workId, src: 'myRead', key });
     throw new Error('没给录音号');
   }
-  track.take_id = take;
   const access = window.LumoraAudioAccess;
   if (!access) throw new Error('还没有录音');
-  return access.resolveFollowReadUrl(track);
+  return access.resolveFollowReadUrl({ ...track, take_id: take });
 }
 
 /** A copy on the phone wins when it is found in time; the server is asked at the same moment. */
@@ -124,6 +123,7 @@ export async function setPlaybackSource(
   const { track } = core;
   const target = String(how.workId ?? '');
   const elsewhere = target !== '' && target !== idOf(track);
+  const ownTake = track?.take_id;
   rememberTake(core, how, target, elsewhere ? null : track);
   if (before !== 'myRead') core._workTime = core.getState().currentTime;
   core.playbackSource = wanted;
@@ -132,7 +132,6 @@ export async function setPlaybackSource(
 
   // The reload must stay silent until it stands where it should go on.
   const autoplay = how.autoplay !== false;
-  const takeBefore = core._heldTakeId;
   if (wanted === 'work' && Number(how.seek ?? 1) === 0) core._workTime = 0;
   const from = wanted === 'work' ? core._workTime : 0;
   core._wantPlaying = false;
@@ -140,7 +139,9 @@ export async function setPlaybackSource(
   if (core.track !== track) return false;
   if (!loaded) {
     core.playbackSource = before;
-    if (before === 'myRead' && takeBefore) core._myReadTakeId = track.take_id = takeBefore;
+    track.take_id = ownTake;
+    if (before === 'myRead') core._myReadTakeId = core._heldTakeId;
+    settleLoopRule(core);
     if (heldBy(core, track) === 'fresh') goOn(core, autoplay);
     else await core.load(track, { force: true, autoplay });
     return false;
@@ -161,6 +162,6 @@ function rememberTake(core: PlayerCore, how: SourceSwitch, target: string, track
   core._myReadTakeId = take;
   const work = target || idOf(track);
   if (work && take) core._myReadTakeByWork[work] = take;
-  // The track still carries the recording that it played last.
+  // A row of the user's recordings names its own.
   if (track && take) track.take_id = take;
 }

@@ -1,0 +1,221 @@
+import { expect, test, vi } from 'vitest';
+import type { WorkTrack } from '../../kernel/work';
+import type { PlayerCore } from './player-core';
+import { heard, setUpPlayer, tone, works } from './player-fixture';
+import { idOf } from './player-utils';
+
+const soon = (ms = 0) => new Promise(resolve => setTimeout(resolve, ms));
+
+/** Addresses that the test hands out itself. */
+function heldBack() {
+  const waiting = new Map<string, { give(): void; refuse(message: string): void }>();
+  const address = (track: WorkTrack) =>
+    new Promise<void>((give, refuse) =>
+      waiting.set(idOf(track), { give, refuse: message => refuse(new Error(message)) }),
+    );
+  return { address, to: async (id: number) => vi.waitFor(() => waiting.get(String(id))!) };
+}
+
+function playList(core: PlayerCore, list: WorkTrack[], index = 0): Promise<boolean> {
+  core.submitQueue(list, index, 'play');
+  return core.playAt(index);
+}
+
+test('of several quick taps only the last one sounds, whichever address comes first', async () => {
+  const server = heldBack();
+  const { core, told } = setUpPlayer(server.address);
+  const first = playList(core, works(1, 2, 3));
+  const second = core.playAt(1);
+  const third = core.playAt(2);
+  (await server.to(3)).give();
+  (await server.to(1)).give();
+  (await server.to(2)).refuse('too late to matter');
+  expect(await Promise.all([first, second, third])).toEqual([false, false, true]);
+  await heard(core, 3);
+  expect(told.filter(([event]) => event === 'error')).toEqual([]);
+});
+
+test('a pause counts also while the address is on its way', async () => {
+  const server = heldBack();
+  const { core } = setUpPlayer(server.address);
+  const playing = playList(core, works(1));
+  await core.pause();
+  (await server.to(1)).give();
+  expect(await playing).toBe(true);
+  await soon(50);
+  expect(core.getState().playing).toBe(false);
+  core.toggle();
+  await heard(core, 1);
+});
+
+test('after a failed load the press plays the work on screen, not the one before', async () => {
+  let broken = false;
+  const { core, told } = setUpPlayer(() => {
+    if (broken) throw new TypeError('Failed to fetch');
+  });
+  await playList(core, works(1, 2));
+  await heard(core, 1);
+  broken = true;
+  expect(await core.playAt(1)).toBe(false);
+  expect(told.at(-1)).toEqual(['error', '网络异常，请检查网络后重试']);
+  expect(core.getState()).toMatchObject({ track: { id: 2 }, currentTime: 0, playing: false });
+  broken = false;
+  core.toggle();
+  await heard(core, 2);
+});
+
+test('once there is a queue, screens only point at the current work', async () => {
+  const { core } = setUpPlayer();
+  await playList(core, works(1, 2, 3), 1);
+  core.setQueue(works(8, 9), 1);
+  expect([core.queue.map(idOf), core.index]).toEqual([['1', '2', '3'], 1]);
+  core.submitQueue(works(9, 3, 2), 0);
+  expect(core.index, 'the sounding work keeps its place').toBe(2);
+});
+
+test.for([
+  { name: 'a pressed work is found again in a queue that has changed', at: 0, queue: [5, 6, 7], plays: 7 },
+  { name: 'one that has left the queue plays all the same', at: 0, queue: [5, 6], plays: 7 },
+  { name: 'an old press no longer counts', at: 3000, queue: [5, 6, 7], plays: 5 },
+])('$name', async ({ at, queue, plays }) => {
+  const { core } = setUpPlayer();
+  core.submitQueue(works(...queue), 0);
+  const [pressed] = works(7);
+  Object.assign(core, { _playWantId: '7', _playWantTrack: pressed, _playWantAt: Date.now() - at });
+  await core.playAt(0);
+  await heard(core, plays);
+});
+
+test('at the end of a track the next one plays, and after the last the first', async () => {
+  const { core } = setUpPlayer();
+  await playList(core, works(1, 2), 1);
+  await heard(core, 2);
+  core.seek(2.9);
+  await heard(core, 1);
+  core.seek(2.9);
+  await heard(core, 2);
+});
+
+test('"once" stops for good, and nothing starts the track again by itself', async () => {
+  const { core, told } = setUpPlayer();
+  core.setLoopMode('once');
+  await playList(core, works(1, 2));
+  await heard(core, 1);
+  core.seek(2.9);
+  await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('ended'), 3000);
+  core.resumeIfWanted();
+  await soon(50);
+  expect(core.getState()).toMatchObject({ playing: false, track: { id: 1 } });
+});
+
+test('the sleep timer halts at the end of one track', async () => {
+  const { core, told } = setUpPlayer();
+  await playList(core, works(1, 2));
+  await heard(core, 1);
+  core.requestStopAfterCurrent();
+  core._onTrackEnded();
+  expect(told.at(-1)?.[0]).toBe('sleephalt');
+  core._onTrackEnded();
+  await heard(core, 2);
+});
+
+test('from an own recording the reading goes on where it was left', async () => {
+  const { core } = setUpPlayer();
+  core.setLoopMode('list');
+  await playList(core, works(1));
+  await heard(core, 1);
+  core.seek(1.5);
+  expect(await core.setPlaybackSource('myRead', { takeId: 4 })).toBe(true);
+  await heard(core, 1);
+  expect(core.audio.src).toContain('#myRead');
+  expect([core.getLoopMode(), localStorage.getItem('lumora_loop_mode_v1')]).toEqual(['once', 'list']);
+  await core.setPlaybackSource('work');
+  await heard(core, 1);
+  expect(core.getState().currentTime).toBeGreaterThan(1.4);
+  expect(core.getLoopMode()).toBe('list');
+});
+
+test('without an own recording the reading just plays on', async () => {
+  const { core, told } = setUpPlayer((_, source) => {
+    if (source === 'myRead') throw new Error('还没有录音');
+  });
+  await playList(core, works(1));
+  await heard(core, 1);
+  core.seek(1);
+  expect(await core.setPlaybackSource('myRead', { takeId: 4 })).toBe(false);
+  expect(core.getState()).toMatchObject({ playing: true, currentTime: expect.closeTo(1, 0) });
+  expect(told.filter(([event]) => event === 'playstate')).toEqual([['playstate', true]]);
+  expect(core.getLoopMode()).toBe('keep');
+});
+
+test("a member's reading of the sounding work is another sound", async () => {
+  const { core } = setUpPlayer();
+  await playList(core, works(1));
+  await heard(core, 1);
+  await playList(core, [{ id: 1, square_share_id: 9 }]);
+  await heard(core, 1);
+  expect(core.audio.src).toContain('#square');
+  await playList(core, works(1));
+  await heard(core, 1);
+  expect(core.audio.src).toContain('#work');
+});
+
+test('an address that ran out during a pause is renewed without losing the place', async () => {
+  const { core } = setUpPlayer();
+  vi.spyOn(core, '_isSignedUrlStale').mockReturnValueOnce(true);
+  await playList(core, works(1));
+  await heard(core, 1);
+  core.seek(2);
+  core.pause();
+  vi.spyOn(core, '_isSignedUrlStale').mockReturnValueOnce(true);
+  core.toggle();
+  await heard(core, 1);
+  expect(core.getState().currentTime).toBeGreaterThanOrEqual(2);
+});
+
+test('a copy on the phone wins, and one that is gone is forgotten', async () => {
+  const { core, told } = setUpPlayer();
+  const copy = URL.createObjectURL(tone(3));
+  let known = `${copy}#copy-1`;
+  const removeTrack = vi.fn(async () => {
+    known = '';
+  });
+  window.LumoraAudioCache = { resolveOfflineUrl: async () => known, removeTrack } as never;
+  await playList(core, works(1));
+  await heard(core, 1);
+  expect(core.audio.src).toContain('#copy');
+  URL.revokeObjectURL(copy);
+  await core.load(core.track, { force: true });
+  await heard(core, 1);
+  expect(core.audio.src).toContain('#work');
+  expect(removeTrack).toHaveBeenCalledOnce();
+  expect(told.filter(([event]) => event === 'error')).toEqual([]);
+  delete window.LumoraAudioCache;
+});
+
+test('a connection that comes back brings the sound back', async () => {
+  let offline = true;
+  const { core } = setUpPlayer(() => {
+    if (offline) throw new TypeError('Failed to fetch');
+  });
+  await playList(core, works(1));
+  offline = false;
+  window.dispatchEvent(new Event('online'));
+  await heard(core, 1);
+});
+
+test('a listener that fails keeps nothing from the others', () => {
+  const { core } = setUpPlayer();
+  const complained = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const heardBy: string[] = [];
+  const late = () => heardBy.push('late');
+  core.on('ended', () => {
+    core.on('ended', late);
+    throw new Error('broken');
+  });
+  core.on('ended', () => heardBy.push('second'));
+  core.emit('ended');
+  expect(heardBy).toEqual(['second']);
+  expect(complained).toHaveBeenCalledOnce();
+  complained.mockRestore();
+});

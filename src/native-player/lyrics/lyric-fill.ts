@@ -97,10 +97,10 @@ export async function fillLyrics(env: LyricFillEnv): Promise<void> {
   const { track, player } = env;
   const id = idOf(track);
   if (!id || wantsOther(player, id)) return;
-  if (track._lmrLyricsLoaded && hasText(track)) return show(env);
-  track._lmrLyricsLoaded = false;
-
   const work = known.get(id);
+  // Some works have no text at all.
+  if (track._lmrLyricsLoaded && (hasText(track) || (work && !hasText(work)))) return show(env);
+  track._lmrLyricsLoaded = false;
   if (work) return merge(env, work);
   showHead(env);
   if (isTimed(track) && written(track.yiwen) && !track._lmrLyricsHead) {

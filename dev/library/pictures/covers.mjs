@@ -302,12 +302,30 @@ function ridge(r, { base, height, peaks, lean = 0 }) {
 function wash(r, points, color, opacity, depth) {
   const top = Math.min(...points.map(p => p[1]));
   const id = `g${r.count()}`;
-  const line = points.map(([x, y], i) => (i ? 'L' : 'M') + n(x) + ' ' + n(y)).join('');
+  const line = torn(points, r.count());
   return (
     `<linearGradient id="${id}" gradientUnits="userSpaceOnUse" x1="0" x2="0" y1="${n(top)}" y2="${n(top + depth)}">` +
     `<stop stop-color="${color}" stop-opacity="${opacity}"/><stop offset=".45" stop-color="${color}" stop-opacity="${n(opacity * 0.55)}"/><stop offset="1" stop-color="${color}" stop-opacity="0"/></linearGradient>` +
-    `<path d="${line}V410H-20Z" fill="url(#${id})" filter="url(#w)"/>`
+    `<path d="${line}V410H-20Z" fill="url(#${id})"/>`
   );
+}
+
+/** The line as a wet brush leaves it. Drawn as a shape: a filter makes lists of covers slow to scroll. */
+function torn(points, seed) {
+  const rough = x =>
+    3.2 * Math.sin(x / 9.7 + seed * 2.1) +
+    1.9 * Math.sin(x / 4.3 + seed * 5.7) +
+    1.3 * Math.sin(x / 1.9 + seed * 3.3) * Math.sin(x / 23 + seed);
+  let line = '';
+  for (let i = 0; i < points.length; i++) {
+    const [x, y] = points[i];
+    const [nextX, nextY] = points[i + 1] ?? points[i];
+    for (let step = 0; step < 4; step++) {
+      const at = x + ((nextX - x) * step) / 4;
+      line += `${line ? 'L' : 'M'}${n(at)} ${n(y + ((nextY - y) * step) / 4 + rough(at))}`;
+    }
+  }
+  return line;
 }
 
 const disc = (x, y, size, color, opacity) =>

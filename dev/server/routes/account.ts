@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { type Account, type Accounts, hashPassword, isAdmin, passwordFits } from '../accounts';
-import { type Exchange, type Fields, Refusal, Reply } from '../exchange';
+import { type Fields, Refusal } from '../exchange';
 import type { Server } from '../server';
 
 const PHONE = /^1[3-9]\d{9}$/;
@@ -170,15 +170,6 @@ export function accountRoutes(server: Server): void {
     accounts.remove(user);
     return { success: true, message: '账号已注销' };
   });
-
-  for (const [file, title] of [
-    ['terms', '用户协议'],
-    ['privacy', '隐私政策'],
-    ['collect', '个人信息收集清单'],
-  ]) {
-    on.get(`legal/${file}.php`, exchange => legalPage(exchange, title!));
-    on.get(`legal/${file}.html`, exchange => legalPage(exchange, title!));
-  }
 }
 
 /** What every road that signs someone in answers. */
@@ -212,12 +203,4 @@ function newPassword(body: Fields, shortest: number): string {
   if (password.length < shortest) throw new Refusal(`密码至少${shortest}位`);
   if (password !== body.text('confirmPassword')) throw new Refusal('两次输入的密码不一致');
   return hashPassword(password);
-}
-
-function legalPage(_exchange: Exchange, title: string): Reply {
-  const page = `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>${title}</title><style>body{font:16px/1.8 serif;margin:24px;max-width:40em}</style>
-<h1>${title}</h1><p>这是开发环境中的示例文本。</p>
-<p>我们只收集提供服务所必需的信息：账号、收听记录，以及你主动发布的内容。你可以随时在设置中注销账号。</p></html>`;
-  return new Reply(page, { type: 'text/html; charset=utf-8' });
 }

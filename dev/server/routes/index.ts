@@ -11,6 +11,7 @@ import { lyricRoutes } from './lyrics';
 import { messageRoutes } from './messages';
 import { momentRoutes } from './moments';
 import { newsRoutes } from './news';
+import { pageRoutes } from './pages';
 import { peopleRoutes } from './people';
 import { pictureRoutes } from './pictures';
 import { randomRoutes } from './random';
@@ -28,6 +29,7 @@ import { wechatRoutes } from './wechat';
 export const rooms: Room[] = [
   logRoutes,
   pictureRoutes,
+  pageRoutes,
   splashRoutes,
   skinRoutes,
   updateRoutes,

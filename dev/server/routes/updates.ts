@@ -57,11 +57,4 @@ export function updateRoutes({ on, dist }: Server): void {
     const type = 'application/vnd.android.package-archive';
     on.get(`${name}.apk`, () => new Reply(zip({ 'README.txt': note }), { type }));
   }
-
-  on.get('download/', ({ origin }) => {
-    const page = `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>下载 Lumora</title><style>body{font:17px/1.8 serif;margin:15vh auto;max-width:18em;text-align:center}</style>
-<h1>Lumora</h1><p>听古人说话</p><p><a href="${origin}/lumora/lumora.apk">下载安装包</a></p></html>`;
-    return new Reply(page, { type: 'text/html; charset=utf-8' });
-  });
 }

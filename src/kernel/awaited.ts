@@ -22,6 +22,9 @@ declare global {
       playWork?(work: WorkTrack, index?: number): unknown;
       playSquareShare?(share: { share_id: number; work_id: number }): unknown;
     };
+    LmrViewPrivacyBridge?: { setState?(label: string): boolean };
+    /** The shell's version and the bundle's revision. */
+    LumoraAppBuildInfo?: { paintCachedNow?(): void; refresh?(): Promise<unknown> };
     LmrHomeShell?: {
       /** The home page is in view again. */
       onHomeTabShow?(): void;

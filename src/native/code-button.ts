@@ -1,5 +1,5 @@
 /** Codes by SMS and e-mail: what counts as a phone and a code, and the button that asks for one. */
-import type { ServerAnswer } from '../kernel/request';
+import { askServer, type Question } from '../kernel/ask-server';
 
 export const isPhone = (text: string): boolean => /^1[3-9]\d{9}$/.test(text);
 export const isCode = (text: string): boolean => /^\d{6}$/.test(text);
@@ -10,6 +10,7 @@ const LABEL = '获取验证码';
 /** Counts down on the button, also over the time in which the page sleeps. The answer ends it early. */
 function startCountdown(button: HTMLButtonElement): () => void {
   const end = Date.now() + WAIT_S * 1000;
+  button.disabled = true;
   let timer = window.setInterval(paint, 1000);
   paint();
 
@@ -30,34 +31,14 @@ function startCountdown(button: HTMLButtonElement): () => void {
   return stop;
 }
 
-export interface CodeRequest {
-  button: HTMLButtonElement;
-  ask(): Promise<ServerAnswer | null>;
-  /** Shows why there is no code; an empty text says that it is on its way. */
-  tell(text: string): void;
-  /** Hears the reason of a refusal or a failure. */
-  report(reason: string): void;
-}
-
 /**
  * Asks for a code, once at a time. The button then rests for a minute, or until the returned function
  * is called; null says that no code is coming.
  */
-export async function requestCode({ button, ask, tell, report }: CodeRequest): Promise<(() => void) | null> {
-  button.disabled = true;
-  let answer: ServerAnswer | null = null;
-  let reason = 'fail';
-  try {
-    answer = await ask();
-  } catch (error) {
-    reason = (error as Error).message || reason;
-  }
-  if (answer?.success) {
-    tell('');
-    return startCountdown(button);
-  }
-  button.disabled = false;
-  tell(answer?.message || '发送失败');
-  report(answer?.message || reason);
-  return null;
+export async function requestCode(
+  button: HTMLButtonElement,
+  question: Pick<Question, 'ask' | 'tell' | 'report'>,
+): Promise<(() => void) | null> {
+  const sent = await askServer({ ...question, button, refused: '发送失败' });
+  return sent ? startCountdown(button) : null;
 }

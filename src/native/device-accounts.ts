@@ -20,7 +20,9 @@ export interface NativeAccounts {
   /** Newest first. */
   readDeviceAccounts(): DeviceAccount[];
   rememberDeviceAccount(user: UserRecord, session?: string): void;
+  /** The account stays in the list and must sign in again. */
   clearDeviceAccountSession(userId: unknown): void;
+  forgetDeviceAccount(userId: number): void;
   /** Rejects with "need-login" when the account must sign in again; the old one then stays. */
   switchDeviceAccount(userId: number | string): Promise<UserBootstrap>;
   /** Leaves the current account, without signing it out, for another to sign in. */
@@ -73,6 +75,14 @@ function createDeviceAccounts(): NativeAccounts {
     if (id) sessions.remove(id);
   }
 
+  function forgetDeviceAccount(userId: number): void {
+    clearDeviceAccountSession(userId);
+    writeJson(
+      ACCOUNTS_KEY,
+      readRows().filter(({ id }) => id !== userId),
+    );
+  }
+
   async function switchDeviceAccount(userId: number | string): Promise<UserBootstrap> {
     const uid = userIdOf(userId);
     const row = readDeviceAccounts().find(({ id }) => id === uid);
@@ -116,6 +126,7 @@ function createDeviceAccounts(): NativeAccounts {
     readDeviceAccounts,
     rememberDeviceAccount,
     clearDeviceAccountSession,
+    forgetDeviceAccount,
     switchDeviceAccount,
     beginAddDeviceAccount,
     cancelAddDeviceAccount,

@@ -236,8 +236,7 @@ export function createLoginForms(host: FormsHost): LoginForms {
     say(of, 'PhoneHint', '');
     if (!PHONE.fits(of)) return say(of, 'PhoneHint', PHONE.text);
     const { purpose } = FORMS[of];
-    const started = await requestCode({
-      button: part<HTMLButtonElement>(of, 'SendSmsBtn')!,
+    const started = await requestCode(part<HTMLButtonElement>(of, 'SendSmsBtn')!, {
       ask: () => post('api/send-sms.php', { phone: textIn(of, 'Phone'), purpose }),
       tell: message => say(of, 'PhoneHint', message),
       report() {

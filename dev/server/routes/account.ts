@@ -15,6 +15,10 @@ export function accountRoutes(server: Server): void {
   const checkCode = (to: string, purpose: string, code: string) => {
     if (!codes.take(to, purpose, code)) throw new Refusal(WRONG_CODE);
   };
+  /** Asked before another code is taken: a slip in one must not cost the other. */
+  const needCode = (to: string, purpose: string, code: string) => {
+    if (!codes.fits(to, purpose, code)) throw new Refusal(WRONG_CODE);
+  };
   const freePhone = (phone: string) => {
     if (!PHONE.test(phone)) throw new Refusal('手机号格式不正确');
     if (accounts.byPhone(phone)) throw new Refusal('该手机号已注册');
@@ -128,6 +132,7 @@ export function accountRoutes(server: Server): void {
     const { body } = exchange;
     const email = body.text('email').trim();
     if (!EMAIL.test(email)) throw new Refusal('邮箱格式不正确');
+    needCode(email, 'change_email', body.text('email_code'));
     if (user.email) checkCode(user.email, 'change_email_old', body.text('old_email_code'));
     else if (user.phone) checkCode(user.phone, 'change_email', body.text('old_sms_code'));
     checkCode(email, 'change_email', body.text('email_code'));
@@ -151,6 +156,7 @@ export function accountRoutes(server: Server): void {
     const { body } = exchange;
     const phone = body.text('phone').trim();
     freePhone(phone);
+    needCode(phone, 'change_phone', body.text('sms_code'));
     if (user.phone) checkCode(user.phone, 'change_phone_old', body.text('old_sms_code'));
     checkCode(phone, 'change_phone', body.text('sms_code'));
     user.phone = phone;

@@ -1,0 +1,95 @@
+/** "关于Lumora" with its legal documents, and "注销账号". */
+import { askServer } from '../kernel/ask-server';
+import { buildSettings } from '../kernel/build-settings';
+import { element } from '../kernel/element';
+import { html, paint } from '../kernel/html';
+import { probe } from '../kernel/probe';
+import { toast } from '../kernel/toast';
+import { isCode, isPhone, requestCode } from '../native/code-button';
+import { openLegalPage } from '../native/legal-page';
+import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
+import { currentUserId, digitsOf, maskPhone, postParts, readProfile } from './profile-data';
+import { bindOverlay, closeOverlay } from './profile-overlays';
+
+const DOCUMENTS: Record<string, [title: string, file: string]> = {
+  'btn-legal-privacy': ['隐私政策', 'privacy.php'],
+  'btn-legal-terms': ['用户协议', 'terms.php'],
+  'btn-legal-collect': ['收集清单', 'collect.php'],
+};
+const NO_PHONE = '请先绑定手机号';
+
+function paintOperator(): void {
+  const { operatorName, operatorHost, siteFiling, appFiling, filingRegister, packageName } = buildSettings;
+  const filing = (label: string, number: string) =>
+    html`<p><a href="${filingRegister}">${label} ${number}</a></p>`;
+  paint(
+    element('about-operator')!,
+    html`
+      <p>运营方 ${operatorName}</p>
+      <p>网络服务 ${operatorHost}</p>
+      ${filing('网站备案', siteFiling)}
+      ${filing('App 备案', appFiling)}
+      <p>包名 ${packageName}</p>`,
+  );
+}
+
+function bindDeletion(): void {
+  const tell = messageLine('delete-account-msg');
+  let phone = '';
+
+  async function open(): Promise<void> {
+    empty('delete-account-sms');
+    tell('');
+    phone = '';
+    const profile = await readProfile().catch(() => null);
+    phone = digitsOf(profile?.phone);
+    write('delete-account-phone-hint', phone.length === 11 ? `验证码将发到 ${maskPhone(phone)}` : NO_PHONE);
+  }
+
+  function sendCode(): void {
+    if (!isPhone(phone)) return tell(NO_PHONE);
+    void requestCode(button('delete-account-sms-btn'), {
+      ask: () => postParts('api/send-sms.php', { phone, purpose: 'delete_account' }),
+      tell,
+      report: reason => probe('delete-account.send', { reason, key: 'sms' }),
+    });
+  }
+
+  async function remove(): Promise<void> {
+    const sms_code = textOf('delete-account-sms');
+    if (!isCode(sms_code)) return tell('请输入6位短信验证码');
+    const removed = await askServer({
+      button: button('delete-account-submit'),
+      ask: () => postParts('api/delete-account.php', { sms_code }),
+      tell,
+      refused: '注销失败',
+      report: reason => probe('delete-account.save', { reason, key: 'save' }),
+    });
+    if (!removed) return;
+    // The session has ended with the account; now the phone forgets both.
+    const id = currentUserId();
+    closeOverlay('profile-delete-account');
+    closeOverlay('profile-settings');
+    const leaving = window.LmrNativeAuth!.logout();
+    window.LmrNativeAccounts!.forgetDeviceAccount(id);
+    toast('账号已注销');
+    await leaving.catch(() => {});
+  }
+
+  bindOverlay('btn-delete-account', 'profile-delete-account', () => void open());
+  onTap('delete-account-sms-btn', sendCode);
+  onTap('delete-account-submit', () => void remove());
+}
+
+export function bindAboutAndDeletion(): void {
+  paintOperator();
+  bindOverlay('btn-about-app', 'profile-about', () => {
+    const info = window.LumoraAppBuildInfo;
+    info?.paintCachedNow?.();
+    void info?.refresh?.();
+  });
+  for (const [row, [title, file]] of Object.entries(DOCUMENTS)) {
+    onTap(row, () => openLegalPage(title, file));
+  }
+  bindDeletion();
+}

@@ -1,0 +1,182 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
+import { mountMarkup } from '../../test/page';
+import { installHistorySteps } from '../kernel/history-steps';
+import { installPageConfig } from '../kernel/page-config';
+import { installDeviceAccounts } from '../native/device-accounts';
+import { installNativeConfig } from '../native/native-config';
+import { installOverlayStack } from '../native/overlay-stack';
+import { installServerSession } from '../native/server-session';
+import { installSignIn } from '../native/sign-in';
+import { installUserBootstrap } from '../native/user-bootstrap';
+import { installProfileCenter } from './profile-center';
+import { installWechatLogin } from './wechat-login';
+
+const BOUND = { username: 'demo', phone: '138 0000 0001', email: 'old@lumora.example', dm_allow: 'system' };
+const OK = { success: true };
+
+const $ = <T extends HTMLElement = HTMLInputElement>(id: string) => document.getElementById(id) as T;
+const shown = (name: string) => !$(`${name}-overlay`).hidden;
+const toasts: string[] = [];
+document.addEventListener('lmr-toast', event => toasts.push((event as CustomEvent).detail));
+
+/** What was sent to the address, as fields. */
+function asked(sent: SentRequest[], path: string): object[] {
+  const bodies = sent.filter(({ url }) => url.includes(path)).map(({ body }) => body as object);
+  return bodies.map(body => (body instanceof FormData ? Object.fromEntries(body) : body));
+}
+
+beforeEach(async () => {
+  localStorage.clear();
+  toasts.length = 0;
+  window.LMR_BOOTSTRAP = undefined;
+  window.LumoraBridge = undefined;
+  for (const part of ['profile-panel', 'settings', 'account', 'wechat-bind', 'about-and-privacy']) {
+    await mountMarkup(`profile/${part}.html`);
+  }
+  for (const install of [
+    installHistorySteps,
+    installOverlayStack,
+    installPageConfig,
+    installNativeConfig,
+    installServerSession,
+    installUserBootstrap,
+    installDeviceAccounts,
+    installSignIn,
+    installWechatLogin,
+    installProfileCenter,
+  ]) {
+    install();
+  }
+});
+
+/** Each page tells in its hint when it knows the account. */
+const HINTS: Record<string, string> = {
+  'btn-change-email': 'change-email-old-hint',
+  'btn-change-phone': 'change-phone-old-hint',
+  'change-password-link': 'pwd-sms-phone-hint',
+  'btn-delete-account': 'delete-account-phone-hint',
+};
+
+async function open(opener: string, profile: object): Promise<SentRequest[]> {
+  const sent = fakeServer({ 'get-profile.php': { data: profile }, 'api/': OK });
+  $(opener).click();
+  const hint = HINTS[opener];
+  if (hint) await vi.waitFor(() => expect($(hint).textContent).toContain('****'));
+  return sent;
+}
+
+test.each([
+  [
+    'btn-edit-nickname',
+    BOUND,
+    { 'edit-nickname-input': ' 甲 ' },
+    'edit-nickname',
+    '昵称长度需在2-20个字符之间',
+  ],
+  ['btn-change-email', BOUND, { 'change-email-input': 'a@b' }, 'change-email', '邮箱不规范'],
+  ['btn-change-email', BOUND, { 'change-email-input': 'a@b.c' }, 'change-email', '请输入旧邮箱验证码'],
+  [
+    'btn-change-email',
+    { ...BOUND, email: 'a@b' },
+    { 'change-email-input': 'a@b.c' },
+    'change-email',
+    '请输入手机验证码',
+  ],
+  ['btn-change-phone', BOUND, { 'change-phone-input': '12800000001' }, 'change-phone', '号码不规范'],
+  [
+    'btn-change-phone',
+    BOUND,
+    { 'change-phone-input': '13800000002', 'change-phone-sms': '123456' },
+    'change-phone',
+    '请输入旧号验证码',
+  ],
+  ['btn-delete-account', BOUND, { 'delete-account-sms': '12345' }, 'delete-account', '请输入6位短信验证码'],
+])('%s: what is not right is not sent', async (opener, profile, fields, form, message) => {
+  const sent = await open(opener, profile);
+  for (const [id, value] of Object.entries(fields)) $(id).value = value;
+  $(`${form}-submit`).click();
+  expect([$(`${form}-msg`).textContent, sent.length]).toEqual([message, 1]);
+});
+
+test('the old e-mail is asked where there is one, else the phone', async () => {
+  for (const [profile, codes] of [
+    [BOUND, { old_email_code: '111111', old_sms_code: '' }],
+    [{ phone: BOUND.phone }, { old_email_code: '', old_sms_code: '111111' }],
+  ] as const) {
+    const sent = await open('btn-change-email', profile);
+    $('change-email-old-code').value = '111111';
+    $('change-email-input').value = ' new@lumora.example ';
+    $('change-email-new-code').value = '222222';
+    $('change-email-submit').click();
+    await vi.waitFor(() => expect(shown('profile-change-email')).toBe(false));
+    const [fields] = asked(sent, 'change-email.php');
+    expect(fields).toEqual({ email: 'new@lumora.example', email_code: '222222', ...codes });
+  }
+});
+
+test('an account without a password proves itself by SMS alone', async () => {
+  const sent = await open('change-password-link', { phone: '13800000001', password_empty: true });
+  expect([$('old-password-group').hidden, $('password-alt-old').hidden]).toEqual([true, true]);
+  $('new-password').value = $('confirm-password').value = ' 1234 ';
+  $('submit-password').click();
+  expect($('password-message').textContent).toBe('请输入6位短信验证码');
+  $('pwd-sms-code').value = '123456';
+  $('submit-password').click();
+  await vi.waitFor(() => expect($('password-message').textContent).toBe('密码修改成功'));
+  expect(asked(sent, 'change_password.php')).toEqual([
+    { old_password: '', new_password: ' 1234 ', via: 'sms', sms_code: '123456' },
+  ]);
+});
+
+test('a code that was refused can be asked for again at once, one on its way not for a minute', async () => {
+  await open('btn-delete-account', BOUND);
+  const button = $<HTMLButtonElement>('delete-account-sms-btn');
+  fakeServer({ 'send-sms.php': { success: false, message: '太频繁' } });
+  button.click();
+  expect(button.disabled).toBe(true);
+  await vi.waitFor(() => expect($('delete-account-msg').textContent).toBe('太频繁'));
+  expect(button.disabled).toBe(false);
+  fakeServer({ 'send-sms.php': OK });
+  button.click();
+  await vi.waitFor(() => expect(button.textContent).toBe('60s'));
+  expect([button.disabled, $('delete-account-msg').hidden]).toEqual([true, true]);
+});
+
+test('who may write is shown as the server has it, and stays when saving fails', async () => {
+  await open('btn-settings-privacy', BOUND);
+  await vi.waitFor(() => expect($('dm-allow-state').textContent).toBe('仅系统消息'));
+  fakeServer({ 'update-privacy.php': noNetwork });
+  $('btn-dm-allow').click();
+  $('btn-dm-allow-all').click();
+  await vi.waitFor(() => expect(toasts).toEqual(['保存失败']));
+  expect([$('dm-check-system').hidden, shown('profile-dm-allow')]).toEqual([false, true]);
+  fakeServer({ 'update-privacy.php': OK });
+  $('btn-dm-allow-all').click();
+  await vi.waitFor(() => expect(shown('profile-dm-allow')).toBe(false));
+  expect($('dm-allow-state').textContent).toBe('所有人');
+});
+
+test.each([
+  ['读书人123', false],
+  ['读书人', true],
+  ['读书人12a', true],
+  ['', true],
+])('the pencil beside "%s" is hidden: %s', (name, hidden) => {
+  window.LmrProfileCenter!.paintDefaultNameEdit(name);
+  expect($('profile-name-edit').hidden).toBe(hidden);
+});
+
+test.each([
+  ['image/gif', 10, '请选择 JPG 或 PNG 图片'],
+  ['image/png', 10 * 1024 * 1024 + 1, '图片不能超过 10MB'],
+  ['image/jpeg', 10, '头像已更新'],
+])('a picture of %s with %i bytes', async (type, size, message) => {
+  fakeServer({ 'upload_avatar.php': { status: 'success', avatarUrl: '/lumora/images/icon.svg?a=1' } });
+  const files = new DataTransfer();
+  files.items.add(new File([new Uint8Array(size)], 'me', { type }));
+  $('avatar-upload').files = files.files;
+  $('avatar-upload').dispatchEvent(new Event('change'));
+  await vi.waitFor(() => expect(toasts[toasts.length - 1]).toBe(message));
+  if (message === '头像已更新') expect($<HTMLImageElement>('profile-avatar-img').src).toMatch(/\?a=1&v=\d+$/);
+});

@@ -1,0 +1,172 @@
+/** "账号与安全" and what of the account shows on the profile card: avatar, name and signature. */
+import { askServer } from '../kernel/ask-server';
+import { element } from '../kernel/element';
+import { declareIsland, openIsland } from '../kernel/open-island';
+import { probe } from '../kernel/probe';
+import { toast } from '../kernel/toast';
+import { button, field, messageLine, onTap, textOf, write } from './form-parts';
+import {
+  currentUserId,
+  maskEmail,
+  maskPhone,
+  type ProfileRow,
+  postJson,
+  postParts,
+  readProfile,
+} from './profile-data';
+import { bindOverlay, closeOverlay } from './profile-overlays';
+import { paintBinding } from './wechat-manage';
+
+const ISLAND = { key: 'lmr-view-account', script: 'account-host', host: 'LmrViewAccountHost' };
+const PICTURE_TYPES = ['image/jpeg', 'image/png'];
+const PICTURE_BYTES = 10 * 1024 * 1024;
+/** Names that the server gives to whoever has chosen none. */
+const GIVEN_NAME = /^读书人\d+$/;
+
+/** The account page shows the picture of the profile card, or the letter in its place. */
+function paintAvatar(): void {
+  const card = element<HTMLImageElement>('profile-avatar-img');
+  const preview = element<HTMLImageElement>('account-avatar-preview')!;
+  const letter = element('account-avatar-fallback')!;
+  const has = card?.hidden === false && card.src !== '' && !card.src.includes('data:image/gif');
+  if (has) preview.src = card.src;
+  preview.hidden = !has;
+  letter.hidden = has;
+  letter.textContent = element('profile-avatar-user')?.textContent?.trim().charAt(0) || 'L';
+}
+
+export async function paintAccount(): Promise<void> {
+  paintAvatar();
+  let profile: ProfileRow | null = null;
+  try {
+    profile = await readProfile();
+    write('account-nickname-value', profile.username ?? '');
+    write('account-signature-value', profile.signature ?? '');
+  } catch {
+    // Name and signature stay as they were; whether phone and e-mail are bound is not known.
+  }
+  write('account-phone-mask', maskPhone(profile?.phone));
+  write('account-email-mask', maskEmail(profile?.email));
+}
+
+/** The pencil beside the name is for those who still have a given one. */
+export function paintDefaultNameEdit(username: string): void {
+  const pencil = element('profile-name-edit');
+  if (pencil) pencil.hidden = !GIVEN_NAME.test(username);
+}
+
+function needUser(): number {
+  const id = currentUserId();
+  if (!id) toast('请先登录');
+  return id;
+}
+
+async function upload(picture: File): Promise<void> {
+  if (!PICTURE_TYPES.includes(picture.type)) return toast('请选择 JPG 或 PNG 图片');
+  if (picture.size > PICTURE_BYTES) {
+    probe('profile.avatar', { via: 'click', reason: 'oversize', key: 'upload', bytes: picture.size });
+    return toast('图片不能超过 10MB');
+  }
+  toast('正在上传头像…');
+  interface Answer {
+    status?: string;
+    avatarUrl?: string;
+    message?: string;
+  }
+  const username = window.UserInfo?.username || window.LMR_SERVER_BOOT?.username;
+  const fields = { avatar: picture, ...(username && { username }) };
+  const answer = await postParts<Answer>('api/upload_avatar.php', fields).catch(
+    (error): Answer => ({ message: error instanceof SyntaxError ? '' : '头像上传失败' }),
+  );
+  if (answer.status !== 'success') {
+    const reason = answer.message || '上传失败';
+    probe('profile.avatar', { reason, key: 'upload' });
+    return toast(reason);
+  }
+  const address = window.LmrSocialAvatar?.(answer.avatarUrl) ?? answer.avatarUrl ?? '';
+  const image = element<HTMLImageElement>('profile-avatar-img')!;
+  // The address may be the old one, and the browser must not show the old picture.
+  image.src = `${address}${address.includes('?') ? '&' : '?'}v=${Date.now()}`;
+  image.hidden = false;
+  element('profile-avatar-user')!.hidden = true;
+  toast('头像已更新');
+  paintAvatar();
+}
+
+function bindAvatar(): void {
+  const input = element<HTMLInputElement>('avatar-upload');
+  if (!input) return;
+  const choose = () => void (needUser() && input.click());
+  onTap('change-avatar-link', choose);
+  document.querySelector('.profile-avatar-stack')?.addEventListener('click', choose);
+  input.addEventListener('change', () => {
+    const picture = input.files?.[0];
+    input.value = '';
+    if (picture) void upload(picture);
+  });
+}
+
+interface TextSetting {
+  /** Part of its elements' ids. */
+  name: 'nickname' | 'signature';
+  key: 'username' | 'signature';
+  /** Why it can't be saved, or nothing. */
+  wrong?(text: string): string;
+  saved?(text: string): void;
+}
+
+function bindText({ name, key, wrong, saved }: TextSetting): void {
+  const page = `profile-edit-${name}`;
+  const input = field(`edit-${name}-input`);
+  const tell = messageLine(`edit-${name}-msg`);
+
+  async function fill(): Promise<void> {
+    tell('');
+    const before = input.value;
+    const profile = await readProfile().catch(() => null);
+    // Whoever has begun to type keeps the text.
+    if (profile && input.value === before) input.value = profile[key] ?? '';
+  }
+
+  async function save(): Promise<void> {
+    const text = textOf(input.id);
+    const reason = wrong?.(text);
+    if (reason) return tell(reason);
+    const ask = async () => (await postJson('api/update-profile.php', { [key]: text })).json();
+    if (!(await askServer({ button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' }))) return;
+    saved?.(text);
+    void paintAccount();
+    closeOverlay(page);
+  }
+
+  bindOverlay(`btn-edit-${name}`, page, () => void fill());
+  onTap(`edit-${name}-submit`, () => void save());
+}
+
+function showNewName(name: string): void {
+  write('profile-name', name);
+  paintDefaultNameEdit(name);
+  if (window.UserInfo) window.UserInfo.username = name;
+}
+
+export function bindAccountSettings(): void {
+  declareIsland({ key: ISLAND.key, label: '账号与安全', file: 'account-island', defaultOn: true });
+  onTap('btn-profile-home', () => {
+    const id = needUser();
+    if (id) window.switchToPersonalHomePage?.(id);
+  });
+  bindAvatar();
+  onTap('profile-name-edit', () => element('btn-edit-nickname')?.click());
+  bindText({
+    name: 'nickname',
+    key: 'username',
+    wrong: text => (text.length < 2 || text.length > 20 ? '昵称长度需在2-20个字符之间' : ''),
+    saved: showNewName,
+  });
+  bindText({ name: 'signature', key: 'signature' });
+  bindOverlay('btn-settings-account', 'profile-account', () => {
+    void paintAccount();
+    void paintBinding();
+    void openIsland(ISLAND);
+  });
+}

@@ -1,0 +1,93 @@
+/** "更换邮箱": a code to the old address, or to the phone where there is none, and one to the new. */
+import { askServer } from '../kernel/ask-server';
+import { probe } from '../kernel/probe';
+import { isCode, isPhone, requestCode } from '../native/code-button';
+import { paintAccount } from './account-settings';
+import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
+import { digitsOf, maskEmail, maskPhone, postParts, readProfile } from './profile-data';
+import { bindOverlay, closeOverlay } from './profile-overlays';
+
+const PAGE = 'profile-change-email';
+const FIELDS = ['change-email-old-code', 'change-email-input', 'change-email-new-code'];
+const NO_PHONE = '请先绑定手机号';
+
+const isEmail = (text: string) => /^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text);
+
+export function bindEmailChange(): void {
+  const tell = messageLine('change-email-msg');
+  /** What the user can be asked through; empty where nothing usable is bound. */
+  let email = '';
+  let phone = '';
+
+  function paintOld(): void {
+    const hint = email
+      ? `验证旧邮箱 ${maskEmail(email)}`
+      : phone
+        ? `验证手机号 ${maskPhone(phone)}`
+        : NO_PHONE;
+    write('change-email-old-hint', hint);
+    field('change-email-old-code').placeholder = email ? '旧邮箱验证码' : phone ? '手机验证码' : '验证码';
+  }
+
+  async function open(): Promise<void> {
+    empty(...FIELDS);
+    tell('');
+    [email, phone] = ['', ''];
+    write('change-email-old-hint', '验证旧邮箱');
+    const profile = await readProfile().catch(() => null);
+    const address = profile?.email?.trim() ?? '';
+    const digits = digitsOf(profile?.phone);
+    email = isEmail(address) ? address : '';
+    phone = isPhone(digits) ? digits : '';
+    paintOld();
+    if (profile && !email && !phone) tell(NO_PHONE);
+  }
+
+  function sendOldCode(): void {
+    if (!email && !phone) return tell(NO_PHONE);
+    const ask = email
+      ? () => postParts('api/send-email-code.php', { purpose: 'change_email_old' })
+      : () => postParts('api/send-sms.php', { phone, purpose: 'change_email' });
+    const key = email ? 'old-mail' : 'old-sms';
+    const report = (reason: string) => probe(`change-email.${key}`, { reason, key });
+    void requestCode(button('change-email-old-code-btn'), { ask, tell, report });
+  }
+
+  function sendNewCode(): void {
+    const address = textOf('change-email-input');
+    if (!isEmail(address)) return tell('请先填写新邮箱');
+    void requestCode(button('change-email-code-btn'), {
+      ask: () => postParts('api/send-email-code.php', { email: address, purpose: 'change_email' }),
+      tell,
+      report: reason => probe('change-email.send', { reason, key: 'mail' }),
+    });
+  }
+
+  async function save(): Promise<void> {
+    const [oldCode, address, newCode] = FIELDS.map(textOf) as [string, string, string];
+    if (!isEmail(address)) return tell('邮箱不规范');
+    if (!isCode(oldCode)) return tell(email ? '请输入旧邮箱验证码' : '请输入手机验证码');
+    if (!isCode(newCode)) return tell('请输入新邮箱验证码');
+    const fields = {
+      email: address,
+      email_code: newCode,
+      old_email_code: email ? oldCode : '',
+      old_sms_code: email ? '' : oldCode,
+    };
+    const changed = await askServer({
+      button: button('change-email-submit'),
+      ask: () => postParts('api/change-email.php', fields),
+      tell,
+      refused: '更换失败',
+      report: reason => probe('change-email.save', { reason, key: 'save' }),
+    });
+    if (!changed) return;
+    void paintAccount();
+    closeOverlay(PAGE);
+  }
+
+  bindOverlay('btn-change-email', PAGE, () => void open());
+  onTap('change-email-old-code-btn', sendOldCode);
+  onTap('change-email-code-btn', sendNewCode);
+  onTap('change-email-submit', () => void save());
+}

@@ -1,0 +1,97 @@
+/** "更改密码": by the old password, or by a code to the bound phone; without a password only by the code. */
+import { askServer } from '../kernel/ask-server';
+import { element } from '../kernel/element';
+import { probe } from '../kernel/probe';
+import { isCode, isPhone, requestCode } from '../native/code-button';
+import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
+import { digitsOf, maskPhone, postJson, postParts, readProfile } from './profile-data';
+import { bindOverlay, closeOverlay } from './profile-overlays';
+
+const PAGE = 'profile-change-password';
+const SHORTEST = 6;
+const NO_PHONE = '请先绑定手机号';
+/** Time to read that it has worked. */
+const DONE_MS = 1200;
+
+export function bindPasswordChange(): void {
+  const tell = messageLine('password-message');
+  let bySms = false;
+  let phone = '';
+  let hasPassword = true;
+  let closing: ReturnType<typeof setTimeout>;
+
+  function choose(sms: boolean): void {
+    bySms = sms || !hasPassword;
+    const shown: Record<string, boolean> = {
+      'old-password-group': !bySms,
+      'pwd-sms-group': bySms,
+      'password-alt-sms': !bySms,
+      'password-alt-old': bySms && hasPassword,
+    };
+    for (const [id, on] of Object.entries(shown)) element(id)!.hidden = !on;
+    tell('');
+  }
+
+  function reset(): void {
+    empty('old-password', 'new-password', 'confirm-password', 'pwd-sms-code');
+    choose(false);
+  }
+
+  async function open(): Promise<void> {
+    clearTimeout(closing);
+    reset();
+    phone = '';
+    const profile = await readProfile().catch(() => null);
+    if (profile) hasPassword = !profile.password_empty;
+    phone = digitsOf(profile?.phone);
+    choose(false);
+    write('pwd-sms-phone-hint', phone.length === 11 ? `短信验证码  将发送到 ${maskPhone(phone)}` : NO_PHONE);
+  }
+
+  function sendCode(): void {
+    if (!isPhone(phone)) return tell(NO_PHONE);
+    void requestCode(button('pwd-sms-btn'), {
+      ask: () => postParts('api/send-sms.php', { phone, purpose: 'change_password' }),
+      tell,
+      report: reason => probe('change-password.send', { reason, key: 'sms' }),
+    });
+  }
+
+  async function save(): Promise<void> {
+    const wanted = field('new-password').value;
+    const repeated = field('confirm-password').value;
+    const sms_code = textOf('pwd-sms-code');
+    if (!wanted || !repeated) return tell('请填写新密码和确认密码');
+    if (wanted !== repeated) return tell('两次输入的新密码不一致');
+    if (wanted.length < SHORTEST) return tell(`密码长度至少为${SHORTEST}位`);
+    if (bySms && !isCode(sms_code)) return tell('请输入6位短信验证码');
+    const fields = {
+      old_password: field('old-password').value,
+      new_password: wanted,
+      ...(bySms && { via: 'sms', sms_code }),
+    };
+    const changed = await askServer({
+      button: button('submit-password'),
+      ask: async () => (await postJson('api/change_password.php', fields)).json(),
+      tell,
+      refused: '密码修改失败',
+      failed: '发生错误，请重试',
+      report: reason => probe('change-password.save', { reason, key: 'save' }),
+    });
+    if (!changed) return;
+    reset();
+    tell('密码修改成功', 'good');
+    closing = setTimeout(closeOverlay, DONE_MS, PAGE);
+  }
+
+  bindOverlay('change-password-link', PAGE, () => void open());
+  onTap('passwordGoSms', () => choose(true));
+  onTap('passwordGoOld', () => choose(false));
+  onTap('pwd-sms-btn', sendCode);
+  for (const id of ['password-verify-form', 'password-set-form']) {
+    element(id)?.addEventListener('submit', event => {
+      event.preventDefault();
+      void save();
+    });
+  }
+}

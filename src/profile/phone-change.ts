@@ -1,0 +1,71 @@
+/** "更换手机号": a code to the old number, where there is one, and one to the new. */
+import { askServer } from '../kernel/ask-server';
+import { probe } from '../kernel/probe';
+import { isCode, isPhone, requestCode } from '../native/code-button';
+import { paintAccount } from './account-settings';
+import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
+import { digitsOf, maskPhone, postParts, readProfile } from './profile-data';
+import { bindOverlay, closeOverlay } from './profile-overlays';
+
+const PAGE = 'profile-change-phone';
+
+export function bindPhoneChange(): void {
+  const tell = messageLine('change-phone-msg');
+  let bound = '';
+  const isBound = () => bound.length === 11;
+
+  async function open(): Promise<void> {
+    empty('change-phone-old-sms', 'change-phone-input', 'change-phone-sms');
+    tell('');
+    bound = '';
+    write('change-phone-old-hint', '验证旧手机号');
+    const profile = await readProfile().catch(() => null);
+    if (!profile) return;
+    bound = digitsOf(profile.phone);
+    const hint = isBound() ? `验证旧手机号 ${maskPhone(bound)}` : '未绑定旧号，直接填写新号';
+    write('change-phone-old-hint', hint);
+  }
+
+  function sendCode(buttonId: string, phone: string, purpose: string, key: string): void {
+    void requestCode(button(buttonId), {
+      ask: () => postParts('api/send-sms.php', { phone, purpose }),
+      tell,
+      report: reason => probe('change-phone.send', { reason, key }),
+    });
+  }
+
+  function sendOldCode(): void {
+    if (!isPhone(bound)) return tell('请先绑定手机号');
+    sendCode('change-phone-old-sms-btn', bound, 'change_phone_old', 'old-sms');
+  }
+
+  function sendNewCode(): void {
+    const phone = textOf('change-phone-input');
+    if (!isPhone(phone)) return tell('号码不规范');
+    sendCode('change-phone-sms-btn', phone, 'change_phone', 'sms');
+  }
+
+  async function save(): Promise<void> {
+    const phone = textOf('change-phone-input');
+    const sms_code = textOf('change-phone-sms');
+    const old_sms_code = textOf('change-phone-old-sms');
+    if (!isPhone(phone)) return tell('号码不规范');
+    if (!isCode(sms_code)) return tell('请输入6位短信验证码');
+    if (isBound() && !isCode(old_sms_code)) return tell('请输入旧号验证码');
+    const changed = await askServer({
+      button: button('change-phone-submit'),
+      ask: () => postParts('api/change-phone.php', { phone, sms_code, old_sms_code }),
+      tell,
+      refused: '更换失败',
+      report: reason => probe('change-phone.save', { reason, key: 'save' }),
+    });
+    if (!changed) return;
+    void paintAccount();
+    closeOverlay(PAGE);
+  }
+
+  bindOverlay('btn-change-phone', PAGE, () => void open());
+  onTap('change-phone-old-sms-btn', sendOldCode);
+  onTap('change-phone-sms-btn', sendNewCode);
+  onTap('change-phone-submit', () => void save());
+}

@@ -1,0 +1,84 @@
+/** "联系我们", "隐私", and who may write to the user. */
+import { buildSettings } from '../kernel/build-settings';
+import { element } from '../kernel/element';
+import { declareIsland, feedIsland } from '../kernel/open-island';
+import { probe } from '../kernel/probe';
+import type { ServerAnswer } from '../kernel/request';
+import { toast } from '../kernel/toast';
+import { onTap, write } from './form-parts';
+import { postJson, readProfile } from './profile-data';
+import { bindOverlay, closeOverlay } from './profile-overlays';
+
+const ISLAND = { key: 'lmr-view-privacy', script: 'privacy-host', host: 'LmrViewPrivacyHost' };
+/** The site owner's account. */
+const OWNER_ID = 1;
+const RAW_LENGTH = 160;
+const NOT_SAVED = '保存失败';
+
+/** Shows whom the user lets write, wherever that stands. */
+function paintAllowed(allow = 'all'): void {
+  const label = allow === 'system' ? '仅系统消息' : '所有人';
+  write('dm-allow-state', label);
+  for (const choice of ['all', 'system']) element(`dm-check-${choice}`)!.hidden = allow !== choice;
+  const paintIsland = () => window.LmrViewPrivacyBridge?.setState?.(label) === true;
+  if (!paintIsland()) void feedIsland(ISLAND, paintIsland);
+}
+
+async function saveAllowed(allow: string): Promise<void> {
+  const report = (fields: object) => probe('privacy.dm-allow', { key: allow, ...fields });
+  let response: Response;
+  let raw: string;
+  try {
+    response = await postJson('api/update-privacy.php', { dm_allow: allow });
+    raw = await response.text();
+  } catch (error) {
+    toast(NOT_SAVED);
+    return report({ reason: (error as Error).message || 'fail' });
+  }
+  const answer = parseAnswer(raw);
+  if (!answer.success) {
+    const { message: msg = '', detail } = answer;
+    toast(msg || NOT_SAVED);
+    const reason = detail || msg || `http-${response.status}`;
+    return report({ reason, msg, http: response.status, raw: raw.slice(0, RAW_LENGTH) });
+  }
+  paintAllowed(allow);
+  closeOverlay('profile-dm-allow');
+}
+
+function parseAnswer(text: string): ServerAnswer & { detail?: string } {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+function writeToOwner(): void {
+  closeOverlay('profile-contact');
+  closeOverlay('profile-settings');
+  if (window.switchToMessageDetailPage) return void window.switchToMessageDetailPage(OWNER_ID);
+  toast('暂时无法联系站长');
+  probe('contact.owner', { reason: 'no-api', key: 'owner' });
+}
+
+async function copyContact(): Promise<void> {
+  const name = buildSettings.contactWechat;
+  if (await window.LumoraNativeApp?.copyText?.(name)) toast(`已复制微信号 ${name}`);
+}
+
+export function bindPrivacySettings(): void {
+  declareIsland({ key: ISLAND.key, label: '设置隐私', file: 'privacy-island', defaultOn: true });
+  bindOverlay('btn-contact-us', 'profile-contact');
+  write('contact-wechat', buildSettings.contactWechat);
+  onTap('btn-contact-owner', writeToOwner);
+  onTap('btn-contact-wechat', () => void copyContact());
+
+  bindOverlay('btn-settings-privacy', 'profile-privacy', () => {
+    readProfile()
+      .catch(() => null)
+      .then(profile => paintAllowed(profile?.dm_allow));
+  });
+  bindOverlay('btn-dm-allow', 'profile-dm-allow');
+  for (const choice of ['all', 'system']) onTap(`btn-dm-allow-${choice}`, () => void saveAllowed(choice));
+}

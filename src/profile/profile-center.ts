@@ -1,0 +1,46 @@
+import { oncePageParsed } from '../kernel/once-page-parsed';
+import { runList } from '../kernel/run-list';
+import { bindAboutAndDeletion } from './about-and-deletion';
+import { bindAccountSettings, paintDefaultNameEdit } from './account-settings';
+import { bindEmailChange } from './email-change';
+import { bindPasswordChange } from './password-change';
+import { bindPhoneChange } from './phone-change';
+import { bindPrivacySettings } from './privacy-settings';
+import { bindOverlay, hideOverlay } from './profile-overlays';
+import { bindSwitchAccount, openSwitchAccounts } from './switch-account';
+import { bindWechat } from './wechat-login';
+
+export interface ProfileCenter {
+  /** Shows the pencil beside a name that the user hasn't chosen; empty for a guest. */
+  paintDefaultNameEdit(username: string): void;
+  openSwitchAccounts(): void;
+  /** Hides the settings and leaves the back stack to the caller. */
+  closeSettings(): void;
+}
+
+declare global {
+  interface Window {
+    LmrProfileCenter?: ProfileCenter;
+  }
+}
+
+export function installProfileCenter(): void {
+  window.LmrProfileCenter = {
+    paintDefaultNameEdit,
+    openSwitchAccounts,
+    closeSettings: () => hideOverlay('profile-settings'),
+  };
+  oncePageParsed(() => {
+    runList([
+      bindAccountSettings,
+      bindPasswordChange,
+      bindEmailChange,
+      bindAboutAndDeletion,
+      bindPrivacySettings,
+      () => bindOverlay('btn-profile-settings', 'profile-settings'),
+      bindSwitchAccount,
+      bindPhoneChange,
+      bindWechat,
+    ]);
+  });
+}

@@ -1,0 +1,70 @@
+/** The signed-in user's own account: what the server keeps of it, and how it is changed and shown. */
+import type { ServerAnswer } from '../kernel/request';
+import { userIdOf } from '../kernel/user';
+
+export interface ProfileRow {
+  username?: string;
+  signature?: string;
+  phone?: string;
+  email?: string;
+  /** The account was made without a password. */
+  password_empty?: boolean;
+  /** Who may write to the user. */
+  dm_allow?: string;
+}
+
+const NOT_BOUND = '未绑定';
+
+/** 0 for a guest. A user whom the server could not confirm is still the page's user. */
+export function currentUserId(): number {
+  return userIdOf(window.LumoraNativeApp?.currentUser?.().id) || userIdOf(window.LMR_SERVER_BOOT?.userId);
+}
+
+/** Goes through the lane of the profile: equal questions are asked once, and the open page goes first. */
+export async function apiGet<T>(path: string): Promise<T | null> {
+  const ask = () => window.LmrNativeBootstrap!.fetchJson<T>(path);
+  const lane = window.LmrFetchLane;
+  return lane ? lane.run(path, 2, ask, 'profile') : ask();
+}
+
+export async function readProfile(): Promise<ProfileRow> {
+  const answer = await apiGet<{ data?: ProfileRow }>('api/get-profile.php');
+  return answer?.data ?? {};
+}
+
+export function post(path: string, body: BodyInit, headers?: Record<string, string>): Promise<Response> {
+  return window.fetch(window.LMR_CONTENT_CONFIG!.apiUrl(path), {
+    method: 'POST',
+    credentials: 'include',
+    body,
+    headers: window.LmrNativeSession!.nativeRequestHeaders(headers),
+  });
+}
+
+/** Rejects with a SyntaxError when the answer is no JSON; whether it refuses stands in the answer. */
+export async function postParts<T = ServerAnswer>(
+  path: string,
+  fields: Record<string, string | Blob>,
+): Promise<T> {
+  const body = new FormData();
+  for (const [name, value] of Object.entries(fields)) body.append(name, value);
+  const response = await post(path, body);
+  return response.json();
+}
+
+export function postJson(path: string, fields: object): Promise<Response> {
+  return post(path, JSON.stringify(fields), { 'Content-Type': 'application/json' });
+}
+
+export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\D/g, '');
+
+export function maskPhone(phone: unknown): string {
+  const digits = digitsOf(phone);
+  return digits.length === 11 ? `+86 ${digits.slice(0, 3)}****${digits.slice(-4)}` : NOT_BOUND;
+}
+
+export function maskEmail(email: unknown): string {
+  const text = String(email ?? '').trim();
+  const at = text.indexOf('@');
+  return at > 0 ? `${text[0]}****${text.slice(at)}` : NOT_BOUND;
+}

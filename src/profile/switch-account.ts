@@ -1,0 +1,92 @@
+/** "切换账号": the accounts that have signed in on this phone. */
+import { element } from '../kernel/element';
+import { html, paint } from '../kernel/html';
+import { probe } from '../kernel/probe';
+import { toast } from '../kernel/toast';
+import type { DeviceAccount } from '../native/device-accounts';
+import { onTap } from './form-parts';
+import { currentUserId } from './profile-data';
+import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from './profile-overlays';
+
+const PAGE = 'profile-switch-account';
+
+const accounts = () => window.LmrNativeAccounts!;
+const nameOf = ({ username }: DeviceAccount) => username.replace(/[<>&]/g, '') || '用户';
+
+function signInAs(name: string): void {
+  window.__lmrLoginPrefill = name;
+  window.LumoraLoginModal?.show();
+}
+
+function paintList(): void {
+  const list = element('switch-account-list')!;
+  const rows = accounts().readDeviceAccounts();
+  const current = currentUserId();
+  if (!rows.length) {
+    paint(list, html`<p class="lmr-settings-empty">这台机还没有保存过账号。登录过的账号会出现在这里。</p>`);
+    return;
+  }
+  const row = (account: DeviceAccount) => html`
+    <button class="lmr-switch-account-row lmr-settings-row" type="button" data-user-id="${account.id}">
+      <span class="lmr-switch-account-name">${nameOf(account)}${account.session ? '' : ' · 需重新登录'}</span>
+      ${account.id === current && html`<span class="lmr-switch-account-mark">当前</span>`}
+    </button>`;
+  paint(list, html`${rows.map(row)}`);
+  probe('account.switch', { reason: 'list', key: `list-${rows.length}`, n: rows.length, cur: current });
+}
+
+async function switchTo(id: number): Promise<void> {
+  const account = accounts()
+    .readDeviceAccounts()
+    .find(row => row.id === id);
+  const cur = currentUserId();
+  if (!account || id === cur) return;
+  probe('account.switch', { reason: 'switch-tap', key: String(id), uid: id, cur });
+  try {
+    await accounts().switchDeviceAccount(id);
+    closeOverlay(PAGE);
+    closeOverlay('profile-settings');
+    toast('已切换');
+  } catch (error) {
+    const { message } = error as Error;
+    probe('account.switch', { reason: message || 'fail', key: String(id), uid: id, cur });
+    if (message === 'need-login') signInAs(nameOf(account));
+    else toast(message);
+  }
+}
+
+export function openSwitchAccounts(): void {
+  const user = window.LmrNativeAuth!.currentUser();
+  if (user.logged_in) accounts().rememberDeviceAccount(user);
+  paintList();
+  showOverlay(PAGE);
+}
+
+export function bindSwitchAccount(): void {
+  let switching = false;
+  onTap('btn-switch-account', () => {
+    probe('account.switch', { reason: 'open', key: 'open' });
+    openSwitchAccounts();
+  });
+  bindBackButton(PAGE);
+  element('switch-account-list')?.addEventListener('click', async event => {
+    const row = (event.target as Element).closest<HTMLElement>('[data-user-id]');
+    if (!row || switching) return;
+    switching = true;
+    row.setAttribute('aria-busy', 'true');
+    await switchTo(Number(row.dataset['userId']));
+    row.removeAttribute('aria-busy');
+    switching = false;
+  });
+  onTap('btn-switch-account-add', async () => {
+    await accounts().beginAddDeviceAccount();
+    window.LumoraLoginModal?.show();
+  });
+  document.addEventListener('lmr-login-modal-close', () => {
+    // The dialog may have given way to the binding of a WeChat user.
+    setTimeout(() => isOverlayOpen('wx-bind') || accounts().cancelAddDeviceAccount());
+  });
+  document.addEventListener('lumora-login-success', () => {
+    if (isOverlayOpen(PAGE)) paintList();
+  });
+}

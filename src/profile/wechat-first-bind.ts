@@ -1,0 +1,112 @@
+/** Ties a WeChat user who has no account here yet to a phone number, or to an account that exists. */
+import { element } from '../kernel/element';
+import { html, paint } from '../kernel/html';
+import { readText, removeStored } from '../kernel/storage';
+import { isCode } from '../native/code-button';
+import { empty, field, messageLine, onTap, textOf } from './form-parts';
+import { currentUserId } from './profile-data';
+import { bindBackButton, closeOverlay, hideOverlay, showOverlay } from './profile-overlays';
+import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
+
+/** Names the authorisation that waits on the server for its account. */
+export const TICKET_KEY = 'lmr_wx_bind_ticket';
+const PAGE = 'wx-bind';
+
+const tell = messageLine('wx-bind-msg');
+
+function showStep(step: 'phone' | 'account' | 'candidates'): void {
+  element('wx-bind-phone-step')!.hidden = step === 'account';
+  element('wx-bind-account-entry')!.hidden = step !== 'account';
+  element('wx-bind-candidates')!.hidden = step !== 'candidates';
+}
+
+function forget(): void {
+  empty('wxBindSmsCode', 'wxBindPassword', 'wxBindCandidateId');
+}
+
+function close(): void {
+  hideOverlay(PAGE);
+  forget();
+  // Left without an account: the one that made room for it comes back.
+  if (!currentUserId()) void window.LmrNativeAccounts!.cancelAddDeviceAccount();
+}
+
+export function openBindFlow(): void {
+  window.LumoraLoginModal?.hide();
+  showOverlay(PAGE, close);
+  forget();
+  showStep('phone');
+  tell('');
+}
+
+/** The server has signed the user in: everybody hears of it once the page knows who it is. */
+async function enter(answer: BindAnswer): Promise<void> {
+  await window.LmrNativeAuth!.handleLoginResult(answer);
+  closeOverlay(PAGE);
+  const detail = { source: 'wx-bind', id: currentUserId() };
+  document.dispatchEvent(new CustomEvent('lumora-login-success', { detail }));
+}
+
+async function chooseAccount(): Promise<void> {
+  const answer = await ask('api/wx-bind-candidates.php', { ticket: readText(TICKET_KEY) }, tell);
+  if (!answer) return;
+  const { success, candidates = [], message } = answer;
+  if (!success || !candidates.length) return tell(message || '无可选账号');
+  const rows = candidates.map(
+    ({ candidate_id, username, phone_last4 }) => html`
+      <button class="lmr-settings-row lmr-wx-candidate" type="button" data-candidate="${candidate_id}">
+        ${username || `账号 ${candidate_id}`}<span class="lmr-settings-row-value">尾号 ${phone_last4 || '****'}</span>
+      </button>`,
+  );
+  paint(element('wx-bind-candidates')!, html`${rows}`);
+  showStep('candidates');
+  tell('请选择要绑定的账号', 'plain');
+}
+
+async function bindPhone(): Promise<void> {
+  const phone = textOf('wxBindPhone');
+  const sms_code = textOf('wxBindSmsCode');
+  if (!isWholePhone(phone)) return tell('请输入11位手机号');
+  if (!isCode(sms_code)) return tell('请输入6位验证码');
+  tell('绑定中…', 'plain');
+  const ticket = readText(TICKET_KEY);
+  const candidate_id = field('wxBindCandidateId').value;
+  const fields = { action: 'bind_phone', ticket, phone, sms_code, candidate_id };
+  const answer = await ask('api/wx-bind.php', fields, tell);
+  if (!answer) return;
+  if (answer.need_candidates) return chooseAccount();
+  if (!answer.success) return tell(reasonOf(answer, '绑定失败'));
+  removeStored(TICKET_KEY);
+  await enter(answer);
+}
+
+/** Signs in by account, and then ties the WeChat user to it with a second authorisation. */
+async function bindAccount(): Promise<void> {
+  const username = textOf('wxBindUsername');
+  const password = field('wxBindPassword').value;
+  if (!username || !password) return tell('请输入账号和密码');
+  tell('登录中…', 'plain');
+  const answer = await ask('api/login.php', { username, password }, tell);
+  if (!answer) return;
+  if (!answer.success) return tell(answer.message || '登录失败');
+  await enter(answer);
+  await startWxLogin('bind');
+}
+
+export function bindFirstBinding(): void {
+  bindBackButton(PAGE);
+  onTap('wxBindSendSms', () => void sendCode(textOf('wxBindPhone'), tell));
+  onTap('wxBindSubmit', () => void bindPhone());
+  onTap('wxBindShowAccount', () => {
+    showStep('account');
+    tell('');
+  });
+  onTap('wxBindAccountLogin', () => void bindAccount());
+  element('wx-bind-candidates')?.addEventListener('click', event => {
+    const row = (event.target as Element).closest<HTMLElement>('[data-candidate]');
+    if (!row) return;
+    for (const other of row.parentElement!.children) other.classList.toggle('is-selected', other === row);
+    field('wxBindCandidateId').value = row.dataset['candidate']!;
+    void bindPhone();
+  });
+}

@@ -1,0 +1,115 @@
+/** Every road through WeChat: the phone brings the user back here, whatever was asked for. */
+import { element } from '../kernel/element';
+import { writeText } from '../kernel/storage';
+import { onTap } from './form-parts';
+import { currentUserId } from './profile-data';
+import { bindFirstBinding, openBindFlow, TICKET_KEY } from './wechat-first-bind';
+import { bindWechatManagement, finishBinding, openManage } from './wechat-manage';
+import { isAvailable, type Purpose, say, sayNotice, startWxLogin } from './wechat-services';
+
+/** What the phone tells after a visit to WeChat. */
+export interface WxLoginResult {
+  /** The session is signed in. */
+  ok?: boolean;
+  session?: string;
+  /** Names a WeChat user without an account here. */
+  ticket?: string;
+  needBind?: boolean;
+  notice?: string;
+  error?: string;
+  mode?: string;
+  code?: string;
+}
+
+export interface WxBind {
+  startWxLogin(purpose?: Purpose): Promise<void>;
+  /** The phone calls it when the app is back from WeChat. */
+  onNativeResult(result?: WxLoginResult): Promise<void>;
+  openBindFlow(): void;
+  openManage(): void;
+  refreshLoginButton(): void;
+  isAvailable(): boolean;
+}
+
+declare global {
+  interface Window {
+    LmrWxBind?: WxBind;
+  }
+}
+
+const ERRORS: Record<string, string> = {
+  wx_login_state_mismatch: '微信登录验证失败，请重试',
+  wx_login_wechat_error: '微信授权失败，请重试',
+  wx_bind_conflict: '该微信已绑定其他账号',
+};
+/** The shell may list the plugin only after the first scripts have run. */
+const CHECKS = 8;
+const CHECK_MS = 300;
+
+let checks = 0;
+
+function refreshLoginButton(): void {
+  const entry = element('loginTabWx');
+  if (!entry) return;
+  entry.hidden = !isAvailable();
+  if (!entry.hidden) checks = 0;
+  else if (checks < CHECKS) setTimeout(refreshLoginButton, CHECK_MS * ++checks);
+}
+
+async function enter(session = ''): Promise<void> {
+  if (!(await window.LmrNativeAuth!.enterSession(session))) {
+    window.LumoraLoginModal?.hidePass();
+    return say('网络异常，请检查网络后重试');
+  }
+  window.LumoraLoginModal?.hide();
+  const detail = { source: 'wx', id: currentUserId() };
+  document.dispatchEvent(new CustomEvent('lumora-login-success', { detail }));
+}
+
+/** The pending binding has a session of its own, which must not become that of a signed-in user. */
+async function beginBinding({ session, ticket }: WxLoginResult): Promise<void> {
+  if (ticket) writeText(TICKET_KEY, ticket);
+  if (session) {
+    if (currentUserId()) await window.LmrNativeAccounts!.beginAddDeviceAccount();
+    writeText(window.LmrNativeSession!.SESSION_KEY, session);
+    void window.LmrNativeSession!.syncNativeSessionCookie(session);
+  }
+  openBindFlow();
+}
+
+async function onNativeResult(result: WxLoginResult = {}): Promise<void> {
+  const { ok, notice, error, mode, code, needBind } = result;
+  if (!ok) {
+    window.LumoraLoginModal?.hidePass();
+    if (notice?.trim()) sayNotice(notice);
+  }
+  if (error) {
+    if (!notice) say(ERRORS[error] ?? '操作失败，请重试');
+  } else if (mode === 'bind' || mode === 'rebind') await finishBinding(mode, code);
+  else if (ok) await enter(result.session);
+  else if (needBind) await beginBinding(result);
+}
+
+export function installWechatLogin(): void {
+  window.LmrWxBind = {
+    startWxLogin,
+    onNativeResult,
+    openBindFlow,
+    openManage,
+    refreshLoginButton,
+    isAvailable,
+  };
+}
+
+export function bindWechat(): void {
+  bindFirstBinding();
+  bindWechatManagement();
+  onTap('loginWxBtn', () => {
+    window.LumoraLoginModal!.requireAgree(() => {
+      window.LumoraLoginModal!.showPass();
+      void startWxLogin('login');
+    });
+  });
+  document.addEventListener('lmr-login-modal-open', refreshLoginButton);
+  refreshLoginButton();
+}

@@ -1,0 +1,83 @@
+/** "微信绑定管理": a signed-in user binds WeChat, changes it or ends it. */
+import { element } from '../kernel/element';
+import { isCode } from '../native/code-button';
+import { empty, messageLine, onTap, textOf, write } from './form-parts';
+import { apiGet } from './profile-data';
+import { bindBackButton, hideOverlay, showOverlay } from './profile-overlays';
+import { ask, isWholePhone, reasonOf, say, sendCode, startWxLogin } from './wechat-services';
+
+const PAGE = 'wx-bind-manage';
+
+interface BindState {
+  bound?: boolean;
+  masked_wx?: string;
+  rebind_available?: boolean;
+}
+
+const tell = messageLine('wx-bind-manage-msg');
+
+/** What the server wants to see beside the new authorisation; it waits for that in WeChat's time. */
+let proof: { phone: string; sms_code: string } | null = null;
+
+export async function paintBinding(): Promise<void> {
+  const state = await apiGet<BindState>('api/wx-bind-state.php').catch(() => null);
+  const { bound = false, masked_wx = '', rebind_available = false } = state ?? {};
+  write('account-wx-mask', bound ? masked_wx || '已绑定' : '未绑定');
+  write('wxBindManageStatus', bound ? `已绑定微信（${masked_wx}）` : '未绑定微信');
+  element('wxBindManageBind')!.hidden = bound;
+  element('wxBindManageRebind')!.hidden = !(bound && rebind_available);
+  element('wxBindManageUnbind')!.hidden = !bound;
+}
+
+function showRebind(shown: boolean): void {
+  element('wx-bind-rebind-form')!.hidden = !shown;
+  empty('wxRebindPhone', 'wxRebindSmsCode');
+  tell('');
+}
+
+export function openManage(): void {
+  showOverlay(PAGE, () => {
+    hideOverlay(PAGE);
+    showRebind(false);
+  });
+  showRebind(false);
+  void paintBinding();
+}
+
+/** The authorisation has arrived: the server ties it to the account. */
+export async function finishBinding(purpose: 'bind' | 'rebind', code?: string): Promise<void> {
+  const rebind = purpose === 'rebind';
+  const fields = rebind ? { action: 'rebind', code, ...proof } : { action: 'bind_loggedin', code };
+  proof = null;
+  const answer = await ask('api/wx-bind.php', fields, say);
+  const name = rebind ? '微信换绑' : '微信绑定';
+  if (answer) {
+    say(answer.success || answer.ok ? `${name}成功` : reasonOf(answer, `${name}失败，请重试`));
+  }
+  void paintBinding();
+}
+
+async function unbind(): Promise<void> {
+  const answer = await ask('api/wx-bind.php', { action: 'unbind' }, say);
+  if (answer) say(answer.unbound ? '已解绑微信' : '解绑失败，请重试');
+  void paintBinding();
+}
+
+function rebind(): void {
+  const phone = textOf('wxRebindPhone');
+  const sms_code = textOf('wxRebindSmsCode');
+  if (!isWholePhone(phone) || !isCode(sms_code)) return tell('请输入手机号与验证码');
+  proof = { phone, sms_code };
+  showRebind(false);
+  void startWxLogin('rebind');
+}
+
+export function bindWechatManagement(): void {
+  bindBackButton(PAGE);
+  onTap('btn-wx-bind', openManage);
+  onTap('wxBindManageBind', () => void startWxLogin('bind'));
+  onTap('wxBindManageRebind', () => showRebind(true));
+  onTap('wxBindManageUnbind', () => void unbind());
+  onTap('wxRebindSendSms', () => void sendCode(textOf('wxRebindPhone'), tell));
+  onTap('wxRebindConfirm', rebind);
+}

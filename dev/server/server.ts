@@ -38,7 +38,8 @@ import { Uploads } from './uploads';
 import { Weather, weatherRoutes } from './weather';
 
 const PROJECT = fileURLToPath(new URL('../../', import.meta.url));
-const APP_ROOT = /^\/lumora(?=\/)/;
+/** The site keeps the app's files under both; only the first carries the session cookie. */
+const APP_ROOT = /^(\/app)?\/lumora(?=\/)/;
 /** Addresses without a page of their own: "/" and "/lumora", with their query. */
 const START = /^\/(?:lumora)?(\?.*)?$/;
 

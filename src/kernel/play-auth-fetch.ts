@@ -8,6 +8,7 @@ import {
   fetchError,
   follow,
 } from './abort-fetch';
+import { pause } from './pause';
 
 /** Asks for the signed address of a work's audio. Its deadline counts from the call. */
 export interface PlayAuthFetch {
@@ -31,7 +32,7 @@ const LOOKS = 125;
 async function awaitAbortFetch(signal: AbortSignal): Promise<AbortFetch> {
   for (let look = 0; look < LOOKS; look++) {
     if (signal.aborted) throw fetchError('abort', 'AbortError');
-    await new Promise(resolve => setTimeout(resolve, LOOK_MS));
+    await pause(LOOK_MS);
     if (window.LmrAbortFetch) return window.LmrAbortFetch;
   }
   throw fetchError(DEADLINE_MESSAGE);

@@ -42,7 +42,7 @@ interface Entry {
 
 const RESUME_TAB = 'lmr_resume_tab';
 /** While the body has one of them, the message pages answer Back themselves. */
-const MESSAGE_CLASSES = [
+export const MESSAGE_CLASSES = [
   'lmr-message-open',
   'show-message-list',
   'show-message-detail',

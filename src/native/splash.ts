@@ -3,6 +3,7 @@
  * thing that the user sees of the app is the app, and never waits for the feed.
  */
 import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
+import { pause } from '../kernel/pause';
 import { scheduleProfileRefreshEnter } from './profile-refresh-enter';
 import { playAnimation, stopAnimation } from './splash-animation';
 import { scheduleAnimationDownload } from './splash-disk';
@@ -32,7 +33,6 @@ const PAINT_MS = 100;
 const FADE_MS = 400;
 const SETTLE_MS = 80;
 
-const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 const nextFrame = () => new Promise(requestAnimationFrame);
 
 function measureTopBar(): void {

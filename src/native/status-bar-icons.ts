@@ -1,5 +1,6 @@
 /** Whether the status icons are to be light or dark, from what lies under them. */
 import { isLightColour, parseColour, topColour } from './colour';
+import { MESSAGE_CLASSES } from './overlay-stack';
 
 export interface IconDecision {
   light: boolean;
@@ -29,17 +30,7 @@ const SCREENS: { classes: string[]; light: boolean; why: string }[] = [
   { classes: ['lmr-profile-overlay-open'], light: false, why: 'profile' },
   { classes: ['lmr-moment-composer-max'], light: false, why: 'moment-composer' },
   { classes: ['show-personal-home', 'show-moment-detail'], light: false, why: 'personal' },
-  {
-    classes: [
-      'lmr-message-open',
-      'show-message-list',
-      'show-message-detail',
-      'show-comment-notifications',
-      'show-like-notifications',
-    ],
-    light: false,
-    why: 'message',
-  },
+  { classes: MESSAGE_CLASSES, light: false, why: 'message' },
 ];
 
 const bodyHas = (name: string) => document.body.classList.contains(name);

@@ -2,6 +2,7 @@
 import { isNativeBridge, nativePlugin, onNative } from '../kernel/native-bridge';
 import type { Insets } from '../kernel/native-plugins';
 import { oncePageParsed } from '../kernel/once-page-parsed';
+import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import {
   chromeKind,
@@ -52,7 +53,6 @@ const INSETS_LIMIT_MS = 1500;
 const DEBOUNCE_MS = 60;
 
 const root = document.documentElement;
-const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 const plugin = () => nativePlugin('LumoraStatusBar', 'overlay');
 const rootBackground = () => getComputedStyle(root).backgroundColor;
 const toPx = (value: unknown) => Math.max(0, Number(value) || 0);

@@ -1,0 +1,18 @@
+import { expect, test, vi } from 'vitest';
+import { mountMarkup } from '../../test/page';
+import { scheduleProfileRefreshEnter } from './profile-refresh-enter';
+
+const root = document.documentElement;
+
+test('the cards of the profile enter once the tab is laid out', async () => {
+  await mountMarkup('profile/profile-panel.html');
+  scheduleProfileRefreshEnter();
+  expect(root.className).toBe('');
+  root.className = 'lmr-ota-refresh-hold';
+  scheduleProfileRefreshEnter();
+  await new Promise(done => setTimeout(done, 200));
+  expect(root.className).toBe('lmr-ota-refresh-hold');
+  document.getElementById('panel-profile')!.hidden = false;
+  await vi.waitFor(() => expect(root.className).toContain('lmr-ota-refresh-in'));
+  await vi.waitFor(() => expect(root.className).toBe(''));
+});

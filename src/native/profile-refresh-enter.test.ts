@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { mountMarkup } from '../../test/page';
 import { scheduleProfileRefreshEnter } from './profile-refresh-enter';
 
@@ -6,13 +6,17 @@ const root = document.documentElement;
 
 test('the cards of the profile enter once the tab is laid out', async () => {
   await mountMarkup('profile/profile-panel.html');
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   scheduleProfileRefreshEnter();
   expect(root.className).toBe('');
   root.className = 'lmr-ota-refresh-hold';
   scheduleProfileRefreshEnter();
-  await new Promise(done => setTimeout(done, 200));
+  vi.advanceTimersByTime(1000);
   expect(root.className).toBe('lmr-ota-refresh-hold');
   document.getElementById('panel-profile')!.hidden = false;
-  await vi.waitFor(() => expect(root.className).toContain('lmr-ota-refresh-in'));
-  await vi.waitFor(() => expect(root.className).toBe(''));
+  vi.advanceTimersByTime(100);
+  expect(root.className).toContain('lmr-ota-refresh-in');
+  vi.advanceTimersByTime(400);
+  expect(root.className).toBe('');
 });

@@ -11,10 +11,12 @@ const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const SOURCE = join(ROOT, 'src');
 const TARGET = 'chrome90';
 
-/** Scripts beside the thirteen lists: address under js/ without its ending → source file. */
+/** Scripts beside the thirteen lists: address without its ending → source file. */
 const SINGLE_SCRIPTS: Record<string, string> = {
-  'lumora-crash-log': 'lists/lumora-crash-log.ts',
-  'lumora-app-config': 'lists/lumora-app-config.ts',
+  'js/lumora-crash-log': 'lists/lumora-crash-log.ts',
+  'js/lumora-app-config': 'lists/lumora-app-config.ts',
+  'js/lumoraServiceWorkerRegister': 'lists/lumoraServiceWorkerRegister.ts',
+  sw: 'lists/sw.ts',
 };
 
 /** Setting of the app → variable of the build's environment. */
@@ -96,7 +98,7 @@ function islandScripts(): Record<string, string> {
 
 async function scriptEntries(): Promise<Record<string, string>> {
   const lists = (await readdir(join(SOURCE, 'lists'))).filter(file => /^js-\d\d-.*\.ts$/.test(file));
-  const entries = lists.map(file => [`lmr-list/${file.slice(0, -3)}`, join(SOURCE, 'lists', file)]);
+  const entries = lists.map(file => [`js/lmr-list/${file.slice(0, -3)}`, join(SOURCE, 'lists', file)]);
   const singles = Object.entries(SINGLE_SCRIPTS).map(([name, file]) => [name, join(SOURCE, file)]);
   return Object.fromEntries([...entries, ...singles]);
 }
@@ -145,7 +147,7 @@ export async function createBuilder({
   const js = await esbuild.context({
     ...common(dev),
     entryPoints: await scriptEntries(),
-    outdir: join(outdir, 'js'),
+    outdir,
     format: 'iife',
     sourcemap: dev ? 'linked' : false,
   });

@@ -16,6 +16,7 @@ import { peopleRoutes } from './people';
 import { pictureRoutes } from './pictures';
 import { randomRoutes } from './random';
 import { searchRoutes } from './search';
+import { siteRoutes } from './site';
 import { skinRoutes } from './skins';
 import { splashRoutes } from './splash';
 import { statisticsRoutes } from './statistics';
@@ -33,6 +34,7 @@ export const rooms: Room[] = [
   splashRoutes,
   skinRoutes,
   updateRoutes,
+  siteRoutes,
   accountRoutes,
   wechatRoutes,
   contentRoutes,

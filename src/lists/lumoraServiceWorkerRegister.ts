@@ -1,0 +1,4 @@
+import { runList } from '../kernel/run-list';
+import { installServiceWorkerRegister } from '../kernel/service-worker-register';
+
+runList([installServiceWorkerRegister]);

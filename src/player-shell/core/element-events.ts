@@ -49,7 +49,7 @@ function bindFailures(core: PlayerCore, listen: (event: string, tell: () => void
   let failedAt = 0;
   const loadAgain = () => {
     const { _wantPlaying: autoplay, track } = core;
-    core.load(track, { force: true, autoplay, from: audio.currentTime });
+    core.load(track, { force: true, autoplay, from: core.getState().currentTime });
   };
 
   listen('playing', () => {

@@ -5,7 +5,13 @@ import { loadElement, resumeElement } from './html-engine';
 import { noteFailedStart, noteRecordingPlayed } from './play-probes';
 import type { PlayerCore } from './player-core';
 import type { LoadOptions, LoadRun } from './player-types';
-import { idOf, isNativeEngineFlagOn, isUnsignedYpUrl, toNativeEngineUrl } from './player-utils';
+import {
+  idOf,
+  isNativeEngineFlagOn,
+  isUnsignedYpUrl,
+  stripHtmlAudio,
+  toNativeEngineUrl,
+} from './player-utils';
 import { wantSound } from './transport';
 
 const PLUGIN_WAIT_MS = 1200;
@@ -34,7 +40,7 @@ export async function load(
 function unload(core: PlayerCore): boolean {
   core.track = null;
   if (core._usingNative) core.engine.leave();
-  core.audio.removeAttribute('src');
+  stripHtmlAudio(core.audio);
   core.emit('trackchange', null);
   return false;
 }

@@ -5,10 +5,16 @@ import { idOf, wholeNumber } from './player-utils';
 
 /** After a single work was played, lets playback go on with works of its kind. */
 export interface QueueActivation {
-  /** `source.activateTok`: the player's `_homeActivateTok` when the work was picked. */
-  fromHomePlay(track: WorkTrack, core: PlayerCore, source?: { activateTok?: number }): Promise<boolean>;
+  /** A listening list, `source.type` "tingdan", and the user's own recordings stay as they are. */
+  fromHomePlay(track: WorkTrack, core: PlayerCore, source?: PickedFrom): Promise<boolean>;
   /** Applies the list that was found while a switch to another work was under way. */
   flushPending(core: PlayerCore): boolean;
+}
+
+export interface PickedFrom {
+  type?: string;
+  /** The player's `_homeActivateTok` when the work was picked. */
+  activateTok?: number;
 }
 
 type ListKind = 'genre' | 'book' | 'author';
@@ -54,6 +60,11 @@ async function worksOf(field: string, id: number): Promise<WorkTrack[]> {
 }
 
 const fromHomePlay: QueueActivation['fromHomePlay'] = async (track, core, source = {}) => {
+  if (source.type === 'tingdan' || core._queueFromMyRead) {
+    window.__lmrUserQueueTab = '';
+    window.__lmrUserQueueItems = [];
+    return false;
+  }
   for (const [tab, field] of LISTS) {
     const id = wholeNumber(track[field]);
     const items = id > 0 ? await worksOf(field, id) : [];

@@ -1,5 +1,5 @@
 import { type Held, heldBy } from './held-track';
-import { startElement } from './html-engine';
+import { elementHolds, startElement } from './html-engine';
 import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';
 import type { PlayerCore } from './player-core';
 
@@ -78,7 +78,8 @@ export function resumeIfWanted(core: PlayerCore): void {
   wantSound(core);
   const { audio } = core;
   if (!core._usingNative) {
-    if (audio.hasAttribute('src') && audio.paused && !audio.ended) audio.play().catch(() => {});
+    const waits = audio.hasAttribute('src') && audio.paused && !audio.ended;
+    if (waits && elementHolds(core)) audio.play().catch(() => {});
   } else if (core._nativePlaying) core._startNativePoll();
   else {
     core.engine

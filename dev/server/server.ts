@@ -4,6 +4,7 @@
 //     on.get('api/foo.php', ({ query, user }) => ({ success: true, id: query.number('id') }));
 // What a handler returns is sent as JSON; `Reply` sends anything else, `throw new Refusal('…')` refuses.
 // Plain data kept in `store.part('room', () => ({ … }))` outlives a restart.
+// The sample works and members lie in dev/library, what the members say in its talk.ts.
 //
 // Bad weather, from a test: server.weather.set('api/content/works.php', 'slow', { ms: 800 })
 // and from the address bar: /dev/weather?route=api/content/*&mode=fail (slow, fail, rubbish, vanish),
@@ -38,6 +39,8 @@ import { Uploads } from './uploads';
 import { Weather, weatherRoutes } from './weather';
 
 const PROJECT = fileURLToPath(new URL('../../', import.meta.url));
+/** How many requests the log holds. */
+const LOGGED = 20_000;
 /** The site keeps the app's files under both; only the first carries the session cookie. */
 const APP_ROOT = /^(\/app)?\/lumora(?=\/)/;
 /** Addresses without a page of their own: "/" and "/lumora", with their query. */
@@ -162,6 +165,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
     if (!exchange) return send(response, new Reply('Bad request', { status: 400, type: 'text/plain' }));
     const entry = logged(exchange);
     log.push(entry);
+    if (log.length > LOGGED) log.shift();
     response.on('close', () => {
       entry.status = response.statusCode;
     });

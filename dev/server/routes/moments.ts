@@ -95,6 +95,7 @@ export function momentRoutes(server: Server): void {
       const content = body.text('content').trim().slice(0, 500);
       if (!content) throw new Refusal('请输入评论内容');
       const answered = moments.findComment(body.number('parent_id'));
+      if (answered && answered.momentId !== moment.id) throw new Refusal('评论不存在或已被删除');
       moments.comment({ momentId: moment.id, userId, content, image: body.text('image') }, answered);
       return {};
     },

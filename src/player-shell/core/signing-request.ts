@@ -83,7 +83,7 @@ export async function requestPlayUrl(
   const asked = performance.now();
   const sinceAsked = () => Math.round(performance.now() - asked);
   const blank = { sessMs: 0, fetchMs: 0, srv: null, delivery: '' };
-  Object.assign(lastAuth, blank);
+  Object.assign(lastAuth, blank, { code: '', phase: undefined });
   Object.assign(bag, { laneMs: 0, ...bag, ...blank, http: 0, abort: 0, measured: 1 } satisfies AuthBag);
   await sessionReady();
   bag.sessMs = lastAuth.sessMs = sinceAsked();

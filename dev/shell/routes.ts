@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
 import { type Exchange, Reply } from '../server/exchange';
 import type { Room } from '../server/server';
+import { sitePage } from '../server/site-page';
 import { staticFile, TYPES } from '../server/static-files';
 
 const HERE = fileURLToPath(new URL('.', import.meta.url));
@@ -32,11 +33,10 @@ export function shellRoutes(dist: string): Room {
 
   /** What the phone page frames gets the shell before its own first script. */
   const appPage = async (exchange: Exchange) => {
-    const framed = exchange.headers['sec-fetch-dest'] === 'iframe';
-    if (framed) delete exchange.headers['accept-encoding'];
-    if (framed) delete exchange.headers['if-none-match'];
-    const page = await staticFile(dist, exchange.path, exchange);
-    if (!page || !framed) return page ?? new Reply('Not built', { status: 404, type: 'text/plain' });
+    const notBuilt = new Reply('Not built', { status: 404, type: 'text/plain' });
+    if (exchange.headers['sec-fetch-dest'] !== 'iframe') return (await sitePage(dist, exchange)) ?? notBuilt;
+    const page = await staticFile(dist, exchange.path, { ...exchange, headers: {} });
+    if (!page) return notBuilt;
     const text = Buffer.from(page.body as Uint8Array).toString('utf8');
     return new Reply(text.replace(/<head>/i, `<head>${SHELL_SCRIPT}`), { type: TYPES['.html'] });
   };

@@ -1,5 +1,6 @@
 import { Reply } from '../exchange';
 import type { Server } from '../server';
+import { sitePage } from '../site-page';
 
 const STYLE = `
   :root { color-scheme: light dark }
@@ -51,7 +52,9 @@ const LEGAL: Record<string, { title: string; sections: Section[] }> = {
 };
 
 /** Pages outside the app, and the addresses under which links from elsewhere enter it. */
-export function pageRoutes({ on }: Server): void {
+export function pageRoutes({ on, dist }: Server): void {
+  for (const path of ['', 'index.html']) on.get(path, exchange => sitePage(dist, exchange));
+
   for (const [file, { title, sections }] of Object.entries(LEGAL)) {
     const body = sections.map(section => `<h2>${section.title}</h2><p>${section.text}</p>`).join('');
     on.get(`legal/${file}.php`, () => page(title, body));

@@ -22,5 +22,5 @@ declare global {
 }
 
 export function publishServerBoot(): void {
-  window.LMR_SERVER_BOOT = { isLoggedIn: false, userId: 0, username: '', nickname: '', level: '' };
+  window.LMR_SERVER_BOOT ??= { isLoggedIn: false, userId: 0, username: '', nickname: '', level: '' };
 }

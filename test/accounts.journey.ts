@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { type App, openApp } from './journey.ts';
+
+const press = (page: Page, id: string) => page.evaluate(at => document.getElementById(at)!.click(), id);
+const lastCode = ({ server }: App) => server.sms[server.sms.length - 1]!.code;
+
+/** Whom the page, its records and the phone's list of accounts name. */
+const state = (page: Page) =>
+  page.evaluate(() => ({
+    user: window.LmrNativeAuth!.currentUser().username,
+    page: window.LMR_SERVER_BOOT!.userId,
+    list: window.LmrNativeAccounts!.readDeviceAccounts().map(row => [row.username, row.session !== '']),
+    layers: window.LmrOverlayStack!.isOpen(),
+  }));
+
+async function signIn(page: Page, name: string): Promise<void> {
+  await page.getByRole('tab', { name: '账号' }).click();
+  await page.locator('#loginUsername').fill(name);
+  await page.locator('#loginPassword').fill('lumora-demo');
+  await page.locator('#loginActionRow').getByRole('button', { name: '登录' }).click();
+}
+
+test('two accounts on one phone, and a connection lost between them', async () => {
+  const { page, server, errors } = await openApp({ shell: true });
+  errors.expect(/ERR_EMPTY_RESPONSE/);
+  await page.evaluate(() => window.LumoraLoginModal!.show());
+  await signIn(page, 'demo');
+  await page.getByRole('button', { name: '同意' }).click();
+  await page.locator('#loginModal').waitFor({ state: 'hidden' });
+
+  await press(page, 'btn-profile-settings');
+  await press(page, 'btn-switch-account');
+  await page.getByText('添加账号').click();
+  await page.getByRole('button', { name: '关闭' }).click();
+  await expect.poll(async () => (await state(page)).user).toBe('demo');
+  await page.getByText('添加账号').click();
+  await signIn(page, 'demo2');
+  await page.getByRole('button', { name: 'demo2 当前' }).waitFor();
+
+  server.weather.set('api/app-state.php', 'vanish');
+  const demo = page.locator('[data-user-id="1"]');
+  await demo.click();
+  await expect.poll(() => demo.getAttribute('aria-busy')).toBeNull();
+  expect(await state(page)).toMatchObject({ user: 'demo2', page: 2 });
+  server.weather.clear();
+  await demo.click();
+  await page.locator('#profile-settings-overlay').waitFor({ state: 'hidden' });
+  expect(await state(page)).toEqual({
+    user: 'demo',
+    page: 1,
+    list: [
+      ['demo', true],
+      ['demo2', true],
+    ],
+    layers: false,
+  });
+});
+
+test('a WeChat user gets an account by phone, and is known the next time', async () => {
+  const app = await openApp({ shell: true });
+  const { page } = app;
+  const throughWechat = async () => {
+    await page.evaluate(() => window.LumoraLoginModal!.show());
+    await page.getByRole('tab', { name: '微信' }).click();
+    await page.getByRole('button', { name: '微信一键登录' }).click();
+  };
+  await throughWechat();
+  await page.getByRole('button', { name: '同意' }).click();
+  const sheet = page.locator('#wx-bind-overlay');
+  await sheet.getByPlaceholder('11位手机号').fill('13900000077');
+  await sheet.getByRole('button', { name: '获取验证码' }).click();
+  await sheet.getByText('验证码已发送').waitFor();
+  await sheet.getByPlaceholder('6位验证码').fill(lastCode(app));
+  await sheet.getByRole('button', { name: '绑定并登录' }).click();
+  await sheet.waitFor({ state: 'hidden' });
+  const { user } = await state(page);
+  expect(user).toMatch(/0077$/);
+
+  await page.evaluate(() => new Promise<void>(done => window.LumoraLoginModal!.confirmLogout(done)));
+  expect((await state(page)).user).toBeUndefined();
+  await throughWechat();
+  await page.locator('#loginModal').waitFor({ state: 'hidden' });
+  expect(await state(page)).toMatchObject({ user, list: [[user, true]], layers: false });
+});
+
+test('a deleted account leaves nothing behind', async () => {
+  const app = await openApp({ user: 'demo2', shell: true });
+  const { page } = app;
+  await page.evaluate(() => window.LumoraNativeApp!.bootstrap!(true));
+  for (const id of ['btn-profile-settings', 'btn-settings-account', 'btn-delete-account'])
+    await press(page, id);
+  const sheet = page.locator('#profile-delete-account-overlay');
+  await sheet.getByText('+86 138****0002').waitFor();
+  await sheet.getByRole('button', { name: '获取验证码' }).click();
+  await sheet.getByRole('button', { name: '60s' }).waitFor();
+  await sheet.getByPlaceholder('6位验证码').fill(lastCode(app));
+  await sheet.getByRole('button', { name: '确认注销' }).click();
+  await sheet.waitFor({ state: 'hidden' });
+  await expect.poll(() => state(page)).toEqual({ user: undefined, page: 0, list: [], layers: false });
+});

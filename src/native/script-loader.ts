@@ -1,6 +1,6 @@
 /** Loads a script of the app by its file name, wherever this copy of the app lies. */
 import { loadScript } from '../kernel/load-script';
-import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
+import { isNativeApp } from '../kernel/native-bridge';
 
 export interface NativeScriptLoader {
   /** Settles once the script has run; at once when the page has it already. */
@@ -25,7 +25,7 @@ function isOnPage(name: string): boolean {
 
 /** Packaged files have no query; a browser is to fetch the newest copy. */
 function requestAddress(address: string): string {
-  return isNativeApp() || isBridgeFileUrl(address) ? address : `${address}?v=${Date.now()}`;
+  return isNativeApp() ? address : `${address}?v=${Date.now()}`;
 }
 
 function candidates(name: string): string[] {

@@ -1,5 +1,5 @@
 /** Copies one splash animation that the phone still lacks, so that after a few starts it has them all. */
-import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
+import { nativePlugin } from '../kernel/native-bridge';
 import type { FilesService } from '../kernel/native-plugins';
 import { probe } from '../kernel/probe';
 
@@ -100,5 +100,5 @@ export async function downloadMissingAnimation(): Promise<void> {
 }
 
 export function scheduleAnimationDownload(): void {
-  if (isNativeApp()) setTimeout(downloadMissingAnimation, AFTER_SPLASH_MS);
+  setTimeout(downloadMissingAnimation, AFTER_SPLASH_MS);
 }

@@ -1,5 +1,4 @@
 /** What the splash tells the server of a start: how long it took, what it waited for, what the user saw then. */
-import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readNumber, readText, writeText } from '../kernel/storage';
 import { animationMayEnd } from './splash-animation';
@@ -164,7 +163,6 @@ function countDocument(): number {
 
 /** What the user sees once the splash is gone. A start that ran into the time limit gives its own reason. */
 export async function reportSettled(facts: SplashFacts, givenReason?: string): Promise<void> {
-  if (!isNativeApp()) return;
   const page = readPage();
   const reason = givenReason ?? judgePage(page, homeReady());
   const [navigation] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];

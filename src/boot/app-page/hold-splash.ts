@@ -29,16 +29,16 @@ function holdOnce(): boolean {
 
 /** Whatever goes wrong on the page, even a script that doesn't load: the user gets to see it. */
 function uncover(): void {
-  if (window.__lmrSplashClosed) return;
+  if (!isNativeApp() || window.__lmrSplashClosed) return;
   if (window.LmrNativeSplash?.hideNativeSplash) window.LmrNativeSplash.hideNativeSplash('timeout');
   else void nativePlugin('Splash', 'hide')?.hide({ fadeMs: 400 });
 }
 
+function hold(tries: number): void {
+  if (!holdOnce() && tries < RETRIES) setTimeout(hold, RETRY_MS, tries + 1);
+}
+
 export function holdSplash(): void {
-  let tries = 0;
-  const timer = setInterval(() => {
-    if (holdOnce() || ++tries === RETRIES) clearInterval(timer);
-  }, RETRY_MS);
-  if (holdOnce()) clearInterval(timer);
+  hold(0);
   setTimeout(uncover, LAST_LIMIT_MS);
 }

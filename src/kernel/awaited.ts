@@ -5,6 +5,7 @@
 import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
+import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './probe-channel';
 import type { WorkTrack } from './work';
@@ -21,6 +22,7 @@ declare global {
       ensureLazyList?(name: string): Promise<unknown>;
       playWork?(work: WorkTrack, index?: number): unknown;
       playSquareShare?(share: { share_id: number; work_id: number }): unknown;
+      toast?(message: string): void;
     };
     LmrViewPrivacyBridge?: { setState?(label: string): boolean };
     /** The shell's version and the bundle's revision. */
@@ -49,8 +51,6 @@ declare global {
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LumoraSync?: { flushOutbox?(): Promise<unknown>; clearOnLogout?(): void };
     LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
-    /** Parts that sign and arm a work while the finger is on it, "prefetch.…". */
-    LmrPrefetchDoor?: PartRegistry;
     LumoraOfflineStore?: {
       init(): Promise<unknown>;
       getAudioMeta(workId: string): Promise<AudioCacheMeta | null>;
@@ -66,7 +66,12 @@ declare global {
       gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
       owner?(): QueueOwner;
     };
-    LmrAudioStandby?: { drop?(): Promise<unknown>; holding?(): boolean };
+    LmrAudioStandby?: {
+      drop?(): Promise<unknown>;
+      holding?(): boolean;
+      noteDropped?(): void;
+      resetHeld?(): void;
+    };
     /** 1 while the second player of random listening takes over, or has done so. */
     __lmrStandbyHandoff?: 0 | 1;
     LmrRandomQueue?: {
@@ -78,6 +83,7 @@ declare global {
       ): Promise<number>;
     };
     LmrRandomPage?: {
+      play?(box: object): unknown;
       isRandomLive?(): boolean;
       randomNextIndex?(core: PlayerCore, kind: 'early' | 'soft' | 'ended'): Promise<number>;
       accept?(name: string, fields: ProbeExtra): void;
@@ -85,10 +91,22 @@ declare global {
     };
     LmrRandomSkip?: { nextKind?(core: PlayerCore): 'early' | 'soft' };
     LmrRandomSkipLoad?: { noteLoadMs?(core: PlayerCore, ms: number, ok: boolean): void };
-    /** Brings the lyrics of the wanted work to the native player screen. */
-    LmrCutAlign?: { flushAfterAlign?(core: PlayerCore): Promise<boolean> };
     LmrLyricSplitMiss?: { repush(track: WorkTrack): void };
-    LmrLyricsPanel?: { cuesFromTrack?(track: WorkTrack, most: number): { timed: boolean } };
+    LmrLyricsPanel?: { cuesFromTrack?(track: WorkTrack, most: number): { timed: boolean; cues: unknown[] } };
+    LmrLyricsSplit?: {
+      applySplitMissFallback?(track: WorkTrack, key: string, reply: { reason: string }, workId: number): void;
+    };
+    LmrMiniSyncTrack?: { show?(core: PlayerCore): void };
+    /** Faults of playback on the phone's engine. */
+    LmrNativePlayDiag?: {
+      fail?(stage: string, error: unknown): void;
+      mismatch?(core: PlayerCore, state: EngineState, engineId: string, wantId: string): unknown;
+      rebuf?(core: PlayerCore, state: EngineState): void;
+      seekHead?(core: PlayerCore): void;
+      muteClock?(core: PlayerCore, engineId: string, wantId: string): void;
+      cutCarry?(before: string, track: WorkTrack, state: EngineState): void;
+      cut?(core: PlayerCore, previousId: string, nextId: string): void;
+    };
     /** Which work's cues landed on the native player screen last. */
     LmrLyricPaintAfter?: { shownCueTid?(): string; clearShownCueTid?(): void };
   }

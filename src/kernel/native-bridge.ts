@@ -3,7 +3,7 @@
  * change this file alone; what the plugins do is written in `native-plugins.ts`.
  * Nothing is kept here: the shell may add plugins while the page runs.
  */
-import type { NativeEvents, NativePlugins } from './native-plugins';
+import type { NativeEvents, NativeFlag, NativePlugins } from './native-plugins';
 
 export type * from './native-plugins';
 
@@ -114,6 +114,11 @@ export function nativePlugin<Name extends PluginName, Call extends keyof NativeP
   call?: Call,
 ): PluginWith<Name, Call> | null {
   return lookUpPlugin(name, call).plugin;
+}
+
+/** Shells differ in how they write a flag. */
+export function isOn(flag: NativeFlag | undefined): boolean {
+  return flag === true || Number(flag) === 1;
 }
 
 interface Listening {

@@ -6,6 +6,8 @@ declare global {
     LmrShellDoor?: PartRegistry;
     /** Parts of the player page, "web.…". */
     LmrPlayerWebDoor?: PartRegistry;
+    /** Parts of random listening, "rand.…". */
+    LmrRandomRoomDoor?: PartRegistry;
     /** Keepers of the scroll position under the full player, "scroll.…". */
     LmrScrollDoor?: PartTable;
     /** Parts of the skin packs, "theme.…". */
@@ -17,6 +19,7 @@ declare global {
 export function installPartRegistries(): void {
   window.LmrShellDoor = createPartRegistry();
   window.LmrPlayerWebDoor = createPartRegistry();
+  window.LmrRandomRoomDoor = createPartRegistry();
 }
 
 /** The registries of the player shell's own list. */

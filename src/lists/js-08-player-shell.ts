@@ -8,7 +8,14 @@ import { installPlayBinding } from '../player-shell/core/play-url-binding';
 import { installPlayerCore } from '../player-shell/core/player-facade';
 import { installQueueActivation } from '../player-shell/core/queue-activation';
 import { installQueueManager } from '../player-shell/core/queue-manager';
-import { withoutEngine } from '../player-shell/core/without-engine';
+import { installCutProbe } from '../player-shell/engine/cut-probe';
+import { installAheadBuffer } from '../player-shell/engine/look-ahead';
+import { installCutAlign } from '../player-shell/engine/lyric-push';
+import { PhoneEngine, phoneEngine } from '../player-shell/engine/phone-engine';
+import { installHomeLookAhead } from '../player-shell/entries/home-look-ahead';
+import { installPlayEntries } from '../player-shell/entries/play-entries';
+import { installPlayWork } from '../player-shell/entries/play-work';
+import { installPressArm } from '../player-shell/entries/press-arm';
 
 runList([
   installPlayerRegistries,
@@ -19,5 +26,12 @@ runList([
   installQueueActivation,
   installQueueManager,
   installLyricClock,
-  () => installPlayerCore(withoutEngine),
+  () => installPlayerCore(core => new PhoneEngine(core)),
+  installCutProbe,
+  () => installCutAlign(phoneEngine),
+  () => installAheadBuffer(phoneEngine),
+  () => installPressArm(phoneEngine),
+  () => installHomeLookAhead(phoneEngine),
+  () => installPlayEntries(phoneEngine),
+  installPlayWork,
 ]);

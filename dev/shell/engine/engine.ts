@@ -101,7 +101,11 @@ export class Engine {
   }
 
   seek(seconds: number): void {
-    if (this.heard) this.heard.audio.currentTime = seconds;
+    const audio = this.heard?.audio;
+    if (!audio) return;
+    const goesOn = audio.ended && this.wantsPlay;
+    audio.currentTime = seconds;
+    if (goesOn) void this.play();
   }
 
   setGain(gain: number): void {

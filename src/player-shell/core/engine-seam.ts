@@ -4,8 +4,7 @@ import type { LoadOptions, LoadRun } from './player-types';
 
 /**
  * What the player core asks of the phone's own engine. The core decides what plays; the engine's
- * modules make it sound, and switch from one work to the next. `without-engine.ts` answers
- * for a page that has only its audio element.
+ * modules make it sound, and switch from one work to the next.
  */
 export interface NativeEngine {
   /** The plugin as it is now; the shell may bring it late. */
@@ -15,7 +14,10 @@ export interface NativeEngine {
   /** Waits for a plugin that comes late. */
   waitForPlug(maxMs: number): Promise<boolean>;
 
-  /** Hands a track with its resolved address to the engine. Rejects when the engine can't play it. */
+  /**
+   * Hands a track with its resolved address to the engine, and starts it if the user still wants sound.
+   * Rejects when the engine can't play it.
+   */
   load(run: LoadRun, url: string): Promise<boolean>;
   /** Signs anew and goes on from the same position. */
   reloadFresh(track: WorkTrack): Promise<boolean>;

@@ -29,7 +29,8 @@ export async function load(
 ): Promise<boolean> {
   if (!track || !(idOf(track) || track.playback_url)) return unload(core);
 
-  const before = core._nativeTrackId || core._htmlTrackId || idOf(core.track);
+  const asked = core._wantOpen ? core._loadWantId : '';
+  const before = asked || core._nativeTrackId || core._htmlTrackId || idOf(core.track);
   const another = Boolean(before && idOf(track) && before !== idOf(track));
   chooseSource(core, track, another);
   if (another && !options._cutDone) return core.engine.openCut(track, options);

@@ -106,14 +106,15 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   core.track = track;
   window.LmrCoverColorExtractor?.noteTrack?.(core);
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
+  if (held !== 'no' && options.autoplay !== false) core._wantPlaying = true;
   if (held === 'stale') return core.engine.reloadFresh(track);
-  if (held === 'fresh') return pressHeld(core, options);
+  if (held === 'fresh') return pressHeld(core);
   return loadWhenFree(track);
 }
 
 /** The engine has the track already: the request acts like the play/pause press. */
-function pressHeld(core: PlayerCore, options: LoadOptions): boolean {
-  if (options.autoplay !== false) core._wantPlaying = true;
+function pressHeld(core: PlayerCore): boolean {
+  core.emit('trackchange', core.track);
   core._nativeEndedHandled = false;
   if (core._wantPlaying) {
     core.toggle();

@@ -1,10 +1,11 @@
 import { onTestFinished, vi } from 'vitest';
 import { installStateWrite } from '../../kernel/state-write';
 import type { WorkTrack } from '../../kernel/work';
+import { PhoneEngine } from '../engine/phone-engine';
 import type { PlayerCore } from './player-core';
 import { installPlayerCore } from './player-facade';
 import { idOf } from './player-utils';
-import { withoutEngine } from './without-engine';
+import { lastAuth } from './signing-request';
 
 const RATE = 8000;
 
@@ -46,9 +47,10 @@ export function setUpPlayer(
     resolveSquareShareUrl: from('square'),
     prefetchTrackUrl: async () => '',
     bindReporter() {},
+    lastAuth,
     absolutePlayUrl: (given: string) => given,
   } as Partial<Window['LumoraAudioAccess']> as Window['LumoraAudioAccess'];
-  installPlayerCore(withoutEngine);
+  installPlayerCore(core => new PhoneEngine(core));
   const audio = new Audio();
   const core = window.LmrPlayerCore!.getCore(audio);
   const told: [string, unknown][] = [];

@@ -1,0 +1,194 @@
+import { isOn, type NativeEvents, onNative } from '../../kernel/native-bridge';
+import { probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import { expirySeconds, idOf, isUnsignedYpUrl, trackArtworkUrl } from '../core/player-utils';
+import { START_GRACE_MS } from '../core/transport';
+import { noteEngineTrack } from './engine-track';
+import { settledByEngine } from './lock-screen-end';
+import type { PhoneEngine } from './phone-engine';
+
+type Events = NativeEvents['LumoraPlayback'];
+
+/** What the engine answers when the server refuses an address. */
+const REFUSED_CODE = 2004;
+const MARGIN_S = 90;
+const UNPLAYABLE = '这首暂时播不了';
+
+/** What the engine tells, and what it is told for the lock screen. */
+export class EngineEvents {
+  pcm: { rms: number; samples: number[] | null } = { rms: 0, samples: null };
+  private bound = false;
+  /** The work that was last loaded anew because its address was refused. */
+  private renewedFor = '';
+
+  constructor(private readonly engine: PhoneEngine) {}
+
+  /** Tells the engine whether the page decides what follows. Its events are heard from the first time on. */
+  listen(live: boolean): void {
+    const plug = this.engine.plug();
+    if (!plug) return;
+    if (live && !this.bound) this.bind();
+    plug.setQueueLive?.({ live }).catch(() => {});
+  }
+
+  private bind(): void {
+    this.bound = true;
+    const hear = <Event extends keyof Events>(event: Event, run: (told: Events[Event]) => void) =>
+      onNative('LumoraPlayback', event, told => {
+        if (this.engine.core._usingNative) run(told);
+      });
+    document.addEventListener('visibilitychange', () => {
+      if (!document.hidden) return;
+      this.engine.ahead.beforeSleep().catch(error => console.error('Not ready for a sleep', error));
+    });
+    hear('engineError', told => this.failed(told));
+    hear('engineEnded', told => this.ended(told));
+    hear('engineSkip', told => this.skipped(told));
+    hear('enginePlaying', told => this.turned(told));
+    hear('engineFavorite', () => this.engine.core.emit('nativeFavorite'));
+    hear('enginePcm', ({ rms, samples }) => {
+      this.pcm = { rms: Number(rms) || 0, samples: samples ?? null };
+    });
+  }
+
+  private failed(told: Events['engineError']): void {
+    const { core } = this.engine;
+    if (isOn(told.stale)) return;
+    if (isOn(told.standbyFail)) {
+      this.standbyFailed();
+      return;
+    }
+    const wantId = idOf(core.track);
+    const evTid = String(told.trackId ?? '');
+    if (evTid && wantId && evTid !== wantId) {
+      const key = 'yp403-leave';
+      probe('native-play.cut', { reason: key, persist: true, evTid, wantId, http: 403, key });
+      return;
+    }
+    const url = told.url ?? '';
+    const refused =
+      Number(told.errorCode) === REFUSED_CODE ||
+      /Response code:\s*403/i.test(told.cause ?? '') ||
+      isUnsignedYpUrl(url);
+    const exp = expirySeconds(told.expiresAt) || expirySeconds(/[Ee]xpires=(\d+)/.exec(url)?.[1]);
+    const renewable = /OSSAccessKeyId=|Expires=/i.test(url) || isUnsignedYpUrl(url);
+    if (refused && renewable && core.track && wantId && this.renewedFor !== wantId) {
+      this.renewedFor = wantId;
+      probe('native-play.cut', { reason: 'yp403-reload', persist: true, wantId, exp, key: 'yp403-reload' });
+      this.renew(core.track);
+      return;
+    }
+    const expired = exp > 0 && exp - Date.now() / 1000 < MARGIN_S;
+    core.emit('error', refused && !expired ? UNPLAYABLE : sentence(told.message));
+  }
+
+  private async renew(track: WorkTrack): Promise<void> {
+    const sounds = await this.engine.reloadFresh(track).catch(() => false);
+    const { core } = this.engine;
+    if (!sounds && core.track === track) core.emit('error', UNPLAYABLE);
+  }
+
+  private standbyFailed(): void {
+    const { core } = this.engine;
+    window.LmrAudioStandby?.resetHeld?.();
+    core._nativeTrackId = '';
+    core._nativeReady = false;
+    core._nativePlaying = false;
+    if (core.track) this.engine.reloadFresh(core.track).catch(() => {});
+  }
+
+  private ended(told: Events['engineEnded']): void {
+    const { core } = this.engine;
+    const id = String(told.trackId ?? '');
+    const wanted = core._loadWantId || idOf(core.track);
+    // The end of a work that was left already doesn't start the next one.
+    if (core._nativeEndedHandled || (!isOn(told.javaNext) && id && id !== wanted)) return;
+    core._nativeEndedHandled = true;
+    core._nativePlaying = false;
+    if (id) core._nativeTrackId = id;
+    core.emit('playstate', false);
+    core.emit('ended');
+    window.LmrAudioStandby?.noteDropped?.();
+    if (!settledByEngine(this.engine, told)) core._onTrackEnded();
+  }
+
+  private skipped(told: Events['engineSkip']): void {
+    const { core, poll } = this.engine;
+    this.engine
+      .plug()
+      ?.ackSkip?.()
+      .catch(error => window.LmrNativePlayDiag?.fail?.('player.ack-skip', error));
+    const id = String(told.trackId ?? '');
+    if (isOn(told.nativeAdvanced)) {
+      if (core._cutPending || !id) return;
+      followAdvance(this.engine, id);
+      core._nativeStartedAt = Date.now();
+      core._nativeStartedId = id;
+      poll.start();
+      return;
+    }
+    const dir = told.dir || 'next';
+    probe('native-play.skip', { via: 'click', reason: 'ok', queueLive: 1, dir, key: 'skip-js' });
+    skip(this.engine, dir).catch(error => console.error('No skip', error));
+  }
+
+  private turned(told: Events['enginePlaying']): void {
+    const { core } = this.engine;
+    const on = isOn(told.playing);
+    const id = String(told.trackId ?? '');
+    const wanted = core._loadWantId || idOf(core.track);
+    // During a switch the work before may still start or stop: the play button doesn't follow it.
+    if (id && wanted && id !== wanted && this.engine.isSwitching()) return;
+    if (on && id) noteEngineTrack(this.engine, id);
+    const before = core._nativePlaying;
+    core._nativePlaying = on;
+    if (on) this.started(id || wanted, told.at);
+    if (before !== on) core.emit('playstate', on);
+  }
+
+  private started(id: string, at: number): void {
+    const { core, cut, poll, ahead } = this.engine;
+    core._nativeStartedAt = at || Date.now();
+    core._nativeStartedId = id;
+    core._keepPlayUntil = Date.now() + START_GRACE_MS;
+    core._nativeEndedHandled = false;
+    if (core._cutPending) cut.release();
+    poll.start();
+    ahead.afterStart();
+  }
+
+  syncChrome({ track, favorited }: { track?: WorkTrack | null; favorited?: boolean } = {}): void {
+    const { core } = this.engine;
+    const playing = core.track;
+    if (!core._usingNative || !core.getState().playing || !idOf(playing)) return;
+    const shown = track && (!idOf(track) || idOf(track) === idOf(playing)) ? track : playing!;
+    this.engine
+      .plug()
+      ?.setChrome?.({
+        title: shown.title ?? '',
+        artist: shown.artist ?? '',
+        genre: shown.genre_name ?? '',
+        coverUrl: trackArtworkUrl(shown),
+        favorited: Boolean(favorited),
+      })
+      .catch(() => {});
+  }
+}
+
+/** What was pressed on the lock screen or a headset. */
+export async function skip({ core }: PhoneEngine, dir: Events['engineSkip']['dir']): Promise<void> {
+  if (dir === 'ended') core._onTrackEnded();
+  else await (dir === 'prev' ? core.prev() : core.next());
+}
+
+/** The engine went to another work by itself: that is what is wanted from now on. */
+export function followAdvance(engine: PhoneEngine, id: string): void {
+  window.LmrStateWrite?.loadWantId(engine.core, id);
+  engine.core._wantOpen = 0;
+  engine.core._nativeEndedHandled = false;
+  noteEngineTrack(engine, id);
+}
+
+function sentence(message = '播放失败'): string {
+  return /source error|no supported source/i.test(message) ? '音频暂时无法播放，请再点一次' : message;
+}

@@ -1,0 +1,182 @@
+import type { EngineState } from '../../kernel/native-bridge';
+import type { WorkTrack } from '../../kernel/work';
+import { idOf } from '../core/player-utils';
+import { noteEngineTrack } from './engine-track';
+import type { PhoneEngine } from './phone-engine';
+
+const TICK_MS = 250;
+/** The bridge is left alone while a switch needs it, and while the phone draws the player screen. */
+const TICKS_IN_SWITCH = 4;
+const TICKS_UNDER_SCREEN = 8;
+/** After that an answer that never comes holds nobody up. */
+const HUNG_MS = 3000;
+const SILENT_MS = 7000;
+
+export function isUnderNativeScreen(): boolean {
+  return document.documentElement.classList.contains('lmr-native-player-ui');
+}
+
+/** Asks the engine how it stands, and keeps the core in step with it. */
+export class EnginePoll {
+  /** The latest answer. */
+  last: EngineState | null = null;
+  private timer = 0;
+  private watchTimer = 0;
+  private asked = 0;
+  private waitingFor = 0;
+
+  constructor(private readonly engine: PhoneEngine) {}
+
+  start(): void {
+    if (this.timer) return;
+    let ticks = 0;
+    this.timer = window.setInterval(() => this.tick(++ticks), TICK_MS);
+    this.pull();
+  }
+
+  stop(): void {
+    clearInterval(this.timer);
+    this.timer = 0;
+  }
+
+  private tick(ticks: number): void {
+    const { core, cut, ahead } = this.engine;
+    if (core._cutPending) {
+      if (ticks % TICKS_IN_SWITCH) return;
+      cut.limit(this.last);
+      this.pull();
+    } else if (isUnderNativeScreen() && ticks % TICKS_UNDER_SCREEN) ahead.step();
+    else this.pull();
+  }
+
+  private async pull(): Promise<void> {
+    const { core } = this.engine;
+    const plug = this.engine.plug();
+    if (!core._usingNative || !plug?.getState || this.waitingFor) return;
+    const mine = ++this.asked;
+    this.waitingFor = mine;
+    const free = () => {
+      if (this.waitingFor === mine) this.waitingFor = 0;
+    };
+    const hung = setTimeout(free, HUNG_MS);
+    const state = await plug.getState().catch(() => null);
+    clearTimeout(hung);
+    free();
+    if (state && core._usingNative) this.take(state);
+  }
+
+  private take(state: EngineState): void {
+    const { core, cut, ahead } = this.engine;
+    const id = String(state.trackId || '');
+    const wanted = idOf(core.track);
+    this.last = state;
+    if (id) noteEngineTrack(this.engine, id);
+    this.compare(state, id, wanted);
+    this.followPlaying(state);
+
+    if (core._cutPending && !cut.landed(id)) {
+      core._nativeTime = 0;
+      core.emit('timeupdate', 0, state.duration || core._nativeDuration);
+      ahead.step();
+      return;
+    }
+    core._nativeTime = state.currentTime || 0;
+    core._nativeDuration = state.duration || 0;
+    core._nativeBuffered = state.buffered || 0;
+    core._nativeReady = Boolean(state.ready);
+    if (id) core._nativeTrackId = id;
+    this.diagnose(state);
+    core.emit('timeupdate', core._nativeTime, core._nativeDuration);
+    if (isUnderNativeScreen()) window.LmrNativePlayDiag?.muteClock?.(core, id, wanted);
+    ahead.step();
+    this.seekParked();
+    if (state.ended && id === idOf(core.track)) this.catchEnd();
+    this.engine.session.renewExpiring();
+  }
+
+  private compare(state: EngineState, id: string, wanted: string): void {
+    const { core } = this.engine;
+    if (!id || !wanted || id === wanted) {
+      core._idMisNoted = 0;
+      core._idMisResync = 0;
+    } else if (this.engine.isSwitching()) {
+      window.LmrNativePlayDiag?.mismatch?.(core, state, id, wanted);
+    } else if (state.playing) {
+      core._nativeStartedAt = Date.now();
+      core._nativeStartedId = id;
+    }
+  }
+
+  /** While it buffers after a press, the engine counts as playing. */
+  private followPlaying(state: EngineState): void {
+    const { core } = this.engine;
+    const playing = state.isPlaying || (core._wantPlaying && state.playing);
+    // Later than the start of a work, it was somebody on the lock screen or a headset.
+    if (Date.now() >= core._keepPlayUntil && !this.engine.isSwitching()) core._wantPlaying = playing;
+    if (playing === core._nativePlaying) return;
+    core._nativePlaying = playing;
+    core.emit('playstate', playing);
+  }
+
+  private diagnose(state: EngineState): void {
+    const { core } = this.engine;
+    if (!state.buffering) core._bufNoted = 0;
+    else if (state.playing) window.LmrNativePlayDiag?.rebuf?.(core, state);
+    window.LmrNativePlayDiag?.seekHead?.(core);
+  }
+
+  private seekParked(): void {
+    const { core } = this.engine;
+    const { _pendingNativeSeek: seconds, _pendingNativeSeekRatio: ratio } = core;
+    if (!(core._nativeDuration > 0)) return;
+    core._pendingNativeSeek = null;
+    core._pendingNativeSeekRatio = null;
+    if (seconds !== null) core.seek(seconds);
+    if (ratio !== null) core.seek(ratio * core._nativeDuration);
+  }
+
+  /** The event of the end comes first, when the page hears it. */
+  private catchEnd(): void {
+    const { core } = this.engine;
+    if (core._nativeEndedHandled) return;
+    core._nativeEndedHandled = true;
+    core.emit('playstate', false);
+    core.emit('ended');
+    core._onTrackEnded();
+  }
+
+  /** Loads a work once more that doesn't begin to sound. */
+  watch(track: WorkTrack, token: number): void {
+    const { core } = this.engine;
+    clearTimeout(this.watchTimer);
+    this.watchTimer = window.setTimeout(async () => {
+      const stands = () =>
+        core._loadToken === token &&
+        core._usingNative &&
+        !core._cutPending &&
+        idOf(core.track) === idOf(track);
+      const plug = this.engine.plug();
+      const state = stands() && !track._lmrPlayWatch ? await plug?.getState?.().catch(() => null) : null;
+      if (!state || !stands() || state.buffering) return;
+      if (String(state.trackId) === idOf(track) && (state.ready || state.playing)) return;
+      track._lmrPlayWatch = 1;
+      this.engine.reloadFresh(track).catch(() => {});
+    }, SILENT_MS);
+  }
+}
+
+declare module '../../kernel/work' {
+  interface WorkTrack {
+    /** 1 once the work was loaded again because it stayed silent. */
+    _lmrPlayWatch?: 1;
+  }
+}
+
+declare module '../core/player-core' {
+  interface PlayerCore {
+    /** Marks of the diagnostics of the phone's engine, cleared when the fault is over. */
+    _bufNoted?: 0 | 1 | boolean;
+    _idMisNoted?: 0 | 1 | boolean;
+    _idMisResync?: 0 | 1 | boolean;
+  }
+}

@@ -1,0 +1,34 @@
+import { idOf } from '../core/player-utils';
+import { writeQueueSnapshot } from '../core/queue-snapshot';
+import type { PhoneEngine } from './phone-engine';
+
+/** The engine says which work it holds. The screens follow, unless the user has asked for another. */
+export function noteEngineTrack(engine: PhoneEngine, id: string): void {
+  const { core } = engine;
+  if (!id) return;
+  const wanted = core._loadWantId;
+  const other = wanted !== '' && id !== wanted;
+  if (!other) core._wantOpen = 0;
+  const switching = engine.isSwitching();
+  if (!other || !(core._wantOpen || switching)) follow(engine, id);
+
+  if (core._engineTrackId === id || (other && switching)) return;
+  core._engineTrackId = id;
+  core.emit('engine-track', id);
+  if (!switching) engine.lyrics.flush();
+}
+
+/** Makes the queue's row with that id the current one. Never starts a load: the work sounds already. */
+function follow({ core }: PhoneEngine, id: string): void {
+  const here = idOf(core.queue[core.index]) === id;
+  const index = here ? core.index : core.queue.findIndex(row => idOf(row) === id);
+  if (index < 0) return;
+  const changed = idOf(core.track) !== id || core.index !== index;
+  core._nativeTrackId = id;
+  window.LmrStateWrite?.loadWantId(core, id);
+  if (!changed) return;
+  core.index = index;
+  core.track = core.queue[index]!;
+  writeQueueSnapshot(core);
+  core.emit('trackchange', core.track);
+}

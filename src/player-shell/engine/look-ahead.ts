@@ -1,0 +1,199 @@
+import { probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import { nextIndex } from '../core/next-track';
+import type { PlayerCore } from '../core/player-core';
+import { idOf } from '../core/player-utils';
+import { writeQueueSnapshot } from '../core/queue-snapshot';
+import type { PhoneEngine } from './phone-engine';
+
+/** How far ahead a fill may ask to reach. One fill covers the current work and the one after it. */
+const DEPTH = 10;
+const AFTER_START_MS = 400;
+/** How many works the engine can play while the page sleeps. */
+const ALONE = 5;
+/** Without sound, a work counts as near its end in this stretch before it. */
+const NEAR_END_S = { from: 18, to: 0.4, shortest: 12 };
+
+/** Why and how far it looks ahead. */
+export interface AheadKind {
+  live: boolean;
+  depth: number;
+  kind?: string;
+}
+
+/** Readies the works that come next: in the phone's engine, or only their addresses for the audio element. */
+export interface AheadBuffer {
+  DEPTH: number;
+  kindOf(core: PlayerCore): AheadKind;
+  fillNative(core: PlayerCore): Promise<number>;
+  fillWeb(core: PlayerCore): Promise<number>;
+  /** Puts one work into the engine. False: it didn't get there. */
+  attachOne(core: PlayerCore, track: WorkTrack | null): Promise<boolean>;
+  /** Gives up the signing requests that still wait. */
+  releaseLane(): void;
+}
+
+declare module '../core/player-core' {
+  interface PlayerCore {
+    /** The look-ahead was done for the current work. Cleared when the queue is filled anew. */
+    _prefetchTried?: boolean;
+    _webAheadTried?: boolean;
+  }
+}
+
+export class LookAhead {
+  /** Voids the fills that began before a switch. */
+  private generation = 0;
+  private timer = 0;
+
+  constructor(private readonly engine: PhoneEngine) {}
+
+  drop(): void {
+    this.generation++;
+  }
+
+  /** The work sounds: its follower is armed at once, the rest when the bridge is free again. */
+  afterStart(): void {
+    const { core } = this.engine;
+    const sounding = () => core._usingNative && core._nativePlaying;
+    clearTimeout(this.timer);
+    // The timers of a page out of sight stand still, and nobody is about to tap there.
+    if (document.hidden) {
+      this.restart();
+      return;
+    }
+    this.timer = window.setTimeout(() => {
+      if (!sounding()) return;
+      this.armFollowing();
+      this.timer = window.setTimeout(() => sounding() && this.restart(), AFTER_START_MS);
+    });
+  }
+
+  private armFollowing(): void {
+    const { core, arm } = this.engine;
+    const following = core.queue[core.index + 1];
+    if (!following || !idOf(following)) return;
+    arm.start(following, { press: 1 });
+    window.LmrLyricRetry?.warm?.(following);
+  }
+
+  /** The phone may put the page to sleep: what the engine needs to go on alone is handed over before. */
+  async beforeSleep(): Promise<void> {
+    const { core } = this.engine;
+    if (!core._usingNative || !core._nativePlaying || !this.isWanted()) return;
+    const rows = core.queue.slice(core.index + 1, core.index + 1 + ALONE);
+    await Promise.all(rows.map(row => window.LumoraAudioAccess?.prefetchTrackUrl(row, { press: 1 })));
+    writeQueueSnapshot(core);
+  }
+
+  restart(): void {
+    const { core } = this.engine;
+    this.drop();
+    core._prefetchTried = false;
+    core._webAheadTried = false;
+    const filling = core._usingNative ? this.fillNative(kindOf(core)) : this.fillWeb();
+    filling.catch(error => console.error('Nothing was readied ahead', error));
+  }
+
+  /** The poll's turn: fills while the work sounds or nears its end. */
+  step(): void {
+    const { core } = this.engine;
+    if (core._prefetchTried || !this.isWanted()) return;
+    const { _nativeDuration: duration, _nativeTime: time } = core;
+    const left = duration - time;
+    const nearEnd = duration > NEAR_END_S.shortest && left >= NEAR_END_S.to && left <= NEAR_END_S.from;
+    if (!core._nativePlaying && !nearEnd) return;
+    this.fillNative(kindOf(core)).catch(error => console.error('Nothing was readied ahead', error));
+  }
+
+  private isWanted(): boolean {
+    const { core } = this.engine;
+    const mode = core.getLoopMode();
+    return core.playbackSource !== 'myRead' && mode !== 'once' && mode !== 'single';
+  }
+
+  async fillNative({ depth, live, kind = '' }: AheadKind): Promise<number> {
+    const { core } = this.engine;
+    const generation = this.generation;
+    const plug = this.engine.plug();
+    if (!core._usingNative || core._prefetchTried || depth < 1 || !this.isWanted()) return 0;
+    if (!plug?.addNext && !plug?.prepareStandby) return 0;
+    const told = { depth: Math.min(2, depth), live: live ? 1 : 0, kind };
+    if (!core.queue[core.index]) {
+      probe('native-play.ahead', { reason: 'want-miss', aheadN: 0, ...told, key: 'ahead-want' });
+      return 0;
+    }
+    // Until the engine is on the current work there is nothing to put behind it.
+    if (core._nativeTrackId !== idOf(core.track)) return 0;
+    core._prefetchTried = true;
+    const index = await this.following(depth, kind);
+    const track = index === core.index ? null : core.queue[index];
+    const added = track && generation === this.generation ? await this.attach(track) : false;
+    const aheadN = added ? 2 : 1;
+    probe('native-play.ahead', { reason: 'ok', aheadN, ...told, key: 'ahead-fill' });
+    return aheadN;
+  }
+
+  private async following(depth: number, kind: string): Promise<number> {
+    const { core } = this.engine;
+    const index = await nextIndex(core, kind === 'early' ? 'early' : 'soft');
+    if (index >= 0) return index;
+    return depth > 1 ? (core.index + 1) % core.queue.length : core.index;
+  }
+
+  async attach(track: WorkTrack | null): Promise<boolean> {
+    const { core, arm } = this.engine;
+    if (!track || core.playbackSource === 'myRead') return false;
+    if (idOf(track) === idOf(core.track)) return true;
+    const added = await arm.start(track);
+    if (added) writeQueueSnapshot(core);
+    return added;
+  }
+
+  /** The audio element has no playlist: the next two works are signed, so that their loads needn't ask. */
+  async fillWeb(): Promise<number> {
+    const { core } = this.engine;
+    const { queue, index } = core;
+    if (core._usingNative || core.playbackSource === 'myRead' || core._webAheadTried) return 0;
+    if (queue.length < 2) return 0;
+    core._webAheadTried = true;
+    const ahead = new Set([1, 2].map(step => (index + step) % queue.length));
+    ahead.delete(index);
+    let aheadN = 0;
+    for (const at of ahead) {
+      if (await window.LumoraAudioAccess?.prefetchTrackUrl(queue[at] ?? null)) aheadN++;
+    }
+    const reason = aheadN ? 'ok' : 'sign-fail';
+    probe('native-play.ahead', { reason, aheadN, depth: 2, live: 0, key: 'ahead-web' });
+    return aheadN;
+  }
+}
+
+/** A press on "next" says that once the one after it is enough. Asking uses that up. */
+function kindOf(core: PlayerCore): AheadKind {
+  const skip = window.LmrRandomRoomDoor?.part<{ prefetchKind?(core: PlayerCore): AheadKind }>('rand.skip');
+  return (
+    window.LmrNextLane?.laneForNext?.(core, true) ??
+    skip?.prefetchKind?.(core) ?? { live: false, depth: DEPTH, kind: 'soft' }
+  );
+}
+
+/** What random listening, which fills the queue by itself, uses of the look-ahead. */
+export function installAheadBuffer(engine: () => PhoneEngine | null): void {
+  const buffer: AheadBuffer = {
+    DEPTH,
+    kindOf,
+    fillNative: async core => engine()?.ahead.fillNative(kindOf(core)) ?? 0,
+    fillWeb: async () => engine()?.ahead.fillWeb() ?? 0,
+    attachOne: async (_core, track) => engine()?.ahead.attach(track) ?? false,
+    releaseLane: () => window.LmrFetchLane?.release('prefetch'),
+  };
+  window.LmrAheadBuffer = buffer;
+  window.LmrRandomRoomDoor?.register('rand.ahead', buffer);
+}
+
+declare global {
+  interface Window {
+    LmrAheadBuffer?: AheadBuffer;
+  }
+}

@@ -1,0 +1,76 @@
+import { probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import { otaHoldPlay } from '../core/ota-hold';
+import type { LoadRun } from '../core/player-types';
+import { idOf, toNativeEngineUrl } from '../core/player-utils';
+import { writeQueueSnapshot } from '../core/queue-snapshot';
+import type { PhoneEngine } from './phone-engine';
+
+/** Brings a track into the phone's engine and starts it. */
+export async function loadNative(engine: PhoneEngine, run: LoadRun, address: string): Promise<boolean> {
+  const { track, token, mark } = run;
+  const { core, items, poll } = engine;
+  const id = idOf(track);
+  const overtaken = () => core._loadToken !== token;
+  const plug = engine.plug();
+  if (!plug || overtaken()) return false;
+
+  const load = { ...run, url: toNativeEngineUrl(address) };
+  const held = items.holds(load);
+  const before = core._nativeTrackId;
+  engine.enter();
+  window.LmrStateWrite?.loadWantId(core, id);
+  core._nativeEndedHandled = false;
+  core._pendingNativeSeek = null;
+  core._prefetchTried = false;
+  core._bufNoted = 0;
+  if (!held) {
+    core._nativeReady = false;
+    core._nativeTime = 0;
+  }
+  core.emit('trackchange', track);
+  if (!held && !(await items.take(load))) return false;
+  if (overtaken()) return false;
+  core._nativeTrackId = id;
+  writeQueueSnapshot(core);
+  noteCarriedPosition(engine, before, track);
+
+  if (otaHoldPlay()) core._wantPlaying = false;
+  // Who pressed pause while it loaded wants it silent.
+  if (!core._wantPlaying) {
+    poll.start();
+    return true;
+  }
+  const asked = Date.now();
+  const started = await plug.play?.();
+  mark.play = Date.now() - asked;
+  if (overtaken()) {
+    dropOvertaken(engine, track, token);
+    return false;
+  }
+  if (started === false) return false;
+  poll.start();
+  poll.watch(track, token);
+  return true;
+}
+
+function noteCarriedPosition(engine: PhoneEngine, before: string, track: WorkTrack): void {
+  const diag = window.LmrNativePlayDiag;
+  if (!diag?.cutCarry) return;
+  engine
+    .plug()
+    ?.getState?.()
+    .then(state => diag.cutCarry?.(before, track, state))
+    .catch(() => {});
+}
+
+/** A start that a newer load has overtaken is silenced, unless the engine is on the newer work already. */
+async function dropOvertaken(engine: PhoneEngine, track: WorkTrack, token: number): Promise<void> {
+  const trackId = idOf(track);
+  probe('player-start.load', { reason: 'stale-play', phase: '', trackId, key: `${trackId || 'na'}:stale` });
+  const plug = engine.plug();
+  const state = await plug?.getState?.().catch(() => null);
+  const id = String(state?.trackId ?? '');
+  if (!state || engine.core._loadToken === token || (id && trackId && id !== trackId)) return;
+  await plug?.pause?.().catch(() => {});
+}

@@ -1,0 +1,169 @@
+import { nativePlugin, type Plugin } from '../../kernel/native-bridge';
+import type { WorkTrack } from '../../kernel/work';
+import { currentCore } from '../core/current-core';
+import type { NativeEngine } from '../core/engine-seam';
+import type { PlayerCore } from '../core/player-core';
+import type { LoadOptions, LoadRun } from '../core/player-types';
+import { idOf, isNativeEngineFlagOn, stripHtmlAudio, toNativeEngineUrl } from '../core/player-utils';
+import { clearQueueSnapshot } from '../core/queue-snapshot';
+import { PressArm } from '../entries/press-arm';
+import { EngineEvents } from './engine-events';
+import { EngineItems } from './engine-items';
+import { EnginePoll } from './engine-poll';
+import { EngineSession } from './engine-session';
+import { LookAhead } from './look-ahead';
+import { LyricPush } from './lyric-push';
+import { loadNative } from './native-load';
+import { watchStart } from './play-start-checks';
+import { TrackSwitch } from './track-switch';
+
+const PLUGIN_LOOK_MS = 80;
+
+export type Playback = Plugin<'LumoraPlayback'>;
+
+/**
+ * The phone's own engine, which plays on with the screen dark. Each concern has an object of its own;
+ * what the rest of the app knows of the engine stands on the core. A page without the plugin goes the
+ * same ways and ends at its audio element.
+ */
+export class PhoneEngine implements NativeEngine {
+  readonly events = new EngineEvents(this);
+  readonly poll = new EnginePoll(this);
+  readonly items = new EngineItems(this);
+  readonly cut = new TrackSwitch(this);
+  readonly session = new EngineSession(this);
+  readonly ahead = new LookAhead(this);
+  readonly arm = new PressArm(this);
+  readonly lyrics: LyricPush;
+
+  constructor(readonly core: PlayerCore) {
+    this.lyrics = new LyricPush(core);
+  }
+
+  plug(): Playback | null {
+    return nativePlugin('LumoraPlayback');
+  }
+
+  canUse(url?: string): boolean {
+    const plug = this.plug();
+    if (!isNativeEngineFlagOn() || !plug?.prepare || !plug.play) return false;
+    return url === undefined || toNativeEngineUrl(url) !== '';
+  }
+
+  /** A work that failed here once stays on the audio element. */
+  mayPlay(track: WorkTrack): boolean {
+    return this.canUse() && idOf(track) !== this.core._htmlFallbackFor;
+  }
+
+  /** A switch or a load is under way: what the engine tells may still mean the work before. */
+  isSwitching(): boolean {
+    const { _cutPending, inFlight, _loadToken } = this.core;
+    return _cutPending === 1 || (inFlight !== 0 && inFlight === _loadToken);
+  }
+
+  async waitForPlug(maxMs: number): Promise<boolean> {
+    const until = Date.now() + maxMs;
+    while (isNativeEngineFlagOn() && !this.plug() && Date.now() < until) {
+      await new Promise(resolve => setTimeout(resolve, PLUGIN_LOOK_MS));
+    }
+    return isNativeEngineFlagOn() && this.plug() !== null;
+  }
+
+  /** The engine takes over from the audio element. */
+  enter(): void {
+    const { core } = this;
+    core._setUsingNative(true);
+    stripHtmlAudio(core.audio);
+    core._htmlTrackId = '';
+    this.events.listen(true);
+    window.LumoraAudioAccess?.bindReporterCore(core);
+  }
+
+  leave(): void {
+    const { core } = this;
+    this.poll.stop();
+    this.events.listen(false);
+    core._setUsingNative(false);
+    Object.assign(core, {
+      _nativePlaying: false,
+      _nativeTime: 0,
+      _nativeDuration: 0,
+      _nativeBuffered: 0,
+      _nativeReady: false,
+      _nativeUrl: '',
+      _nativeTrackId: '',
+      _nativeEndedHandled: false,
+      _pendingNativeSeek: null,
+    });
+    this.items.forget();
+    this.cut.abandon();
+    clearQueueSnapshot();
+    this.plug()
+      ?.stopEngine?.()
+      .catch(() => {});
+  }
+
+  load(run: LoadRun, url: string): Promise<boolean> {
+    return loadNative(this, run, url);
+  }
+  resume(track: WorkTrack): Promise<boolean> {
+    return this.session.resume(track);
+  }
+  reloadFresh(track: WorkTrack): Promise<boolean> {
+    return this.session.reloadFresh(track);
+  }
+  openCut(track: WorkTrack, options: LoadOptions): Promise<boolean> {
+    return this.cut.open(track, options);
+  }
+
+  startPoll(): void {
+    this.poll.start();
+  }
+  stopPoll(): void {
+    this.poll.stop();
+  }
+  soundingTrack(): WorkTrack | null {
+    const { queue, track, _engineTrackId: id } = this.core;
+    if (idOf(track) === id) return track;
+    return (id && queue.find(row => idOf(row) === id)) || track;
+  }
+
+  watchStart(index: number, options: LoadOptions): () => void {
+    return watchStart(this, index, options);
+  }
+  armNext(track: WorkTrack): void {
+    this.arm.start(track, { armEngine: 1, press: 1 });
+  }
+  elementLoaded(): void {
+    window.LmrStateWrite?.loadWantId(this.core, this.core._htmlTrackId);
+    this.ahead.restart();
+  }
+
+  keepAlive(sounding: boolean): void {
+    const plug = this.plug();
+    if (this.core._usingNative || !plug) return;
+    (sounding ? plug.start?.() : plug.stop?.())?.catch(() => {});
+  }
+  pageHidden(): void {
+    this.poll.stop();
+    this.events.listen(false);
+  }
+  catchUp(): Promise<void> {
+    return this.session.catchUp();
+  }
+  adoptSession(): Promise<boolean> {
+    return this.session.adopt();
+  }
+
+  syncChrome(chrome?: { track?: WorkTrack | null; favorited?: boolean }): void {
+    this.events.syncChrome(chrome);
+  }
+  pcm(): { rms: number; samples: number[] | null } | null {
+    return this.core._usingNative ? this.events.pcm : null;
+  }
+}
+
+/** The engine of the page's player, once there is one. */
+export function phoneEngine(): PhoneEngine | null {
+  return (currentCore()?.engine as PhoneEngine | undefined) ?? null;
+}

@@ -1,0 +1,104 @@
+import type { WorkId, WorkTrack } from '../../kernel/work';
+import type { PlayerCore } from '../core/player-core';
+import { idOf } from '../core/player-utils';
+import { reportStart } from './start-report';
+
+/** What the content app gives when it attaches the play of single works. */
+export interface PlayWorkContext {
+  player: PlayerCore;
+  /** `items`: the list that becomes the queue. */
+  state: { items: WorkTrack[] };
+  toast(message: string): void;
+  fillTrackLyrics(track: WorkTrack, index: number): unknown;
+  /** The saved position in seconds. */
+  loadProgress(id: WorkId): Promise<number>;
+  guestMustLogin(track: WorkTrack): boolean;
+  openLoginForOtherWork(track: WorkTrack): Promise<boolean>;
+  markWxGuestPlayerUsed(): void;
+  userWorks?: { recordPlay?(track: WorkTrack): unknown };
+}
+
+export interface PlayWorkApi {
+  /** Plays one work of the present list. True: it has started. */
+  playWork(track: WorkTrack, index?: number, from?: 'myread'): Promise<boolean>;
+}
+
+export interface PlayWork {
+  attach(context: PlayWorkContext): PlayWorkApi;
+}
+
+declare global {
+  interface Window {
+    LmrPlayWork?: PlayWork;
+  }
+}
+
+/** Says which work the finger is on, for the play request that follows. Earlier lists are outdated. */
+export function stampClick(player: PlayerCore, track: WorkTrack): void {
+  player._homeActivateTok++;
+  player._playWantId = idOf(track);
+  player._playWantTrack = track;
+  player._playWantAt = Date.now();
+}
+
+/** Turns to the user's own recording of a work, without starting it. */
+async function turnToOwnRecording(
+  player: PlayerCore,
+  workId: WorkId,
+  toast: (message: string) => void,
+): Promise<boolean> {
+  const takeId = player._myReadTakeId || undefined;
+  const turned = await player.setPlaybackSource('myRead', { takeId, workId, autoplay: false });
+  if (!turned) toast('还没有录音');
+  return turned;
+}
+
+function attach(context: PlayWorkContext): PlayWorkApi {
+  const { player, state } = context;
+
+  async function start(track: WorkTrack, index: number, own: boolean): Promise<boolean> {
+    if (own && !(await turnToOwnRecording(player, track.id, context.toast))) return false;
+    return player.playAt(index);
+  }
+
+  /** Goes on where the user stopped last time. The start doesn't wait for it. */
+  async function restorePosition(track: WorkTrack): Promise<void> {
+    const seconds = await context.loadProgress(track.id);
+    await window.LmrLyricRetry?.seekProgress?.(player, seconds, track.id, () => true);
+  }
+
+  async function playWork(track: WorkTrack, index = 0, from?: 'myread'): Promise<boolean> {
+    const clicked = Date.now();
+    if (context.guestMustLogin(track)) return context.openLoginForOtherWork(track);
+    const previousId = idOf(player.track);
+    const slot = Math.max(0, index);
+    if (window.LumoraAudioAccess?.isWechatSharePlay(track.id)) {
+      context.markWxGuestPlayerUsed();
+      const shared = { reason: 'ok', workId: track.id, key: 'wxshare' };
+      window.LumoraCrashLog?.accept('player-wxshare.play', shared);
+    }
+
+    player.stateSource(from === 'myread' ? 'myRead' : track.square_share_id ? 'square' : 'work');
+    stampClick(player, track);
+    state.items[slot] = track;
+    window.LmrLyricRetry?.warm?.(track);
+    player.submitQueue(state.items, slot, 'play');
+    const began = Date.now();
+    context.fillTrackLyrics(track, slot);
+
+    const started = await start(track, slot, from === 'myread');
+    if (started) {
+      context.userWorks?.recordPlay?.(track);
+      restorePosition(track).catch(error => console.error('The saved position was not found', error));
+    }
+    window.LmrNativePlayDiag?.cut?.(player, previousId, idOf(track));
+    reportStart(player, track, started, { totalMs: Date.now() - began, clickMs: began - clicked });
+    return started;
+  }
+
+  return { playWork };
+}
+
+export function installPlayWork(): void {
+  window.LmrPlayWork = { attach };
+}

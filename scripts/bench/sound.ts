@@ -1,5 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { Reply } from '../../dev/server/exchange';
+import type { LoggedRequest } from '../../dev/server/server';
 import { type Bench, type Figure, median, newPhone, ratio, WORK, waitForWorks } from './bench';
 
 const ROUNDS = 7;
@@ -51,6 +52,10 @@ async function signedAddress(context: BrowserContext, server: string, id: string
   return url;
 }
 
+function signs({ path, query }: LoggedRequest, id: string): boolean {
+  return path === 'api/get_audio.php' && query['id'] === id;
+}
+
 /** From the lifted finger to the sound, against an audio element that holds the address already. */
 export async function measureSound(bench: Bench): Promise<Figure[]> {
   const { server } = bench;
@@ -71,7 +76,7 @@ export async function measureSound(bench: Bench): Promise<Figure[]> {
     await openHome();
     const before = server.log.length;
     app.push(await untilSound(page, `#panel-home [data-work-id="${id}"]`));
-    signings.push(server.log.slice(before).filter(({ path }) => path === 'api/get_audio.php').length);
+    signings.push(server.log.slice(before).filter(request => signs(request, id)).length);
     await page.goto(`${server.url}/lumora/${PLAIN_PAGE}#${encodeURIComponent(address)}`);
     plain.push(await untilSound(page, 'button'));
   }

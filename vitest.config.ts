@@ -1,9 +1,12 @@
+import { availableParallelism } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import type { BrowserCommand } from 'vitest/node';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.mjs';
 import { servedRoot } from './test/served-root.ts';
 
+/** Module tests and journeys run at the same time, each of them in browsers that keep a core or two busy. */
+const maxWorkers = Math.max(1, availableParallelism() >> 1);
 const PHONE = { width: 390, height: 844 };
 
 /** Test files follow one another in one browser; what one leaves must not reach the next. */
@@ -16,6 +19,7 @@ const forgetEverything: BrowserCommand<[]> = async ({ context, page }) => {
 
 export default defineConfig({
   test: {
+    maxWorkers,
     projects: [
       {
         plugins: [servedRoot()],
@@ -27,6 +31,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            connectTimeout: 180_000,
             ui: false,
             screenshotFailures: false,
             viewport: PHONE,

@@ -20,6 +20,7 @@ const forgetEverything: BrowserCommand<[]> = async ({ context, page }) => {
 export default defineConfig({
   test: {
     maxWorkers,
+    browser: { connectTimeout: 180_000 },
     projects: [
       {
         plugins: [servedRoot()],
@@ -31,7 +32,6 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            connectTimeout: 180_000,
             ui: false,
             screenshotFailures: false,
             viewport: PHONE,
@@ -57,7 +57,7 @@ export default defineConfig({
           name: 'journeys',
           environment: 'node',
           include: ['test/**/*.journey.ts'],
-          globalSetup: ['test/build-once.ts'],
+          globalSetup: ['test/journeys-setup.ts'],
           testTimeout: 60_000,
           hookTimeout: 30_000,
         },

@@ -1,10 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll, inject, onTestFinished } from 'vitest';
+import { inject, onTestFinished } from 'vitest';
 import { type DevServer, startServer } from '../dev/server/server.ts';
 import { shellScript } from '../dev/shell/routes.ts';
-import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium.mjs';
 import { ErrorWatch } from './error-watch.ts';
 import { type PhoneOptions, phone } from './phone.ts';
 
@@ -31,15 +30,11 @@ export interface App {
 
 let browser: Promise<Browser> | undefined;
 
-/** One browser serves a test file; each phone has a context of its own. */
-function openBrowser(): Promise<Browser> {
-  browser ??= chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+/** All journeys share a browser; each phone has a context of its own. */
+function sharedBrowser(): Promise<Browser> {
+  browser ??= chromium.connect(inject('browser'));
   return browser;
 }
-
-afterAll(async () => {
-  await (await browser)?.close();
-});
 
 /** A server with fresh sample data. It ends with the test. */
 export async function serve(): Promise<DevServer> {
@@ -51,7 +46,7 @@ export async function serve(): Promise<DevServer> {
 /** Opens the built app on a phone of its own, as a person would who has just taken it in hand. */
 export async function openApp(options: AppOptions = {}): Promise<App> {
   const server = options.server ?? (await serve());
-  const context = await (await openBrowser()).newContext(phone(server, options));
+  const context = await (await sharedBrowser()).newContext(phone(server, options));
   context.setDefaultTimeout(PATIENCE_MS);
   const errors = new ErrorWatch();
   errors.watch(context);

@@ -94,6 +94,20 @@ test('rows of the shell go up with those of the page, each once', async () => {
   expect(messages(uploads(sent)[0]!)).toEqual(['in both', 'before the page']);
 });
 
+test('a row that is stored while the shell gives its own goes up once', async () => {
+  const sent = fakeServer({ [GATE]: {}, [UPLOAD]: {} });
+  shellKeeps([], 100);
+  flush();
+  report('meanwhile');
+  const kept = waiting();
+  await pass(100);
+  await expect.poll(waiting).toEqual([]);
+  shellKeeps(kept);
+  report('later');
+  await pass(1200);
+  expect(uploads(sent).map(messages)).toEqual([['meanwhile'], ['later']]);
+});
+
 test('rows that the shell gives too late come with the next upload', async () => {
   const sent = fakeServer({ [GATE]: {}, [UPLOAD]: {} });
   shellKeeps([{ message: 'late' }], 2500);

@@ -50,8 +50,12 @@ export function createCrashOutbox(
 ): CrashOutbox {
   /** Takes the place of the stored rows while the storage refuses them. */
   let unsaved: CrashItem[] | null = null;
+  /** The rows of the last upload. The shell may have kept one while it gave the others. */
+  let sent = new Set<string>();
   let flushing = false;
   let timer = 0;
+
+  const isNew = (row: CrashItem) => !sent.has(JSON.stringify(row));
 
   const read = (): CrashItem[] =>
     unsaved ?? readJson<CrashItem[]>(KEY, [], Array.isArray).filter(isPlainObject);
@@ -65,7 +69,7 @@ export function createCrashOutbox(
     let late = false;
     const draining = drainShell().then(
       rows => {
-        const items = rows.map(enrich);
+        const items = rows.map(enrich).filter(isNew);
         // The shell may have let them go, so they wait for the next upload.
         if (late && items.length) write([...read(), ...items]);
         return items;
@@ -101,8 +105,8 @@ export function createCrashOutbox(
       const rows = withoutRepeats([...read(), ...drained].map(enrich).filter(row => !isIgnored(row.message)));
       write(rows);
       if (!rows.length || !(await upload(rows))) return;
-      const sent = new Set(rows.map(row => JSON.stringify(row)));
-      write(read().filter(row => !sent.has(JSON.stringify(row))));
+      sent = new Set(rows.map(row => JSON.stringify(row)));
+      write(read().filter(isNew));
     } catch {
       // The rows stay and go with the next upload.
     } finally {

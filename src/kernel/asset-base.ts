@@ -1,3 +1,4 @@
+import { withoutEndSlashes } from './address';
 import { buildSettings } from './build-settings';
 import { hasBridgeScheme, isBridgeFileUrl, isNativeBridge, toPageUrl } from './native-bridge';
 
@@ -41,7 +42,6 @@ const FOLDERS = [
 
 const beforeFirst = (sign: string, text: string) => text.split(sign, 1)[0]!;
 const bare = (url: string) => beforeFirst('?', beforeFirst('#', url));
-const withoutEndSlashes = (text: string) => text.replace(/\/+$/, '');
 const isAbsolute = (url: string) => /^(https?|file):/i.test(url) || hasBridgeScheme(url);
 
 export function isNativeFileUrl(url: unknown): boolean {

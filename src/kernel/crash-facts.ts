@@ -1,3 +1,4 @@
+import { withoutEndSlashes } from './address';
 import { isNativeApp, isNativeBridge } from './native-bridge';
 import type { PartRegistry } from './part-registry';
 import { readJson, readText, writeText } from './storage';
@@ -102,7 +103,7 @@ export function createCrashServer(parts: PartRegistry, defaultBase: string): Cra
         parts.part<{ apiBase?: string }>('native.appConfig')?.apiBase ||
         window.LMR_CFG_BOOT?.apiBase ||
         defaultBase;
-      return `${base.replace(/\/+$/, '')}/${path}`;
+      return `${withoutEndSlashes(base)}/${path}`;
     },
     headers() {
       const json = { 'Content-Type': 'application/json' };

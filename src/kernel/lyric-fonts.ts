@@ -1,5 +1,6 @@
 import { packagedFontUrl } from './asset-base';
 import { isBridgeFileUrl, isNativeBridge, nativePlugin } from './native-bridge';
+import { whenIdle } from './when-idle';
 
 /** Puts the calligraphic face of the lyrics into the page, without a large download while it starts. */
 
@@ -76,19 +77,12 @@ async function startNative(): Promise<void> {
   }
 }
 
-function untilIdle(): Promise<void> {
-  return new Promise(resolve => {
-    if (window.requestIdleCallback) window.requestIdleCallback(() => resolve(), { timeout: IDLE_LIMIT_MS });
-    else setTimeout(resolve, NO_IDLE_MS);
-  });
-}
-
 async function startWeb(url: string): Promise<void> {
   const cache = window.LmrDurableCache;
   const cached = await cache?.has(url).catch(() => false);
   // The full player shows lyrics: then the font can't wait.
   const wanted = cached || (cache && document.body.classList.contains('lmr-full-player-open'));
-  if (!wanted) await untilIdle();
+  if (!wanted) await whenIdle(IDLE_LIMIT_MS, NO_IDLE_MS);
   inject((await cache?.getObjectUrl(url).catch(() => '')) || url);
 }
 

@@ -1,3 +1,4 @@
+import { withoutEndSlashes } from './address';
 import type { AppConfig } from './app-config';
 import { type BuildSettings, buildSettings } from './build-settings';
 
@@ -26,8 +27,6 @@ declare global {
 type Place = Pick<Location, 'origin' | 'pathname'>;
 
 const ROWS_PER_PAGE = 30;
-
-const withoutEndSlashes = (text: string) => text.replace(/\/+$/, '');
 
 function hostOf(origin: string): string {
   try {

@@ -1,4 +1,5 @@
 import type { SyncMessage } from './service-worker';
+import { whenIdle } from './when-idle';
 
 declare global {
   interface Window {
@@ -11,8 +12,6 @@ declare global {
 const AFTER_LOAD_MS = 4000;
 const IDLE_LIMIT_MS = 8000;
 const NO_IDLE_MS = 2500;
-
-const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 function pageLoaded(): Promise<void> {
   if (document.readyState === 'complete') return Promise.resolve();
@@ -41,19 +40,14 @@ function activated(registration: ServiceWorkerRegistration): Promise<void> {
   });
 }
 
-function idle(): Promise<void> {
-  if (!window.requestIdleCallback) return wait(NO_IDLE_MS);
-  return new Promise(resolve => window.requestIdleCallback(() => resolve(), { timeout: IDLE_LIMIT_MS }));
-}
-
 /** Late and out of the way: the first visit needs the network for itself. */
 async function register({ swUrl, manifestUrl }: NonNullable<Window['__LMR_SW__']>): Promise<void> {
   await pageLoaded();
-  await wait(AFTER_LOAD_MS);
+  await new Promise(resolve => setTimeout(resolve, AFTER_LOAD_MS));
   await pageShown();
   const registration = await navigator.serviceWorker.register(new URL(swUrl, location.href));
   await activated(registration);
-  await idle();
+  await whenIdle(IDLE_LIMIT_MS, NO_IDLE_MS);
   if (!manifestUrl) return;
   const message: SyncMessage = {
     type: 'LMR_SYNC_MANIFEST',

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { fakeServer, noNetwork } from '../../test/fake-server';
-import { answerRequest } from './service-worker';
+import { answerRequest, installServiceWorker, type SyncMessage } from './service-worker';
 
 const page = (path: string) => new Request(path, { headers: { accept: 'text/html' } });
 const ask = async (request: Request) => (await answerRequest(request, location.origin))?.text();
@@ -66,4 +66,36 @@ test('the oldest large files make room for new ones', async () => {
   await ask(new Request('/background/1.jpg'));
   const keys = await keysOf('lmr-durable-v1');
   expect([keys.length, keys[0], keys.at(-1)]).toEqual([80, '/kept/1', '/background/1.jpg']);
+});
+
+test("the kept files follow the site's list, an empty or missing one changes nothing", async () => {
+  const scope = Object.assign(new EventTarget(), {
+    location,
+    clients: { claim: async () => {} },
+    skipWaiting: async () => {},
+  });
+  installServiceWorker(scope);
+  const sync = async () => {
+    const data: SyncMessage = {
+      type: 'LMR_SYNC_MANIFEST',
+      manifestUrl: '/files.json',
+      baseUrl: `${location.origin}/site/`,
+    };
+    let done: Promise<unknown> | undefined;
+    const waitUntil = (work: Promise<unknown>) => {
+      done = work;
+    };
+    scope.dispatchEvent(Object.assign(new MessageEvent('message', { data }), { waitUntil }));
+    await done;
+  };
+  const list: Record<string, object | number> = { 'files.json': 404, '.js': new Response('script') };
+  fakeServer(list);
+  await (await caches.open('lumora-static-v2')).put('/site/old.js?v=1', new Response(''));
+  await sync();
+  list['files.json'] = { assets: [] };
+  await sync();
+  expect(await keysOf('lumora-static-v2')).toEqual(['/site/old.js?v=1']);
+  list['files.json'] = { assets: [{ url: 'new.js?v=2' }, {}] };
+  await sync();
+  expect(await keysOf('lumora-static-v2')).toEqual(['/site/new.js?v=2']);
 });

@@ -1,4 +1,5 @@
 /** What every native module asks first: which server, which platform; and the table in which they find each other. */
+import { withoutEndSlashes } from '../kernel/address';
 import { buildSettings } from '../kernel/build-settings';
 import { isNativeApp } from '../kernel/native-bridge';
 import { createPartRegistry } from '../kernel/part-registry';
@@ -41,8 +42,6 @@ declare global {
 }
 
 const HEAD_LENGTH = 80;
-
-const withoutEndSlashes = (text: unknown) => String(text).replace(/\/+$/, '');
 
 function answerError(message: string, fields: Omit<AnswerError, keyof Error>): AnswerError {
   return Object.assign(new Error(message), fields);

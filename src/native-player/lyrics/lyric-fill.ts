@@ -55,7 +55,7 @@ function remember(id: string, work: WorkTrack): void {
 const written = (value: unknown) =>
   Array.isArray(value) ? value.length > 0 : Boolean(String(value ?? '').trim());
 
-export function hasText(track: WorkTrack): boolean {
+function hasText(track: WorkTrack): boolean {
   return [track.yuanwen, track.srt, track.yiwen, track.cues, track.lyrics].some(written);
 }
 

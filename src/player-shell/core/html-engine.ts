@@ -8,7 +8,7 @@ const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 const END_S = 0.25;
 
 /** A start that a pause or another source cut off. */
-export function isIgnorableStart(error: unknown): boolean {
+function isIgnorableStart(error: unknown): boolean {
   const { name, message } = (error ?? {}) as Partial<Error>;
   return name === 'AbortError' || /no supported source|interrupted by a new load/i.test(message ?? '');
 }

@@ -110,7 +110,7 @@ async function resolveWithRetry(core: PlayerCore, track: WorkTrack): Promise<str
 }
 
 /** Whether it was the connection, so that asking once more may help. */
-export function isNetTransient(error: unknown): boolean {
+function isNetTransient(error: unknown): boolean {
   const { code, name, message = '' } = (error ?? {}) as Partial<Error & { code: string }>;
   if (code === 'AUTH_TIMEOUT' || code === 'BAD_JSON' || name === 'AbortError') return false;
   if (/需鉴权|登录/.test(message)) return false;

@@ -11,7 +11,7 @@ declare global {
 }
 
 /** Answers beside a slot of the queue. */
-export const STOP = -1;
+const STOP = -1;
 export const REPLAY = -2;
 
 /** Why the next track is asked for: a random track skipped early, any other skip, its end. */

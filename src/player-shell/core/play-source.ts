@@ -65,7 +65,7 @@ function ownRecordingUrl(core: PlayerCore, track: WorkTrack): Promise<string> {
 /** A copy on the phone wins when it is found in time; the server is asked at the same moment. */
 async function workUrl(core: PlayerCore, track: WorkTrack, bag: AuthBag): Promise<string> {
   const access = window.LumoraAudioAccess;
-  const signing = access && idOf(track) ? access.resolveTrackUrl(track, null, bag) : null;
+  const signing = access && idOf(track) ? access.resolveTrackUrl(track, {}, bag) : null;
   // A copy on the phone may make its failure unimportant.
   signing?.catch(() => {});
   const offline = await offlineUrl(track, bag);

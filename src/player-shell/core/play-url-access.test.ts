@@ -48,17 +48,24 @@ test('a signed address is asked for once, and again shortly before it runs out',
   expect(asked).toHaveLength(2);
 });
 
-test.for<[fresh: boolean, track: Partial<WorkTrack>]>([
-  [true, { playback_url: 'https://x/a.mp3?OSSAccessKeyId=1', _audioExpiresAt: inSeconds(91_000) }],
-  [false, { playback_url: 'https://x/a.mp3?OSSAccessKeyId=1', _audioExpiresAt: inSeconds(88_000) }],
-  [true, { playback_url: 'https://x/a.mp3?OSSAccessKeyId=1', _audioExpiresAt: Date.now() + 95_000 }],
-  [false, { playback_url: `https://x/a.mp3?OSSAccessKeyId=1&Expires=${inSeconds(9000)}` }],
-  [false, { playback_url: 'https://x/a.mp3?OSSAccessKeyId=1' }],
-  [true, { playback_url: 'https://x/api/audio_proxy.php?id=1' }],
-  [false, { playback_url: 'https://x/yp/a.mp3', _audioExpiresAt: inSeconds(900_000) }],
-  [false, { playback_url: 'https://x/api/audio_proxy.php?id=1', _audioWorkId: '8' }],
-])('still fresh %s: %o', ([fresh, track]) => {
-  expect(signedUrlStillFresh({ id: 7, ...track })).toBe(fresh);
+const SIGNED = 'https://x/a.mp3?OSSAccessKeyId=1';
+const PROXY = 'https://x/api/audio_proxy.php?id=1';
+
+test('an address is good while it has a minute and a half, and only for its own work', () => {
+  const fresh: Partial<WorkTrack>[] = [
+    { playback_url: SIGNED, _audioExpiresAt: inSeconds(95_000) },
+    { playback_url: SIGNED, _audioExpiresAt: Date.now() + 95_000 },
+    { playback_url: PROXY },
+  ];
+  const stale: Partial<WorkTrack>[] = [
+    { playback_url: SIGNED, _audioExpiresAt: inSeconds(89_000) },
+    { playback_url: `${SIGNED}&Expires=${inSeconds(9000)}` },
+    { playback_url: SIGNED },
+    { playback_url: 'https://x/yp/a.mp3', _audioExpiresAt: inSeconds(900_000) },
+    { playback_url: PROXY, _audioWorkId: '8' },
+  ];
+  expect(fresh.filter(track => !signedUrlStillFresh({ id: 7, ...track }))).toEqual([]);
+  expect(stale.filter(track => signedUrlStillFresh({ id: 7, ...track }))).toEqual([]);
 });
 
 test("another work's answer is refused, and the track keeps what it had", async () => {
@@ -87,6 +94,18 @@ test('a play takes over the answer of a prefetch that comes soon, but never wait
   answer = signed;
   expect(await access().resolveTrackUrl({ id: 9 })).toContain('work_id=9');
   expect(asked).toHaveLength(3);
+
+  answer = () =>
+    new Promise(resolve => {
+      give = resolve;
+    });
+  void access().resolveTrackUrl({ id: 11 }, { ...prefetch, press: 1 });
+  await vi.waitFor(() => expect(asked).toHaveLength(4));
+  const late = access().resolveTrackUrl({ id: 11 });
+  answer = () => new Promise(() => {});
+  await vi.waitFor(() => expect(asked, 'a request of its own').toHaveLength(5));
+  give(signed(11));
+  expect(await late).toContain('work_id=11');
 });
 
 test.for<[reply: Partial<PlayUrlReply>, code: string, message: string]>([

@@ -18,7 +18,7 @@ import {
 /** Where playable addresses come from. Also counts how long is listened. */
 export interface AudioAccess extends ListenReport {
   /** The address of a work's reading: the one at hand while it is good, else a newly signed one. */
-  resolveTrackUrl(track: WorkTrack, lane?: PlayLaneOptions | null, bag?: AuthBag): Promise<string>;
+  resolveTrackUrl(track: WorkTrack, lane?: PlayLaneOptions, bag?: AuthBag): Promise<string>;
   /** The address to play now, empty when there is none. */
   ensurePlayable(track: WorkTrack | null, lane?: PlayLaneOptions): Promise<string>;
   /** Signs ahead of time. Empty on any failure. */
@@ -65,7 +65,7 @@ function setUrl(track: WorkTrack, url: string): void {
 
 async function resolveTrackUrl(
   track: WorkTrack | null,
-  lane: PlayLaneOptions | null = {},
+  lane: PlayLaneOptions = {},
   bag: AuthBag = {},
 ): Promise<string> {
   if (!track) throw new Error(NO_WORK);
@@ -77,8 +77,13 @@ async function resolveTrackUrl(
 
   const audioId = track.ypf_id ?? track.ypfId;
   if (!idOf(track) && !audioId) throw new Error(NO_WORK);
-  const reply = await joined(track, lane ?? {}, bag).catch(() => null);
-  return applyReply(track, reply ?? (await sign(track, lane ?? {}, bag)));
+  const earlier = underWay.get(keyOf(track));
+  const reply = earlier && (await joined(earlier, lane, bag).catch(() => null));
+  if (reply) return applyReply(track, reply);
+  const own = sign(track, lane, bag);
+  // The earlier request may still be the first to be answered.
+  const first = earlier?.fired ? Promise.any([own, earlier.answer]).catch(() => own) : own;
+  return applyReply(track, await first);
 }
 
 function keyOf(track: WorkTrack): string {
@@ -86,9 +91,7 @@ function keyOf(track: WorkTrack): string {
 }
 
 /** The answer that another caller waits for already, if it comes soon enough. */
-async function joined(track: WorkTrack, lane: PlayLaneOptions, bag: AuthBag): Promise<PlayUrlReply | null> {
-  const signing = underWay.get(keyOf(track));
-  if (!signing) return null;
+async function joined(signing: Signing, lane: PlayLaneOptions, bag: AuthBag): Promise<PlayUrlReply | null> {
   const playsNow = lane.laneScope !== 'prefetch' && lane.lanePri !== 0;
   if (playsNow && !signing.fired) return null;
   const limit = new Promise<null>(resolve => playsNow && setTimeout(resolve, JOIN_MS, null));

@@ -37,7 +37,7 @@ declare global {
   }
 }
 
-export const OTHER_WORK = '音频与作品不是同一篇';
+const OTHER_WORK = '音频与作品不是同一篇';
 
 /** An address with less time left is signed anew. */
 const MARGIN_MS = 90_000;
@@ -53,7 +53,7 @@ function differ(a: string, b: string): boolean {
   return Boolean(a && b && a !== b);
 }
 
-export function isAuthedPlayUrl(url = ''): boolean {
+function isAuthedPlayUrl(url = ''): boolean {
   return isOfflinePlayUrl(url) || /\/api\/audio_proxy\.php|OSSAccessKeyId=/i.test(url);
 }
 
@@ -101,7 +101,7 @@ export function refuseOtherWork(track: WorkTrack, wanted: string): void {
   throw new Error(OTHER_WORK);
 }
 
-export function cutAlien(core: PlayerCore | null, track: WorkTrack | null): void {
+function cutAlien(core: PlayerCore | null, track: WorkTrack | null): void {
   const wantId = idOf(track);
   if (!core || !wantId) return;
   const heardId = core._nativeTrackId || core._htmlTrackId;

@@ -5,7 +5,7 @@ import type { WorkId } from '../../kernel/work';
 import type { PlayLaneOptions } from '../../lanes/play-direct';
 import type { AuthBag, PlayUrlReply, ServerTimes } from './player-types';
 
-export const NO_AUDIO = '无法获取音频';
+const NO_AUDIO = '无法获取音频';
 const SIGN_IN_FIRST = '请先登录后再播放';
 
 /** What became of the latest signing request, of any track. */
@@ -19,9 +19,9 @@ export interface LastAuth extends FetchTally {
   phase?: 'abort' | 'http' | 'no-response';
 }
 
-export type RefusedError = Error & { code?: string; payload?: unknown };
+type RefusedError = Error & { code?: string; payload?: unknown };
 
-export interface SigningRequest extends PlayLaneOptions {
+interface SigningRequest extends PlayLaneOptions {
   id?: WorkId;
   index?: number;
   /** Asked for alone when given. */
@@ -47,7 +47,7 @@ export function absolutePlayUrl(url = ''): string {
   return `${mediaOrigin()}${url.startsWith('/') ? '' : '/'}${url}`;
 }
 
-export function mediaOrigin(): string {
+function mediaOrigin(): string {
   return (window.LMR_CONTENT_CONFIG?.mediaBase ?? '').replace(/\/+$/, '');
 }
 

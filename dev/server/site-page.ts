@@ -2,11 +2,6 @@ import type { Account } from './accounts';
 import { type Exchange, Reply } from './exchange';
 import { staticFile, TYPES } from './static-files';
 
-function bootScript({ id, username, nickname, level }: Account): string {
-  const boot = { isLoggedIn: true, userId: id, username, nickname, level };
-  return `<script>window.LMR_SERVER_BOOT = ${JSON.stringify(boot).replace(/</g, '\\u003c')}</script>`;
-}
-
 /** The app page as a web site serves it: made for the user whom the browser's cookie names. */
 export async function sitePage(dist: string, exchange: Exchange): Promise<Reply | null> {
   const { path, user } = exchange;
@@ -15,8 +10,11 @@ export async function sitePage(dist: string, exchange: Exchange): Promise<Reply 
   const page = await staticFile(dist, path, { ...exchange, headers: {} });
   if (!page) return null;
   const text = Buffer.from(page.body as Uint8Array).toString('utf8');
-  return new Reply(
-    text.replace(/<head>/i, head => head + bootScript(user)),
-    { type: TYPES['.html'] },
-  );
+  return new Reply(madeFor(user, text), { type: TYPES['.html'] });
+}
+
+export function madeFor({ id, username, nickname, level }: Account, page: string): string {
+  const boot = { isLoggedIn: true, userId: id, username, nickname, level };
+  const record = JSON.stringify(boot).replace(/</g, '\\u003c');
+  return page.replace(/<head>/i, head => `${head}<script>window.LMR_SERVER_BOOT = ${record}</script>`);
 }

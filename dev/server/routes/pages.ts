@@ -51,7 +51,7 @@ const LEGAL: Record<string, { title: string; sections: Section[] }> = {
   },
 };
 
-/** Pages outside the app, and the addresses under which links from elsewhere enter it. */
+/** The app's page, those around it, and the door for shared works. */
 export function pageRoutes({ on, dist }: Server): void {
   for (const path of ['', 'index.html']) on.get(path, exchange => sitePage(dist, exchange));
 
@@ -65,12 +65,10 @@ export function pageRoutes({ on, dist }: Server): void {
     page('下载 Lumora', '<p>听古人说话。</p><p><a href="../lumora.apk">下载安装包</a></p>'),
   );
 
-  for (const entrance of ['share/', 'content/index.php']) {
-    on.get(entrance, ({ request }) => {
-      const query = /\?.*/.exec(request.url ?? '')?.[0] ?? '';
-      return new Reply('', { status: 302, headers: { location: `/lumora/${query}` } });
-    });
-  }
+  on.get('share/', ({ request }) => {
+    const query = /\?.*/.exec(request.url ?? '')?.[0] ?? '';
+    return new Reply('', { status: 302, headers: { location: `/lumora/${query}` } });
+  });
 }
 
 function page(title: string, body: string): Reply {

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Reply } from '../exchange';
 import type { Server } from '../server';
+import { madeFor } from '../site-page';
 import { staticFile } from '../static-files';
 
 const SITE = 'content';
@@ -42,8 +43,14 @@ export function siteRoutes({ on, dist }: Server): void {
   on.get(`${SITE}/site-files.json`, async () => ({
     assets: (await readPage()).files.map(url => ({ url })),
   }));
-  on.get(`${SITE}/`, async () => {
-    const { page } = await readPage();
-    return new Reply(page, { type: 'text/html; charset=utf-8', headers: { 'cache-control': 'no-cache' } });
-  });
+  // Shared links name the page by its file
+  for (const name of ['', 'index.php']) {
+    on.get(`${SITE}/${name}`, async ({ user }) => {
+      const { page } = await readPage();
+      return new Reply(user ? madeFor(user, page) : page, {
+        type: 'text/html; charset=utf-8',
+        headers: { 'cache-control': 'no-cache' },
+      });
+    });
+  }
 }

@@ -50,6 +50,7 @@ declare global {
     LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LumoraSync?: { flushOutbox?(): Promise<unknown>; clearOnLogout?(): void };
+    LmrShellLyricUi?: { syncColorMode?(panel: HTMLElement): void; syncImageMode?(panel: HTMLElement): void };
     LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
     LumoraOfflineStore?: {
       init(): Promise<unknown>;
@@ -91,11 +92,6 @@ declare global {
     };
     LmrRandomSkip?: { nextKind?(core: PlayerCore): 'early' | 'soft' };
     LmrRandomSkipLoad?: { noteLoadMs?(core: PlayerCore, ms: number, ok: boolean): void };
-    LmrLyricSplitMiss?: { repush(track: WorkTrack): void };
-    LmrLyricsPanel?: { cuesFromTrack?(track: WorkTrack, most: number): { timed: boolean; cues: unknown[] } };
-    LmrLyricsSplit?: {
-      applySplitMissFallback?(track: WorkTrack, key: string, reply: { reason: string }, workId: number): void;
-    };
     LmrMiniSyncTrack?: { show?(core: PlayerCore): void };
     /** Faults of playback on the phone's engine. */
     LmrNativePlayDiag?: {

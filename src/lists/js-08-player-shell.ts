@@ -16,6 +16,9 @@ import { installHomeLookAhead } from '../player-shell/entries/home-look-ahead';
 import { installPlayEntries } from '../player-shell/entries/play-entries';
 import { installPlayWork } from '../player-shell/entries/play-work';
 import { installPressArm } from '../player-shell/entries/press-arm';
+import { installLyricSplit } from '../player-shell/lyrics-panel/cloud-split';
+import { installFullLyricHost } from '../player-shell/lyrics-panel/lyric-text-host';
+import { installLyricsPanel } from '../player-shell/lyrics-panel/lyrics-facade';
 
 runList([
   installPlayerRegistries,
@@ -34,4 +37,7 @@ runList([
   () => installHomeLookAhead(phoneEngine),
   () => installPlayEntries(phoneEngine),
   installPlayWork,
+  installFullLyricHost,
+  installLyricSplit,
+  installLyricsPanel,
 ]);

@@ -174,7 +174,7 @@ describe('a stored split', () => {
     full,
     yin,
     fp: '',
-    cloudHash: '',
+    hash: '',
   });
 
   test('is used before the texts are split again', () => {

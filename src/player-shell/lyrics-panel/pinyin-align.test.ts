@@ -39,12 +39,12 @@ test.each([
   ['markup stays text', '<b>"', [], '< b > "'],
 ])('%s', (_, text, given, expected) => {
   expect(read(combineTextWithPinyin(text, given))).toBe(expected);
-  expect(read(phrasedPinyin(text, given))).toBe(expected);
+  expect(read(phrasedPinyin(text, given).text)).toBe(expected);
 });
 
 test('a phrase ends after its mark and what closes with it', () => {
   const line = document.createElement('div');
-  line.innerHTML = phrasedPinyin('曰：“善！”《诗》云', []);
+  line.innerHTML = phrasedPinyin('曰：“善！”《诗》云', []).text;
   expect(Array.from(line.children, phrase => phrase.textContent)).toEqual(['曰：', '“善！”', '《诗》云']);
 });
 

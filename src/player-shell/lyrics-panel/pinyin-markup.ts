@@ -1,36 +1,40 @@
-import { escapeHtml } from '../../kernel/html';
+import { html, type Markup } from '../../kernel/html';
 import { isPinyinDot } from './lyric-text';
 import { pinyinPairs } from './pinyin-align';
 
 const ENDS_PHRASE = /[，。,．；;、：:！？!?]/;
-/** Signs that never begin a line. */
+/** Signs that never begin a line, and those that never end one. */
 const HANGS = /[，。,．；;、：:！？!?”’」』》）)…]/;
+const LEADS = /[“‘「『《（(]/;
+/** Syllables with more letters need more room than the others. */
+const WIDE = 4;
 
-function pairMarkup(sign: string, syllable: string, kind: string): string {
-  return `<span class="py-pair${kind}"><span class="py-top">${escapeHtml(syllable)}</span><span class="py-char">${escapeHtml(sign)}</span></span>`;
+function pairMarkup(sign: string, syllable: string, kind: string): Markup {
+  return html`<span class="py-pair${kind}"><span class="py-top">${syllable}</span><span class="py-char">${sign}</span></span>`;
 }
 
 /** The markup of a line with a syllable over each of its characters. */
 export function combineTextWithPinyin(text: string, tokens: unknown): string {
-  return pinyinPairs(text, tokens)
-    .map(([sign, syllable]) => pairMarkup(sign, syllable, isPinyinDot(sign) ? ' py-pair--gap' : ''))
-    .join('');
+  const pairs = pinyinPairs(text, tokens).map(([sign, syllable]) =>
+    pairMarkup(sign, syllable, isPinyinDot(sign) ? ' py-pair--gap' : ''),
+  );
+  return html`${pairs}`.text;
 }
 
 /**
  * The same for the panel: each phrase is a block that the line breaks only when it has to, and
  * marks hang on the character before them.
  */
-export function phrasedPinyin(text: string, tokens: unknown): string {
-  const pairs = pinyinPairs(text, tokens);
-  let markup = '';
-  let phrase = '';
+export function phrasedPinyin(text: string, tokens: unknown): Markup {
+  const phrases: Markup[] = [];
+  let phrase: Markup[] = [];
   let ended = false;
   const close = () => {
-    if (phrase) markup += `<span class="py-phrase">${phrase}</span>`;
-    phrase = '';
+    if (phrase.length) phrases.push(html`<span class="py-phrase">${phrase}</span>`);
+    phrase = [];
     ended = false;
   };
+  const pairs = pinyinPairs(text, tokens);
   pairs.forEach(([sign, syllable], i) => {
     const hangs = i > 0 && HANGS.test(sign);
     if (ended && !hangs) close();
@@ -38,10 +42,12 @@ export function phrasedPinyin(text: string, tokens: unknown): string {
     const next = pairs[i + 1]?.[0] ?? '';
     const kinds =
       (isPinyinDot(sign) ? ' py-pair--gap' : '') +
+      (LEADS.test(sign) ? ' py-pair--lead' : '') +
       (hangs ? ' py-pair--mark' : '') +
-      (HANGS.test(next) ? ' py-pair--marked' : '');
-    phrase += pairMarkup(sign, syllable, kinds);
+      (HANGS.test(next) ? ' py-pair--marked' : '') +
+      (syllable.length >= WIDE ? ` py-pair--${syllable.length}` : '');
+    phrase.push(pairMarkup(sign, syllable, kinds));
   });
   close();
-  return markup;
+  return html`${phrases}`;
 }

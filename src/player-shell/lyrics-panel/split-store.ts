@@ -11,10 +11,8 @@ export interface SplitRow {
   fp: string;
   /** Built sentence by sentence; otherwise line by line. */
   yin: boolean;
-  /** The server's hash of the text, sent back with a save. */
-  cloudHash: string;
-  /** The hash under which the row holds. */
-  serverHash?: string;
+  /** The server's hash of the text that was split; empty until the server has told it. */
+  hash: string;
   /** A save of this row is under way or done. */
   put?: 0 | 1;
 }
@@ -42,14 +40,10 @@ export function servesLayout(row: SplitRow | null, yinLayout: boolean): row is S
   return row !== null && row.full === 1 && row.cues.length > 1 && (row.yin || !yinLayout);
 }
 
-/** Drops a split whose text has changed on the server. False when there is nothing left to hold on to. */
-export function noteServerHash(key: string, hash: string): boolean {
-  if (!hash) return false;
+/** Drops a split whose text has changed on the server since. */
+export function noteServerHash(key: string, hash: string): void {
   const row = splitMem.get(key);
-  if (row?.serverHash && row.serverHash !== hash) {
-    splitMem.delete(key);
-    return false;
-  }
-  if (row) row.serverHash = hash;
-  return true;
+  if (!row || !hash) return;
+  if (row.hash && row.hash !== hash) splitMem.delete(key);
+  else row.hash = hash;
 }

@@ -1,0 +1,68 @@
+import { html, type Markup, paint } from '../../kernel/html';
+import { isClassicShellMode } from './lyric-mode';
+import { ensureLyricHost } from './lyric-text-host';
+import type { LyricCue } from './lyric-types';
+import { offersTranslation, type PanelView } from './panel-view';
+import { phrasedPinyin } from './pinyin-markup';
+
+/** Texts up to this many rows get their pinyin at once, longer ones as it comes into sight. */
+const SHORT_TEXT = 24;
+const LINE_HEIGHT = 48;
+const ROWS_WITHOUT_HEIGHT = 10;
+
+export interface RowWindow {
+  from: number;
+  to: number;
+  size: number;
+}
+
+/** The rows around one of them, as many as the box has room for. */
+export function visibleWindow({ cues, scroller }: PanelView, focus: number): RowWindow {
+  const height = scroller.clientHeight;
+  const size = height ? Math.max(6, Math.round(height / LINE_HEIGHT) + 4) : ROWS_WITHOUT_HEIGHT;
+  const to = Math.min(cues.length, Math.max(0, focus - Math.floor(size / 2)) + size);
+  return { from: Math.max(0, to - size), to, size };
+}
+
+function wordsMarkup(cue: LyricCue, pinyin: boolean): Markup {
+  if (pinyin) return phrasedPinyin(cue.text, cue.py.split(' '));
+  if (cue.breakLines.length < 2) return html`${cue.text}`;
+  return html`<div class="punctuation-line-break-container">${cue.breakLines.map(piece => html`<div>${piece}</div>`)}</div>`;
+}
+
+function lineMarkup(cue: LyricCue, index: number, short: string, pinyin: boolean, rich: boolean): Markup {
+  const kinds = `lyric-line${short}${pinyin ? ' pinyin-mode' : ''}`;
+  return html`<div class="${kinds}" data-start="${cue.start}" data-end="${cue.end}" data-index="${index}" data-rich="${rich ? 1 : 0}" style="text-align:${cue.align}"><div class="full-lyric-text">${wordsMarkup(cue, pinyin)}</div></div>`;
+}
+
+/** Paints every row anew, all at one stroke. The reader looks at the row `focus`. */
+export function paintLines(view: PanelView, focus: number): void {
+  const { body, cues } = view;
+  const short = view.short ? ' short-lyric-line' : '';
+  const translated = view.showTranslation && offersTranslation(view);
+  const atOnce = cues.length <= SHORT_TEXT || !isClassicShellMode();
+  const { from, to } = visibleWindow(view, focus);
+
+  const lines = cues.map((cue, i) => {
+    const hasPinyin = view.showPinyin && cue.py !== '';
+    const rich = !hasPinyin || atOnce || (i >= from && i < to);
+    const line = lineMarkup(cue, i, short, hasPinyin && rich, rich);
+    if (!translated || !cue.yi) return line;
+    return html`${line}<div class="lyric-line translation${short}" data-index="${i}" style="text-align:left">${cue.yi}</div>`;
+  });
+  paint(body, html`${lines}`);
+  body.hidden = !cues.length;
+  view.lines = Array.from(body.querySelectorAll<HTMLElement>('.lyric-line:not(.translation)'));
+}
+
+/** Gives the lines around a row the pinyin that they still wait for. */
+export function enrichAround(view: PanelView, index: number): void {
+  const { from, to } = visibleWindow(view, index);
+  for (let i = from; i < to; i++) {
+    const line = view.lines[i];
+    if (line?.dataset['rich'] !== '0') continue;
+    line.dataset['rich'] = '1';
+    line.classList.add('pinyin-mode');
+    paint(ensureLyricHost(line)!, wordsMarkup(view.cues[i]!, true));
+  }
+}

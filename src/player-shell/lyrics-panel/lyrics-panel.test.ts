@@ -1,0 +1,147 @@
+import { beforeEach, expect, test } from 'vitest';
+import { mountMarkup } from '../../../test/page';
+import { installStateWrite } from '../../kernel/state-write';
+import { sampleSrt, sampleWork } from './lyric-samples';
+import type { LyricWork } from './lyric-types';
+import { createLyricsPanel, type LyricsPanel } from './lyrics-panel';
+
+const LINES = Array.from({ length: 60 }, (_, i) => `第${i}句，天地人。`);
+const long = (id: number): LyricWork => ({
+  id,
+  title: '长文',
+  yuanwen: LINES.join('\n'),
+  srt: sampleSrt(['长文', ...LINES]),
+  zhuyintxt: LINES.map(() => 'dì jù tiān dì rén').join(' '),
+});
+const verse = (): LyricWork => {
+  const work = sampleWork('蒹葭', { id: 7 });
+  return { ...work, srt: sampleSrt(['蒹葭', ...work.yuanwen!.split('<br>')]) };
+};
+
+let panel: LyricsPanel;
+let toasts: string[];
+let heard: number[];
+const $ = (id: string) => document.getElementById(id)!;
+const frame = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+const texts = (selector: string) => Array.from(document.querySelectorAll(selector), node => node.textContent);
+
+beforeEach(async () => {
+  installStateWrite();
+  await mountMarkup('player-shell/full/full-player.html');
+  $('panel-player').hidden = false;
+  $('panel-player').classList.add('is-expanded', 'is-bg-color');
+  toasts = [];
+  heard = [];
+  panel = createLyricsPanel({
+    containerEl: $('full-lyrics-body'),
+    scrollEl: $('full-lyrics-scroll'),
+    btnPinyin: $('full-btn-pinyin'),
+    btnTranslation: $('full-btn-translation'),
+    onToast: text => toasts.push(text),
+    onHighlight: index => heard.push(index),
+  });
+});
+
+async function show(work: LyricWork): Promise<void> {
+  panel.setTrack(work);
+  await frame();
+}
+
+/** How far the middle of the current line is from the middle of its box. */
+function offCentre(): number {
+  const middle = (element: Element) => {
+    const { top, height } = element.getBoundingClientRect();
+    return top + height / 2;
+  };
+  return Math.abs(middle(document.querySelector('.lyric-line.active')!) - middle($('full-lyrics-scroll')));
+}
+
+test('the line that sounds is marked with its translation, and stays so in a pause', async () => {
+  await show(verse());
+  $('full-btn-translation').click();
+  const current = () => texts('.lyric-line.is-active, .lyric-line.active-translation');
+  const second = ['所谓伊人，在水一方。', '我想念的那个人，就在河水那一边。'];
+  for (const [time, expected] of [
+    [0, ['蒹葭']],
+    [5, ['蒹葭苍苍，白露为霜。', '芦苇一片青苍，露水结成白霜。']],
+    [12, second],
+    [99, second],
+  ] as const) {
+    panel.updateTime(time);
+    expect(current()).toEqual(expected);
+  }
+  expect(heard).toEqual([0, 1, 2]);
+});
+
+test('steps from line to line give the second to play from; lines without time only move on', async () => {
+  expect(panel.seekLine(1)).toBeNull();
+  await show(verse());
+  expect([1, 1, 1, -1].map(step => panel.seekLine(step))).toEqual([5, 10, 10, 5]);
+  await show({ ...verse(), id: 8, srt: '' });
+  expect(panel.seekLine(1)).toBeNull();
+  expect(texts('.lyric-line.active')).toEqual(['蒹葭苍苍，白露为霜。']);
+});
+
+test('a button shows only where the work has what it shows', async () => {
+  await show(verse());
+  $('full-btn-pinyin').click();
+  expect(texts('.lyric-line[data-index="1"] .py-top').join(' ').trim()).toMatch(/^jiān jiā cāng cāng/);
+  expect($('full-btn-pinyin').getAttribute('aria-pressed')).toBe('true');
+
+  await show({ id: 9, title: '题', yuanwen: '天地。', zhuyintxt: '0', biaotizhuyin: '0', yiwen: '待更新' });
+  expect([$('full-btn-pinyin').hidden, $('full-btn-translation').hidden]).toEqual([true, true]);
+  $('full-btn-pinyin').click();
+  $('full-btn-translation').click();
+  expect(toasts).toEqual(['暂无拼音', '暂无译文']);
+});
+
+test('a long text begins while the player still rises, and the last work asked for is shown', async () => {
+  document.body.classList.add('lmr-full-player-open');
+  try {
+    await show(long(1));
+    expect(panel.getCues()).toHaveLength(20);
+    panel.setTrack(long(2));
+    panel.setTrack(verse());
+    document.documentElement.classList.add('lmr-player-sheet-settled');
+    await new Promise(resolve => setTimeout(resolve, 60));
+    expect(texts('.lyric-line')).toHaveLength(3);
+    await show(long(1));
+    expect(texts('.lyric-line')).toHaveLength(61);
+  } finally {
+    document.body.classList.remove('lmr-full-player-open');
+    document.documentElement.classList.remove('lmr-player-sheet-settled');
+  }
+});
+
+test('the current line stands in the middle, whatever changes around it', async () => {
+  await show(long(1));
+  panel.updateTime(30 * 5 + 1);
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(offCentre()).toBeLessThan(2);
+  panel.setShowPinyin(true);
+  expect(offCentre()).toBeLessThan(2);
+
+  $('panel-player').hidden = true;
+  await frame();
+  panel.updateTime(45 * 5 + 1);
+  $('panel-player').hidden = false;
+  await frame();
+  expect(offCentre()).toBeLessThan(2);
+});
+
+test('pinyin of a long text is there wherever the reader looks', async () => {
+  await show(long(1));
+  panel.setShowPinyin(true);
+  expect(document.querySelectorAll('.lyric-line.pinyin-mode').length).toBeLessThan(30);
+  for (const top of [2000, 800]) {
+    $('full-lyrics-scroll').scrollTop = top;
+    await frame();
+    await frame();
+    const box = $('full-lyrics-scroll').getBoundingClientRect();
+    const inSight = Array.from(document.querySelectorAll('.lyric-line')).filter(line => {
+      const { top, bottom } = line.getBoundingClientRect();
+      return bottom > box.top && top < box.bottom;
+    });
+    expect(inSight.every(line => line.classList.contains('pinyin-mode'))).toBe(true);
+  }
+});

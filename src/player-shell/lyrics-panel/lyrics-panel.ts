@@ -1,0 +1,198 @@
+import { createLatest } from '../../kernel/latest';
+import { writeText } from '../../kernel/storage';
+import { sameWork } from '../../kernel/work';
+import { paintLines } from './line-painter';
+import { checkPaint, lacksSentences, type PaintCause, reportTranslationTap } from './lyric-checks';
+import { cuesFromTrack } from './lyric-cues';
+import { highlight, markActive, rowAt, stepRow } from './lyric-highlight';
+import { bindScrolling, centreRow, keepPlace, scrollTo } from './lyric-scroll';
+import { hasField } from './lyric-text';
+import type { LyricCue, LyricWork } from './lyric-types';
+import { type LyricButtons, paintToolbar } from './lyrics-toolbar';
+import { offersPinyin, offersTranslation, type PanelView } from './panel-view';
+import { playerCore } from './player-core';
+
+export interface LyricsPanelOptions extends LyricButtons {
+  /** The element that the lines are painted into. */
+  containerEl: HTMLElement;
+  /** The box that scrolls, when it is another one. */
+  scrollEl?: HTMLElement | null;
+  /** Hears of every other row that becomes the current one. */
+  onHighlight?(index: number, line: HTMLElement | null): void;
+  onToast?(text: string): void;
+}
+
+export interface LyricsPanel {
+  setTrack(track: LyricWork | null | undefined): void;
+  /** The position of the recording, in seconds. */
+  updateTime(seconds: number): void;
+  /** Steps to another row; the answer is the second to play from, null where the rows have no time. */
+  seekLine(delta: number): number | null;
+  /** "long" for the whole page, anything else for the view beside the record. */
+  setViewMode(mode: string): void;
+  setShowPinyin(on: boolean): void;
+  setShowTranslation(on: boolean): void;
+  updateToolbar(): void;
+  hasTimedLyrics(): boolean;
+  noSrtYinHint(): boolean;
+  getCues(): LyricCue[];
+}
+
+/** A long text starts with these rows; the others follow when the player has come to rest. */
+const FIRST_ROWS = 20;
+const REST_CHECK_MS = 40;
+const REST_CHECKS = 13;
+
+/** Whether the player is closed or has finished opening. */
+function isAtRest(): boolean {
+  const opening = document.body.classList.contains('lmr-full-player-open');
+  return !opening || document.documentElement.classList.contains('lmr-player-sheet-settled');
+}
+
+async function untilRest(): Promise<void> {
+  for (let check = 0; check < REST_CHECKS && !isAtRest(); check++) {
+    await new Promise(resolve => setTimeout(resolve, REST_CHECK_MS));
+  }
+}
+
+/** Rows of lists may know only the beginning of their texts. */
+function withHead(work: LyricWork): LyricWork {
+  if (work.srt?.trim() || !work.srt_head?.trim()) return work;
+  return { ...work, srt: work.srt_head, yuanwen: work.yuanwen_head || work.yuanwen || '', _lmrLyricsHead: 1 };
+}
+
+export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
+  const { containerEl: body, btnPinyin, btnTranslation, onToast } = options;
+  const scroller = options.scrollEl ?? body;
+  const view: PanelView = {
+    body,
+    scroller,
+    onHighlight: (index, line) => options.onHighlight?.(index, line),
+    work: {},
+    cues: [],
+    timed: false,
+    settled: false,
+    showPinyin: false,
+    showTranslation: false,
+    short: true,
+    active: -1,
+    lines: [],
+    glide: 0,
+    held: false,
+  };
+  const newest = createLatest();
+  let time = -1;
+  /** No row of the work is left out. */
+  let whole = false;
+  /** What the lines on the page were made from. */
+  let painted = '';
+  let nextPaint: PaintCause | null = null;
+
+  function followTime(smooth: boolean): void {
+    const row = view.timed ? rowAt(view.cues, time) : -1;
+    if (row >= 0) highlight(view, row, smooth);
+  }
+
+  function repaint(cause: PaintCause): void {
+    paintToolbar(view, options);
+    const { cues, showPinyin, showTranslation } = view;
+    const content = JSON.stringify([cues, showPinyin, showTranslation && offersTranslation(view)]);
+    if (content === painted) return followTime(true);
+    painted = content;
+    keepPlace(view, focus => paintLines(view, focus));
+    markActive(view);
+    followTime(false);
+    checkPaint(view, cause, btnTranslation);
+  }
+
+  /** However many changes a frame brings, it paints once. */
+  function paintSoon(cause: PaintCause): void {
+    const due = nextPaint !== null;
+    nextPaint = cause;
+    if (due) return;
+    requestAnimationFrame(() => {
+      repaint(nextPaint!);
+      nextPaint = null;
+    });
+  }
+
+  function showRows(work: LyricWork, maxCues: number): void {
+    const { cues, timed, full } = cuesFromTrack(work, maxCues);
+    view.cues = cues;
+    view.timed = timed;
+    whole = full;
+    paintSoon({ via: 'overlay', deferred: !whole });
+  }
+
+  async function setTrack(track: LyricWork | null | undefined): Promise<void> {
+    const given = track ?? {};
+    const playing = playerCore()?.getState().track;
+    const current = newest.begin();
+    if (!sameWork(given, view.work)) {
+      time = -1;
+      whole = false;
+      view.active = -1;
+      scrollTo(view, 0);
+    }
+    view.work = withHead(playing && sameWork(given, playing) ? playing : given);
+    view.settled = view.work.lyricSourcesReady === 1;
+    showRows(withHead(given), whole ? 0 : FIRST_ROWS);
+    if (whole) return;
+    if (!isAtRest()) await untilRest();
+    if (current()) showRows(view.work, 0);
+  }
+
+  function setShowPinyin(on: boolean): void {
+    view.showPinyin = on;
+    writeText('pinyinMode', String(on));
+    repaint({ via: 'click' });
+  }
+
+  function setShowTranslation(on: boolean): void {
+    view.showTranslation = on;
+    writeText('translationMode', String(on));
+    repaint({ via: 'click' });
+  }
+
+  btnPinyin?.addEventListener('click', () => {
+    if (offersPinyin(view)) setShowPinyin(!view.showPinyin);
+    else onToast?.('暂无拼音');
+  });
+  btnTranslation?.addEventListener('click', () => {
+    const found = hasField(view.work.yiwen) || view.cues.some(cue => cue.yi);
+    reportTranslationTap(view, found);
+    if (found) setShowTranslation(!view.showTranslation);
+    else onToast?.('暂无译文');
+  });
+  bindScrolling(view);
+
+  return {
+    setTrack,
+    updateTime(seconds) {
+      time = seconds;
+      const { timed, cues } = view;
+      window.LmrLyricClock?.pulse(timed, cues.length, timed ? rowAt(cues, seconds) : -1, seconds);
+      // Lines that are due in this frame find their place when they are painted
+      if (!nextPaint) followTime(true);
+    },
+    seekLine(delta) {
+      const start = stepRow(view, delta);
+      if (start !== null) time = start;
+      return start;
+    },
+    setViewMode(mode) {
+      const short = mode !== 'long';
+      body.classList.toggle('is-short-lyrics', short);
+      if (short === view.short) return;
+      view.short = short;
+      for (const line of body.children) line.classList.toggle('short-lyric-line', short);
+      requestAnimationFrame(() => centreRow(view, view.active, false));
+    },
+    setShowPinyin,
+    setShowTranslation,
+    updateToolbar: () => paintToolbar(view, options),
+    hasTimedLyrics: () => view.timed,
+    noSrtYinHint: () => view.settled && lacksSentences(view),
+    getCues: () => [...view.cues],
+  };
+}

@@ -1,0 +1,54 @@
+import { isClassicShellMode, useYinDuiYiLyricLayout } from './lyric-mode';
+import { hasField } from './lyric-text';
+import type { LyricCue, LyricWork } from './lyric-types';
+
+/** What the panel shows and where; its modules work on it together. */
+export interface PanelView {
+  readonly body: HTMLElement;
+  readonly scroller: HTMLElement;
+  readonly onHighlight: (index: number, line: HTMLElement | null) => void;
+  work: LyricWork;
+  cues: readonly LyricCue[];
+  /** The rows follow the recording. */
+  timed: boolean;
+  /** Every source of the lyrics has been heard: what is missing now stays missing. */
+  settled: boolean;
+  showPinyin: boolean;
+  showTranslation: boolean;
+  /** The lines share the page with the record or the cover. */
+  short: boolean;
+  /** The row that sounds, or -1. */
+  active: number;
+  /** The line of each row, without the translations. */
+  lines: HTMLElement[];
+  /** The frame that the gliding scroll waits for; 0 while nothing moves. */
+  glide: number;
+  /** A finger lies on the text. */
+  held: boolean;
+}
+
+export const playerPanel = (view: PanelView) => view.body.closest<HTMLElement>('.panel-player');
+
+/** The colour and the image mode, which show black words on the work's own colour or picture. */
+export function isPaperLook(panel: Element | null): boolean {
+  const looks = panel?.classList;
+  if (!looks || looks.contains('is-bg-minimal')) return false;
+  return looks.contains('is-bg-color') || looks.contains('is-bg-image');
+}
+
+/** Rows by sentence, which only works without subtitles have. */
+export const isYinLayout = (view: PanelView) => !view.timed && useYinDuiYiLyricLayout(view.work);
+
+export function offersPinyin({ work, cues }: PanelView): boolean {
+  return hasField(work.biaotizhuyin) || hasField(work.zhuyintxt) || cues.some((cue, i) => i > 0 && cue.py);
+}
+
+/** Immersive looks have room for translations only while they show one line at a time. */
+export function offersTranslation(view: PanelView): boolean {
+  const told =
+    useYinDuiYiLyricLayout(view.work) || hasField(view.work.yiwen) || view.cues.some(cue => cue.yi);
+  if (!told || isClassicShellMode()) return told;
+  const looks = playerPanel(view)?.classList;
+  const immersive = looks?.contains('is-bg-divine') || looks?.contains('is-bg-immersive');
+  return Boolean(immersive && !looks?.contains('is-long-lyrics'));
+}

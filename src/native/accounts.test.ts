@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeServer, type SentRequest } from '../../test/fake-server';
 import { readText } from '../kernel/storage';
 import { installDeviceAccounts } from './device-accounts';
 import { installNativeConfig } from './native-config';
@@ -16,18 +17,13 @@ const answerOf = (id: number) => ({
   data: { user_id: id, username: id === 1 ? 'demo' : 'demo2', user_level: '会员' },
 });
 
-interface Asked {
-  url: string;
-  headers: Record<string, string>;
-}
-
-let asked: Asked[];
+let sent: SentRequest[];
 let vault: Map<string, string>;
 /** What stands between the page and the server: replaced by the tests that need a poor network. */
 let network: (pass: () => Response) => Promise<Response>;
 
-function answer({ url, headers }: Asked): Response {
-  const user = USERS[headers['X-Lumora-Session'] ?? ''];
+function answer({ url, headers }: SentRequest): Response {
+  const user = USERS[headers.get('X-Lumora-Session') ?? ''];
   const state = { success: true, user: user ?? { logged_in: false } };
   return Response.json(url.endsWith('app-state.php') ? state : { success: true });
 }
@@ -40,6 +36,8 @@ function start(): void {
   installSignIn();
 }
 
+const lost = () => Promise.reject(new TypeError('Failed to fetch'));
+const last = () => sent[sent.length - 1]!;
 const auth = () => window.LmrNativeAuth!;
 const accounts = () => window.LmrNativeAccounts!;
 const everywhere = () => ({
@@ -53,14 +51,9 @@ const madeFor = (id: number) => ({ user: id, page: id, remembered: id, session: 
 beforeEach(() => {
   localStorage.clear();
   window.LMR_BOOTSTRAP = undefined;
-  asked = [];
   vault = new Map();
   network = async pass => pass();
-  vi.spyOn(window, 'fetch').mockImplementation((url, init) => {
-    const request = { url: String(url), headers: init!.headers as Record<string, string> };
-    asked.push(request);
-    return network(() => answer(request));
-  });
+  sent = fakeServer({ api: asked => network(() => answer(asked)) });
   window.LumoraBridge = {
     isNative: () => true,
     plugins: {
@@ -74,7 +67,6 @@ beforeEach(() => {
   };
   start();
 });
-afterEach(() => vi.restoreAllMocks());
 
 test('two accounts in turn, each everywhere and without a trace of the other', async () => {
   const clearOnLogout = vi.fn();
@@ -107,7 +99,7 @@ test('after a restart the sessions of the other accounts are still there', async
 test('a connection lost in the middle of a switch leaves everything as it was', async () => {
   await auth().handleLoginResult(answerOf(2));
   await auth().handleLoginResult(answerOf(1));
-  network = () => Promise.reject(new TypeError('Failed to fetch'));
+  network = lost;
   await expect(accounts().switchDeviceAccount(2)).rejects.toThrow('网络异常');
   expect(everywhere()).toEqual(madeFor(1));
   expect(accounts().readDeviceAccounts()[1]!.session).toBe('session-2');
@@ -131,7 +123,7 @@ test('adding an account and thinking better of it', async () => {
   await auth().handleLoginResult(answerOf(1));
   await accounts().beginAddDeviceAccount();
   expect(everywhere()).toMatchObject({ user: undefined, page: 0, session: '' });
-  network = () => Promise.reject(new TypeError('Failed to fetch'));
+  network = lost;
   await accounts().cancelAddDeviceAccount();
   expect(everywhere()).toEqual(madeFor(1));
 });
@@ -157,7 +149,7 @@ test('signing out is complete at once, and its end spares whoever has signed in 
   let settle = () => {};
   network = pass => new Promise(resolve => (settle = () => resolve(pass())));
   const leaving = auth().logout();
-  expect(asked.at(-1)!.headers['X-Lumora-Session']).toBe('session-1');
+  expect(last().headers.get('X-Lumora-Session')).toBe('session-1');
   expect(everywhere()).toMatchObject({ user: undefined, page: 0, session: '' });
   expect(accounts().readDeviceAccounts()).toMatchObject([{ id: 1, session: '' }]);
   network = async pass => pass();
@@ -170,7 +162,7 @@ test('signing out is complete at once, and its end spares whoever has signed in 
 test('a failed refresh leaves the user signed in, an unsuccessful answer changes nothing', async () => {
   expect(await auth().handleLoginResult({ success: false })).toBe(false);
   expect(window.LMR_BOOTSTRAP).toBeUndefined();
-  network = () => Promise.reject(new TypeError('Failed to fetch'));
+  network = lost;
   expect(await auth().handleLoginResult(answerOf(1))).toBe(true);
   expect(everywhere()).toEqual(madeFor(1));
 });
@@ -178,7 +170,7 @@ test('a failed refresh leaves the user signed in, an unsuccessful answer changes
 test('only own servers are told about the phone and its session', async () => {
   await auth().handleLoginResult(answerOf(1));
   await window.LmrNativeBootstrap!.fetchJson('https://elsewhere.example/api/x.php');
-  expect(asked.at(-1)!.headers).toEqual({});
+  expect([...last().headers.keys()]).toEqual([]);
 });
 
 test.each([

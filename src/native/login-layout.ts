@@ -11,7 +11,8 @@ export interface LoginLayout {
 /** What is missing below is a keyboard from this height on; less is a bar of the system. */
 const KEYBOARD_PX = 80;
 
-function liftAboveKeyboard(dialog: HTMLElement, open: boolean): void {
+/** True while the dialog has only the space above the keyboard. */
+function liftAboveKeyboard(dialog: HTMLElement, open: boolean): boolean {
   const view = window.visualViewport;
   const top = Math.round(view?.offsetTop ?? 0);
   const height = Math.round(view?.height ?? 0);
@@ -19,6 +20,7 @@ function liftAboveKeyboard(dialog: HTMLElement, open: boolean): void {
   dialog.style.top = covered ? `${top}px` : '';
   dialog.style.height = covered ? `${height}px` : '';
   dialog.style.bottom = covered ? 'auto' : '';
+  return covered;
 }
 
 export function createLoginLayout(dialog: HTMLElement, box: HTMLElement, isOpen: () => boolean): LoginLayout {
@@ -44,9 +46,9 @@ export function createLoginLayout(dialog: HTMLElement, box: HTMLElement, isOpen:
   }
 
   function apply(): void {
-    liftAboveKeyboard(dialog, isOpen());
+    const lifted = liftAboveKeyboard(dialog, isOpen());
     const paired = isOpen() && !(login.hidden && quick.hidden);
-    if (!paired) return setHeight('');
+    if (lifted || !paired) return setHeight('');
     if (!locked) {
       setHeight('');
       locked = measure();

@@ -19,24 +19,24 @@ function report(error: Error): void {
 
 export function openProtectedStore(ids: number[]): ProtectedStore {
   const copy = new Map<number, string>();
-  const vault = nativePlugin('Vault', 'get');
-
   for (const id of ids) {
+    const reading = nativePlugin('Vault', 'get')?.get({ key: keyOf(id) });
     // What has been written meanwhile is newer.
-    vault?.get({ key: keyOf(id) }).then(({ value }) => {
-      if (value && !copy.has(id)) copy.set(id, value);
-    }, report);
+    reading?.then(({ value }) => void (value && !copy.has(id) && copy.set(id, value)), report);
   }
-
   return {
     get: id => copy.get(id) ?? '',
     set(id, session) {
       copy.set(id, session);
-      vault?.set?.({ key: keyOf(id), value: session }).catch(report);
+      nativePlugin('Vault', 'set')
+        ?.set({ key: keyOf(id), value: session })
+        .catch(report);
     },
     remove(id) {
       copy.set(id, '');
-      vault?.remove?.({ key: keyOf(id) }).catch(report);
+      nativePlugin('Vault', 'remove')
+        ?.remove({ key: keyOf(id) })
+        .catch(report);
     },
   };
 }

@@ -1,36 +1,36 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer } from '../../test/fake-server';
 import { setPageHidden } from '../../test/visibility';
-import { createBehaviorLogger } from './behavior-log';
+import { createBehaviorLogger, type ListenedCore } from './behavior-log';
 import { installPageConfig } from './page-config';
 import { installPeriodTable } from './period-table';
+import type { WorkTrack } from './work';
 
-/** A player core that plays what it is told. */
-class Core {
-  state: { playing: boolean; track: object | null } = { playing: false, track: null };
-  private readonly listeners: Record<string, (argument: never) => void> = {};
-
-  on(event: string, listener: (argument: never) => void): void {
-    this.listeners[event] = listener;
-  }
-  getState() {
-    return this.state;
-  }
-  play(track: object | null = this.state.track): void {
-    const changed = track !== this.state.track;
-    this.state = { playing: this.state.playing, track };
-    if (changed) this.tell('trackchange', track);
-    if (this.state.playing) return;
-    this.state = { playing: true, track };
-    this.tell('playstate', true);
-  }
-  pause(): void {
-    this.state = { ...this.state, playing: false };
-    this.tell('playstate', false);
-  }
-  private tell(event: string, argument: unknown): void {
-    this.listeners[event]?.(argument as never);
-  }
+/** A player core that plays what it is told. While it switches, the work before still sounds. */
+function makeCore() {
+  const state: { playing: boolean; track: WorkTrack | null } = { playing: false, track: null };
+  const listeners: Record<string, (argument: unknown) => void> = {};
+  const core = {
+    on: (event: string, listener: (argument: unknown) => void) => {
+      listeners[event] = listener;
+    },
+    getState: () => ({ ...state }),
+  };
+  const setPlaying = (playing: boolean) => {
+    if (state.playing === playing) return;
+    state.playing = playing;
+    listeners['playstate']?.(playing);
+  };
+  return {
+    core: core as unknown as ListenedCore,
+    play(track: WorkTrack) {
+      listeners['trackchange']?.(track);
+      state.track = track;
+      listeners['trackchange']?.(track);
+      setPlaying(true);
+    },
+    pause: () => setPlaying(false),
+  };
 }
 
 const moon = { id: '7', title: '静夜思' };
@@ -53,11 +53,11 @@ beforeEach(() => {
 
 test('a guest listens for 40 seconds', async () => {
   const sent = fakeServer({ 'api/log-user-event.php': {} });
-  const core = new Core();
+  const { core, play, pause } = makeCore();
   createBehaviorLogger().attach(core);
-  core.play(moon);
+  play(moon);
   await seconds(40);
-  core.pause();
+  pause();
   const events = await heard(sent);
   expect(events.map(event => event.duration_seconds)).toEqual([15, 15, 10]);
   expect(new Set(events.map(event => event.session_id)).size).toBe(1);
@@ -76,13 +76,13 @@ test('a guest listens for 40 seconds', async () => {
 
 test('seconds belong to the work that sounded, in a session of its own', async () => {
   const sent = fakeServer({ 'api/log-user-event.php': {} });
-  const core = new Core();
+  const { core, play, pause } = makeCore();
   createBehaviorLogger().attach(core);
-  core.play(moon);
+  play(moon);
   await seconds(7);
-  core.play(spring);
+  play(spring);
   await seconds(4);
-  core.pause();
+  pause();
   const events = await heard(sent);
   expect(events.map(event => [event.page_id, event.duration_seconds])).toEqual([
     [7, 7],
@@ -93,22 +93,22 @@ test('seconds belong to the work that sounded, in a session of its own', async (
 
 test('time behind a hidden page does not count', async () => {
   const sent = fakeServer({ 'api/log-user-event.php': {} });
-  const core = new Core();
+  const { core, play, pause } = makeCore();
   createBehaviorLogger().attach(core);
-  core.play(moon);
+  play(moon);
   await seconds(9);
   setPageHidden(true);
   await seconds(300);
   setPageHidden(false);
   await seconds(3);
-  core.pause();
+  pause();
   expect((await heard(sent)).map(event => event.duration_seconds)).toEqual([9, 3]);
 });
 
 test('while nothing plays the open app is told every 15 seconds', async () => {
   const sent = fakeServer({ 'api/log-user-event.php': {} });
   const logger = createBehaviorLogger();
-  logger.attach(new Core());
+  logger.attach(makeCore().core);
   logger.attach();
   await seconds(31);
   expect(sent.map(({ body }) => body)).toHaveLength(3);

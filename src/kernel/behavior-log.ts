@@ -1,18 +1,10 @@
+import type { PlayerCore } from '../player-shell/core/player-core';
 import { createBehaviorSender, type EventFields } from './behavior-sender';
 import type { PeriodKey } from './period-table';
+import { sameWork, type WorkTrack } from './work';
 
 /** What the log hears of the player core. */
-export interface ListenedCore {
-  on(event: string, listener: (argument: never) => void): unknown;
-  getState(): { playing?: boolean; track?: ListenedTrack | null };
-  _lmrBehaviorBound?: boolean;
-}
-
-interface ListenedTrack {
-  id?: number | string;
-  title?: string;
-  full_title?: string;
-}
+export type ListenedCore = Pick<PlayerCore, 'on' | 'getState'> & { _lmrBehaviorBound?: boolean };
 
 /** Tells the server how long works are heard, and that the app is open. */
 export interface BehaviorLogger {
@@ -54,16 +46,18 @@ function reportHeartbeat(reason: string, key: PeriodKey): void {
 export function createBehaviorLogger(): BehaviorLogger {
   const record = createBehaviorSender();
   let core: ListenedCore | null = null;
+  /** As the core announced it: while it switches, its state still tells the work before. */
+  let track: WorkTrack | null = null;
   let session = '';
   let beatSent = '';
   /** What sounds since when. The seconds belong to this work, also after the core moved on. */
-  let slice: { since: number; track: ListenedTrack | null } | null = null;
+  let slice: { since: number; track: WorkTrack | null } | null = null;
   let timing = false;
 
   const isPlaying = () => core?.getState().playing === true;
 
   function openSlice(): void {
-    slice = { since: Date.now(), track: core?.getState().track ?? null };
+    slice = { since: Date.now(), track: track ?? core?.getState().track ?? null };
   }
 
   function commitSlice(): void {
@@ -121,13 +115,15 @@ export function createBehaviorLogger(): BehaviorLogger {
       session = newSession();
       startSlices();
     };
-    to.on('playstate', (playing: boolean) => {
+    to.on('playstate', playing => {
       if (playing) startSession();
       // The core reports a pause after it: what was heard until then still counts.
       else stopSlices(timing);
     });
-    to.on('trackchange', () => {
-      if (!isPlaying()) return;
+    to.on('trackchange', announced => {
+      track = announced;
+      // The core also announces a work anew when more is known of it.
+      if (!isPlaying() || sameWork(announced, slice?.track)) return;
       stopSlices(true);
       startSession();
     });

@@ -73,7 +73,7 @@ export function parseRange(header: string | undefined, size: number): { from: nu
   return from <= to ? { from, to } : null;
 }
 
-export function byteRange(
+function byteRange(
   content: Uint8Array,
   range: string | undefined,
   type: string,

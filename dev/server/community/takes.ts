@@ -5,7 +5,7 @@ import type { Store } from '../store';
 import { hoursAgo, now } from '../times';
 
 /** "" until it is offered to the square. */
-export type TakeStatus = '' | 'pending' | 'approved' | 'rejected';
+type TakeStatus = '' | 'pending' | 'approved' | 'rejected';
 
 export interface Take {
   id: number;

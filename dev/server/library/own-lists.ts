@@ -9,8 +9,6 @@ export interface OwnLists {
   favourites: number[];
 }
 
-const LONGEST = 500;
-
 export class AllOwnLists {
   private readonly data: Record<number, OwnLists>;
 
@@ -35,5 +33,5 @@ export class AllOwnLists {
 
 /** `ids` with `id` at its head, once. */
 export function putFirst(ids: number[], id: number): number[] {
-  return [id, ...ids.filter(other => other !== id)].slice(0, LONGEST);
+  return [id, ...ids.filter(other => other !== id)];
 }

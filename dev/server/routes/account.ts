@@ -188,7 +188,7 @@ export function signInAnswer(accounts: Accounts, account: Account, message = 'ç™
   };
 }
 
-export function userRecord(account: Account) {
+function userRecord(account: Account) {
   const { id, username, nickname, level, avatar, isPromoter, promoterTitle } = account;
   return {
     logged_in: true,

@@ -39,10 +39,11 @@ export function commentRoutes({ on, library, accounts, store }: Server): void {
     }
   }
 
+  const nameOf = ({ userId }: Comment) => accounts.card(userId).username;
+
   /** The newest comment first, its answers in the order in which they came. */
   const thread = (workId: number) => {
     const own = data.all.filter(comment => comment.workId === workId);
-    const nameOf = ({ userId }: Comment) => accounts.byId(userId)?.nickname ?? '已注销用户';
     const comments = own
       .filter(comment => !comment.parent)
       .sort((a, b) => (a.time < b.time ? 1 : -1))
@@ -75,8 +76,8 @@ export function commentRoutes({ on, library, accounts, store }: Server): void {
       userId,
       text,
       time: now(),
-      parent: parent?.id ?? 0,
-      to: parent ? body.text('re_name') : '',
+      parent: parent?.parent || parent?.id || 0,
+      to: parent ? nameOf(parent) : '',
     });
     return thread(workId);
   });

@@ -141,7 +141,7 @@ function slides(library: Library, moments: Moments): object[] {
   return [...works.slice(0, 2), slide, ...works.slice(2)];
 }
 
-export function scopeOf(library: Library, { query }: Exchange): Text[] {
+function scopeOf(library: Library, { query }: Exchange): Text[] {
   let works: readonly Text[] = library.texts;
   for (const [field, kind] of SCOPES) {
     const id = query.number(field);
@@ -165,7 +165,7 @@ function around(library: Library, works: Text[], { query }: Exchange) {
   return { success: true, items, pagination: { total: works.length } };
 }
 
-export function pageOf(library: Library, works: Text[], { query }: Exchange, rows: number) {
+function pageOf(library: Library, works: Text[], { query }: Exchange, rows: number) {
   const perPage = clampRows(query.number('per_page', rows));
   const offset = query.number('offset', (Math.max(1, query.number('page', 1)) - 1) * perPage);
   return {

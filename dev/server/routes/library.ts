@@ -5,6 +5,8 @@ import type { Playlist } from '../library/playlists';
 import type { Server } from '../server';
 import { coverOf } from './content';
 
+const PLAYS = 500;
+
 /** What members keep: plays, favourites and listening lists. */
 export function libraryRoutes(server: Server): void {
   const { on, library, ownLists, playlists } = server;
@@ -21,7 +23,8 @@ export function libraryRoutes(server: Server): void {
 
   on.post('api/library/history.php', exchange => {
     const lists = ownLists.of(exchange.needUser());
-    lists.history = putFirst(lists.history, knownWork(server, exchange.body.number('work_id')));
+    const id = knownWork(server, exchange.body.number('work_id'));
+    lists.history = putFirst(lists.history, id).slice(0, PLAYS);
     return { success: true };
   });
 

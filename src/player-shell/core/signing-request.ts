@@ -4,6 +4,7 @@ import { encodeFields, type Fields } from '../../kernel/request';
 import type { WorkId } from '../../kernel/work';
 import type { PlayLaneOptions } from '../../lanes/play-direct';
 import type { AuthBag, PlayUrlReply, ServerTimes } from './player-types';
+import { isOfflinePlayUrl } from './player-utils';
 
 const NO_AUDIO = '无法获取音频';
 const SIGN_IN_FIRST = '请先登录后再播放';
@@ -43,12 +44,8 @@ export function apiUrl(path: string, fields: Fields): string {
 }
 
 export function absolutePlayUrl(url = ''): string {
-  if (!url || /^(https?|blob|file|content|lumora-file):/i.test(url)) return url;
-  return `${mediaOrigin()}${url.startsWith('/') ? '' : '/'}${url}`;
-}
-
-function mediaOrigin(): string {
-  return (window.LMR_CONTENT_CONFIG?.mediaBase ?? '').replace(/\/+$/, '');
+  if (!url || /^https?:/i.test(url) || isOfflinePlayUrl(url)) return url;
+  return `${window.LMR_CONTENT_CONFIG!.mediaBase}${url.startsWith('/') ? '' : '/'}${url}`;
 }
 
 function headers(extra: Record<string, string> = {}): Record<string, string> {

@@ -69,12 +69,8 @@ export function bundleRoot(): string {
     const scripts = window.LMR_CONTENT_CONFIG?.contentScriptBase || 'js/';
     let base = scripts;
     if (scripts.startsWith('/')) {
-      const host = !origin
-        ? buildSettings.publicOrigin
-        : origin === 'null'
-          ? buildSettings.nativeOrigin
-          : origin;
-      base = withoutEndSlashes(host) + scripts;
+      const named = origin === 'null' ? buildSettings.nativeOrigin : origin;
+      base = withoutEndSlashes(named || buildSettings.publicOrigin) + scripts;
     } else if (!isAbsolute(scripts)) {
       base = new URL(scripts, pageFolder()).href;
     }

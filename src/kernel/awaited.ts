@@ -2,34 +2,38 @@
  * Facades that rooms call although the room that makes them doesn't stand yet: each with just the
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
+import type { HomeContext } from '../content/home-context';
+import type { PlayerShell, PlayerShellHost } from '../content/player-glue';
+import type { ProfileOverlayController, UserWorksContext } from '../content/profile-overlays';
+import type { ScrollRow } from '../content/tab-scroll-memory';
+import type { NativeApp } from '../native/native-app';
 import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './probe-channel';
-import type { WorkTrack } from './work';
+import type { ServerAnswer } from './request';
+import type { WorkId, WorkTrack } from './work';
 
 declare global {
   interface Window {
     /** The revision of the running bundle. */
     __LMR_OTA_REVISION__?: string;
-    LmrContentApp?: {
-      switchTab?(tab: string): unknown;
-      goHome?(): void;
-      openSearchPage?(query: string): unknown;
-      /** Loads a script list that the page has left out; never fails. */
-      ensureLazyList?(name: string): Promise<unknown>;
-      playWork?(work: WorkTrack, index?: number): unknown;
-      playSquareShare?(share: { share_id: number; work_id: number }): unknown;
-      toast?(message: string): void;
-    };
     LmrViewPrivacyBridge?: { setState?(label: string): boolean };
     /** The shell's version and the bundle's revision. */
     LumoraAppBuildInfo?: { paintCachedNow?(): void; refresh?(): Promise<unknown> };
     LmrHomeShell?: {
-      /** The home page is in view again. */
+      init?(context: HomeContext): void;
+      /** The home page is in view again, or no longer. */
       onHomeTabShow?(): void;
+      onHomeTabHide?(): void;
+      goToPage?(page: string): void;
+      closeCatalog?(): void;
+      /** Marks the work that plays. */
+      syncPlaying?(track: WorkTrack | null, playing: boolean): void;
+      /** The pages have changed with the user. */
+      syncVideoTabPages?(): void;
       /** Whether every part of the first screen has painted, or found that it has nothing to paint. */
       homeModulesSettled?(): boolean;
       prefetchMore?(): void;
@@ -49,7 +53,34 @@ declare global {
     };
     LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
-    LumoraSync?: { flushOutbox?(): Promise<unknown>; clearOnLogout?(): void };
+    LumoraSync?: {
+      init?(app: NativeApp): Promise<unknown>;
+      flushOutbox?(): Promise<unknown>;
+      clearOnLogout?(): void;
+      saveProgress?(id: WorkId, seconds: number): void;
+      loadProgress?(id: WorkId): Promise<number>;
+    };
+    LumoraLibrary?: {
+      init?(app: NativeApp): void;
+      onTabShow?(): void;
+      openPlaylist?(id: WorkId, options?: { from?: string }): void;
+      showAddSheet?(id: WorkId, title: string): void;
+    };
+    LmrProgressKeep?: { pin?(): void };
+    LmrDiscoverWorkList?: { loadList?(page: number): void; renderCategoryDetailHead?(): void };
+    LmrVideoPager?: { openId?(id: number): void };
+    LmrPlayerShell?: { init(host: PlayerShellHost): PlayerShell };
+    /** The tap on the mini player that is to open the full one. */
+    __lmrMiniExpandPending?: ProbeExtra | null;
+    LmrScrollHoldIo?: {
+      /** Whatever scrolls on the present screen. */
+      pickRoots(): ScrollRow[];
+      readY(row: ScrollRow): number;
+      writeY(row: ScrollRow, top: number): void;
+    };
+    __lmrMomentsInited?: boolean;
+    initMomentsPage?: () => void;
+    reloadMomentsList?: () => void;
     LmrShellLyricUi?: { syncColorMode?(panel: HTMLElement): void; syncImageMode?(panel: HTMLElement): void };
     LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
     LumoraOfflineStore?: {
@@ -62,7 +93,17 @@ declare global {
       getAudioBlob(workId: string): Promise<Blob | null>;
     };
     LmrCoverColorExtractor?: { noteTrack?(core: PlayerCore): void };
-    LumoraUserWorks?: { recordPlay?(track: WorkTrack): unknown };
+    LumoraUserWorks?: {
+      init?(options: { apiBase: string }): void;
+      recordPlay?(track: WorkTrack): unknown;
+      isFavorite?(loggedIn: boolean, id: WorkId): Promise<boolean>;
+      toggleFavorite?(id: string, add: boolean, track: WorkTrack): Promise<ServerAnswer>;
+      syncQuiet?(loggedIn: boolean): void;
+      refreshMyReadPanel?(context: UserWorksContext): void;
+      refreshHistoryPanel?(context: UserWorksContext): void;
+      refreshFavoritesPanel?(context: UserWorksContext): void;
+    };
+    LmrProfileOverlay?: { create?(): ProfileOverlayController };
     LmrPlaySlots?: {
       gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
       owner?(): QueueOwner;
@@ -70,6 +111,7 @@ declare global {
     LmrAudioStandby?: {
       drop?(): Promise<unknown>;
       holding?(): boolean;
+      webClose?(page: PlayerShell['fullView'] | undefined, switchTab: unknown, state: object): void;
       noteDropped?(): void;
       resetHeld?(): void;
     };
@@ -92,7 +134,7 @@ declare global {
     };
     LmrRandomSkip?: { nextKind?(core: PlayerCore): 'early' | 'soft' };
     LmrRandomSkipLoad?: { noteLoadMs?(core: PlayerCore, ms: number, ok: boolean): void };
-    LmrMiniSyncTrack?: { show?(core: PlayerCore): void };
+    LmrMiniSyncTrack?: { show?(core: PlayerCore): void; hide?(): void };
     /** Faults of playback on the phone's engine. */
     LmrNativePlayDiag?: {
       fail?(stage: string, error: unknown): void;

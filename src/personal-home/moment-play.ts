@@ -18,13 +18,14 @@ export function installMomentPlay(): void {
     const query = `id=${encodeURIComponent(workId)}&include_lyrics=1`;
     const url = `${window.LMR_CONTENT_CONFIG!.contentApiBase}/work.php?${query}`;
     const answer = await requestJson<{ success?: boolean; work?: WorkTrack }>(url).catch(() => null);
-    if (wanted() && answer?.success && answer.work) window.LmrContentApp?.playWork?.(answer.work, 0);
+    if (wanted() && answer?.success && answer.work) void window.LmrContentApp?.playWork(answer.work, 0);
   };
 
   window.LmrPlaySquareShare = (share, work) => {
-    const share_id = Number.parseInt(String(share), 10) || 0;
-    if (!share_id) return;
+    const square_share_id = Number.parseInt(String(share), 10) || 0;
+    if (!square_share_id) return;
     latest.drop();
-    window.LmrContentApp?.playSquareShare?.({ share_id, work_id: Number.parseInt(String(work), 10) || 0 });
+    const id = Number.parseInt(String(work), 10) || 0;
+    void window.LmrContentApp?.playWork({ id, square_share_id }, 0);
   };
 }

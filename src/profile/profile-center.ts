@@ -16,6 +16,12 @@ export interface ProfileCenter {
   openSwitchAccounts(): void;
   /** Hides the settings and leaves the back stack to the caller. */
   closeSettings(): void;
+  // Statistics, signs of updates and the pages of the staff join with their own modules.
+  paintCachedStats?(): void;
+  refreshStats?(): Promise<unknown>;
+  kickNumbers?(): Promise<unknown>;
+  paintUpdateDots?(): void;
+  syncAdminVisibility?(level: string): void;
 }
 
 declare global {

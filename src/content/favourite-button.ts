@@ -1,0 +1,109 @@
+import { createCommits, superseded } from '../kernel/commit-newest';
+import { sameWork, type WorkTrack } from '../kernel/work';
+import { idOf } from '../player-shell/core/player-utils';
+import { byId, type Hub } from './hub-box';
+
+export interface FavouriteButton {
+  updateFavoriteButton(track: WorkTrack | null): void;
+  toggleCurrentFavorite(): Promise<void>;
+  addCurrentToPlaylist(): void;
+}
+
+declare module '../kernel/work' {
+  interface WorkTrack {
+    /** What the heart showed last. */
+    _favorited?: boolean;
+  }
+}
+
+const BUTTON = 'full-btn-favorite';
+
+interface Wish {
+  on: boolean;
+  track: WorkTrack;
+}
+
+function paintHeart(on: boolean, title = on ? '取消收藏' : '收藏'): void {
+  const button = byId(BUTTON);
+  if (!button) return;
+  button.classList.toggle('is-on', on);
+  button.title = title;
+  button.setAttribute('aria-pressed', String(on));
+  const icon = button.querySelector('.lmr-i');
+  icon?.classList.toggle('lmr-i-heart-on', on);
+  icon?.classList.toggle('lmr-i-heart', !on);
+}
+
+async function post(workId: string, { on, track }: Wish): Promise<void> {
+  const answer = await window.LumoraUserWorks!.toggleFavorite!(workId, on, track);
+  if (!answer?.success) throw new Error(answer?.message || '操作失败');
+}
+
+export function favouriteButton(hub: Hub): FavouriteButton {
+  const commit = createCommits(post);
+  const isCurrent = (track: WorkTrack) => sameWork(hub.player.track, track);
+
+  function show(track: WorkTrack, on: boolean): void {
+    track._favorited = on;
+    if (!isCurrent(track)) return;
+    paintHeart(on);
+    hub.player.syncNativeChrome({ track, favorited: on });
+    window.LumoraNativeApp?.setNativeActionChrome?.({ favorited: on });
+  }
+
+  async function updateFavoriteButton(track: WorkTrack | null): Promise<void> {
+    const button = byId(BUTTON);
+    if (button) button.hidden = !idOf(track);
+    if (!track || !idOf(track)) return;
+    const works = window.LumoraUserWorks;
+    if (!hub.isAppLoggedIn() || !works?.isFavorite) {
+      show(track, false);
+      paintHeart(false, '登录后可收藏');
+      return;
+    }
+    const on = await works.isFavorite(true, track.id);
+    show(track, on);
+  }
+
+  async function toggleCurrentFavorite(): Promise<void> {
+    const { track } = hub.player;
+    if (!track || !idOf(track)) return hub.playerOverlayToast('请先播放作品');
+    if (!hub.isAppLoggedIn()) {
+      hub.playerOverlayToast('请先登录');
+      return hub.openLogin();
+    }
+    if (!window.LumoraUserWorks?.toggleFavorite) return;
+    const on = !track._favorited;
+    const count = Number(track.fav_count) || 0;
+    const setCount = (value: number) => {
+      track.fav_count = Math.max(0, value);
+    };
+    setCount(count + (on ? 1 : -1));
+    show(track, on);
+    try {
+      if ((await commit(idOf(track), { on, track })) === superseded) return;
+      hub.playerOverlayToast(on ? '已收藏' : '已取消收藏');
+      hub.refreshUserWorksPanels();
+    } catch (error) {
+      setCount(count);
+      show(track, !on);
+      hub.playerOverlayToast((error as Error).message || '操作失败');
+    }
+  }
+
+  return {
+    updateFavoriteButton: track => void updateFavoriteButton(track),
+    toggleCurrentFavorite,
+    addCurrentToPlaylist() {
+      const { track } = hub.player.getState();
+      if (!track || !idOf(track)) return hub.playerOverlayToast('请先播放作品');
+      window.LumoraLibrary?.showAddSheet?.(track.id, track.title ?? '');
+    },
+  };
+}
+
+export function bindFavouriteButton(hub: Hub): void {
+  byId(BUTTON)?.addEventListener('click', hub.toggleCurrentFavorite);
+  // The phone's own controls have a heart too.
+  hub.player.on('nativeFavorite', hub.toggleCurrentFavorite);
+}

@@ -1,0 +1,77 @@
+/** Who may play what. Guests hear members' readings, and in WeChat the one work that they were sent. */
+import { isNativeApp } from '../kernel/native-bridge';
+import { probe } from '../kernel/probe';
+import { readText, writeText } from '../kernel/storage';
+import type { WorkTrack } from '../kernel/work';
+import { byId, currentUser, type Hub } from './hub-box';
+
+export interface GuestRules {
+  isAppLoggedIn(): boolean;
+  guestMustLogin(work: WorkTrack): boolean;
+  /** Opens the login dialog in place of the work. Resolves with false: nothing was played. */
+  openLoginForOtherWork(work: WorkTrack): Promise<boolean>;
+  /** A guest in WeChat has used the player; the next tap elsewhere asks them to sign in. */
+  markWxGuestPlayerUsed(): void;
+  maybeOpenWxGuestLogin(reason: 'link' | 'close' | 'ended'): void;
+  reportAccessDeny(gate: string, fields?: { level?: string; key?: string; hasBox?: 0 | 1 }): void;
+}
+
+const WX_GUEST = 'lmr_wx_guest_player';
+
+const isWeChat = () => /MicroMessenger/i.test(navigator.userAgent);
+
+function isAppLoggedIn(): boolean {
+  return Boolean(
+    currentUser().logged_in || window.LMR_SERVER_BOOT?.isLoggedIn || window.UserHeader?.isLoggedIn(),
+  );
+}
+
+function accessLevel(): string {
+  const user = currentUser();
+  return String(user.level || user.user_level || window.LMR_SERVER_BOOT?.level || '');
+}
+
+export function guestRules(hub: Hub): GuestRules {
+  const silence = () => window.LmrWxGuestSilence?.run(hub.player, isWeChat, isAppLoggedIn);
+
+  return {
+    isAppLoggedIn,
+    guestMustLogin: work =>
+      !(work.square_share_id || work.share_id) &&
+      !isAppLoggedIn() &&
+      !window.LumoraAudioAccess?.isWechatSharePlay(work.id),
+
+    async openLoginForOtherWork(work) {
+      silence();
+      probe('player-guest.other', { reason: 'guest-login', workId: work.id, key: 'guest-other' });
+      hub.openLogin();
+      return false;
+    },
+
+    markWxGuestPlayerUsed() {
+      if (isWeChat() && !isAppLoggedIn()) writeText(WX_GUEST, '1', 'session');
+    },
+
+    maybeOpenWxGuestLogin(reason) {
+      if (!isWeChat() || isAppLoggedIn() || readText(WX_GUEST, '', 'session') !== '1') return;
+      silence();
+      if (byId('loginModal')?.classList.contains('show')) return;
+      probe('login.wx-guest', { reason, key: reason });
+      hub.openLogin();
+    },
+
+    reportAccessDeny(gate, fields = {}) {
+      const level = fields.level || accessLevel() || 'empty';
+      probe('access.deny', {
+        key: `deny-${gate}`,
+        ...fields,
+        reason: 'denied',
+        gate,
+        branch: gate,
+        level,
+        empty: level === 'empty' ? 1 : 0,
+        native: isNativeApp() ? 1 : 0,
+      });
+    },
+  };
+}

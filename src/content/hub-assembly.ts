@@ -1,0 +1,76 @@
+/** Joins the rooms into one app, gives the others a way in, and starts it. */
+import { discoverViews } from '../discover/discover-views';
+import { searchPage } from '../discover/search-page';
+import { favouriteButton } from './favourite-button';
+import { guestRules } from './guest-rules';
+import { bindHub, followAccount } from './hub-bindings';
+import { bootHub } from './hub-boot';
+import { type Hub, libraryApi, startingState } from './hub-box';
+import { hubCore } from './hub-core';
+import { offlineDownload } from './offline-download';
+import { pageOpeners } from './page-openers';
+import { playProgress } from './play-progress';
+import { playerGlue } from './player-glue';
+import { profileHeader } from './profile-header';
+import { profileLists } from './profile-overlays';
+import { signOut } from './sign-out';
+import { tabSwitch } from './tab-switch';
+
+const PARTS = [
+  hubCore,
+  guestRules,
+  playProgress,
+  playerGlue,
+  offlineDownload,
+  favouriteButton,
+  profileHeader,
+  profileLists,
+  signOut,
+  tabSwitch,
+  pageOpeners,
+  discoverViews,
+  searchPage,
+];
+
+/** The hub as the rest of the app sees it. */
+function facadeOf(hub: Hub) {
+  return {
+    toast: hub.toast,
+    switchTab: hub.switchTab,
+    goHome: hub.goHome,
+    openSearchPage: hub.openSearchPage,
+    playWork: hub.playWork,
+    playQueue: hub.playQueue,
+    playRandom: hub.playRandom,
+    pausePlayback: () => hub.player.pause(),
+    getCurrentTrack: hub.getCurrentTrack,
+    openFullPlayer: hub.openFullPlayer,
+    closeFullPlayer: hub.closeFullPlayer,
+    openLogin: hub.openLogin,
+    toggleFavorite: hub.toggleCurrentFavorite,
+    downloadCurrent: hub.downloadCurrentTrack,
+    addCurrentToPlaylist: hub.addCurrentToPlaylist,
+    paintLoggedOutProfile: hub.paintLoggedOutProfile,
+    closeProfileOverlay: hub.closeProfileOverlay,
+    ensureLazyList: hub.ensureLazyList,
+  };
+}
+
+declare global {
+  interface Window {
+    LmrContentApp?: ReturnType<typeof facadeOf>;
+  }
+}
+
+export function installHub(): void {
+  const hub = { state: startingState() } as Hub;
+  for (const part of PARTS) Object.assign(hub, part(hub));
+  window.LmrContentPlay!.install(hub);
+  window.LumoraUserWorks?.init?.({ apiBase: libraryApi() });
+  hub.initPlayerShell();
+  hub.playWorkApi = window.LmrPlayWork!.attach({ ...hub, userWorks: window.LumoraUserWorks });
+  window.LmrContentApp = facadeOf(hub);
+  bindHub(hub);
+  followAccount(hub);
+  bootHub(hub);
+}

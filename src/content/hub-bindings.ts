@@ -1,0 +1,76 @@
+import { bindDownloadPage } from './download-page';
+import { bindFavouriteButton } from './favourite-button';
+import { byId, type Hub } from './hub-box';
+import { bindOfflinePanel } from './offline-download';
+
+function onTap(id: string, run: () => unknown): void {
+  byId(id)?.addEventListener('click', () => void run());
+}
+
+function tapTab(hub: Hub, { action, tab = '' }: DOMStringMap): void {
+  if (action === 'random') return void hub.playRandom();
+  if (tab === 'moments' && !hub.isAppLoggedIn()) return;
+  if (tab === 'home') hub.goHome();
+  else if (tab === 'discover') hub.openDiscoverFromNav();
+  else void hub.switchTab(tab);
+  hub.maybeOpenWxGuestLogin('link');
+}
+
+/** Opens one of the user's lists, or the login dialog for a guest. */
+function openOwnList(hub: Hub, id: string): void {
+  if (hub.isAppLoggedIn()) return hub.openProfileOverlay(id);
+  hub.toast('请先登录');
+  hub.openLogin();
+}
+
+function closeLibrary(hub: Hub): void {
+  if (!window.LmrOverlayStack?.closeUntil('library')) void hub.switchTab('profile');
+}
+
+export function bindHub(hub: Hub): void {
+  for (const button of document.querySelectorAll<HTMLElement>('.bottom-nav-item')) {
+    button.addEventListener('click', () => tapTab(hub, button.dataset));
+  }
+  // Before the link's own handlers, which may lead away.
+  document.addEventListener(
+    'click',
+    ({ target }) => {
+      const link = (target as Element | null)?.closest?.('a[href]');
+      if (link && !link.closest('#loginModal, #panel-player')) hub.maybeOpenWxGuestLogin('link');
+    },
+    true,
+  );
+
+  onTap('btn-search-back', hub.closeSearchPage);
+  onTap('btn-profile-library', () => hub.openLibraryFrom('profile'));
+  onTap('btn-library-close', () => closeLibrary(hub));
+  onTap('btn-profile-history', () => hub.openProfileOverlay('profile-history-overlay'));
+  onTap('btn-profile-favorites', () => openOwnList(hub, 'profile-favorites-overlay'));
+  onTap('btn-profile-my-read', () => openOwnList(hub, 'profile-my-read-overlay'));
+  onTap('btn-login-open', hub.openLogin);
+  onTap('btn-logout', () => window.LumoraLoginModal?.showLogoutConfirm());
+  onTap('full-btn-download', hub.downloadCurrentTrack);
+  onTap('full-btn-add-playlist', hub.addCurrentToPlaylist);
+  bindFavouriteButton(hub);
+  bindDownloadPage(hub);
+  bindOfflinePanel();
+}
+
+export function followAccount(hub: Hub): void {
+  document.addEventListener('lumora-auth-guest', () => {
+    hub.paintLoggedOutProfile();
+    hub.toast('已退出');
+    hub.afterLogoutCloseSettings();
+  });
+  document.addEventListener('lumora-auth-changed', hub.paintLoggedOutProfile);
+  document.addEventListener('lumora-login-success', async () => {
+    await hub.refreshProfile(true);
+    hub.toast('登录成功');
+    window.LumoraLibrary?.onTabShow?.();
+    if (hub.isAppLoggedIn()) void window.LumoraSync?.init?.(window.LumoraNativeApp!);
+  });
+  document.addEventListener('lmr-toast', event => {
+    const { detail } = event as CustomEvent<string>;
+    if (detail) hub.toast(detail);
+  });
+}

@@ -1,0 +1,118 @@
+/** From loaded scripts to the first screen. Nothing here waits for the network. */
+import { isNativeApp } from '../kernel/native-bridge';
+import { probe } from '../kernel/probe';
+import { readText } from '../kernel/storage';
+import type { WorkTrack } from '../kernel/work';
+import { SESSION_KEY } from '../native/server-session';
+import { contentApi, currentUser, type Hub, isTab, libraryApi } from './hub-box';
+import { readPersistedWebTab, reportTabRestore } from './web-tab';
+
+const RETRY_MS = 2000;
+const PLAYER_LINK_MS = 300;
+const VIDEO_LINK_MS = 400;
+
+/** The server could not tell who the user is, or took them for a guest, and yet there is a session. */
+function mayBeSignedIn(): boolean {
+  const known = window.LMR_BOOTSTRAP;
+  const isUnclear = known?.unknown || known?.user?.logged_in === false;
+  return Boolean(isUnclear && readText(SESSION_KEY));
+}
+
+function armAuthRetry(hub: Hub): void {
+  let last = 0;
+  const retry = () => {
+    if (document.hidden || Date.now() - last < RETRY_MS || !mayBeSignedIn()) return;
+    last = Date.now();
+    void hub.refreshProfile(true);
+  };
+  window.addEventListener('online', retry);
+  document.addEventListener('visibilitychange', retry);
+}
+
+async function learnUser(hub: Hub): Promise<void> {
+  const app = window.LumoraNativeApp;
+  await app?.bootstrap?.();
+  await hub.refreshProfile();
+  if (app && currentUser().logged_in) void window.LumoraSync?.init?.(app);
+}
+
+function startHome(hub: Hub): void {
+  const { fetchJson, toast, prefetchWork, playQueue, playHomeWork, openPlaylistFromHome } = hub;
+  if (isNativeApp() && !document.querySelector('#home-work-grid .home-work-item')) {
+    window.LmrHomeChromeReady?.setShellLoading(true);
+  }
+  window.LmrHomeShell?.init?.({
+    api: contentApi(),
+    libraryApi: libraryApi(),
+    fetchJson,
+    toast,
+    playWork: playHomeWork,
+    prefetchWork,
+    playQueue,
+    openPlaylist: openPlaylistFromHome,
+    openLibrary: () => hub.openLibraryFrom('home'),
+  });
+  hub.notifyHomePlaying();
+}
+
+/** What the address asks for, then where the user was, then home. */
+function chooseTab(hub: Hub, address: URLSearchParams): string {
+  const asked = address.get('tab') ?? '';
+  const query = address.get('q') || address.get('info') || '';
+  const kept = readPersistedWebTab();
+  const resumed = window.LmrOverlayStack?.consumeResumeTab() ?? '';
+  if (asked === 'search' || query) {
+    hub.openSearchPage(query);
+    return 'search';
+  }
+  if (asked === 'categories') {
+    void hub.switchTab('home');
+    window.LmrHomeShell?.goToPage?.('genre');
+    return 'home';
+  }
+  const tab = kept === 'discover' ? kept : ([asked, kept, resumed].find(isTab) ?? 'home');
+  void hub.switchTab(tab);
+  return tab;
+}
+
+async function playLinkedWork(hub: Hub, id: number): Promise<void> {
+  const url = `${contentApi()}/work.php?id=${id}&include_lyrics=1`;
+  const { work } = await hub.fetchJson<{ work?: WorkTrack }>(url).catch(() => ({ work: undefined }));
+  if (!work) return;
+  hub.setTingdanCtx(null);
+  hub.state.items = [work];
+  if (await hub.playWork(work, 0)) hub.openFullPlayer();
+}
+
+function followLinks(hub: Hub, address: URLSearchParams): void {
+  const idOf = (name: string) => Number.parseInt(address.get(name) ?? '', 10) || 0;
+  if (address.get('need_login') === '1' && !hub.isAppLoggedIn()) {
+    void hub.switchTab('profile');
+    hub.openLogin();
+  }
+  if (address.get('view') === 'player') setTimeout(hub.openFullPlayer, PLAYER_LINK_MS);
+  const video = idOf('video');
+  if (video > 0) setTimeout(() => window.LmrVideoPager?.openId?.(video), VIDEO_LINK_MS);
+  const work = idOf('id');
+  if (work > 0) void playLinkedWork(hub, work);
+}
+
+export function bootHub(hub: Hub): void {
+  const app = window.LumoraNativeApp;
+  const address = new URLSearchParams(location.search);
+  document.documentElement.classList.toggle('lmr-web', !isNativeApp());
+  if (hub.isAppLoggedIn()) hub.applyProfileView(true, currentUser());
+  armAuthRetry(hub);
+  // The home page asks for its first blocks while it starts; only the page in view need not wait.
+  window.LmrFetchLane?.setFocus('home');
+  startHome(hub);
+  window.LumoraAudioCache?.init().then(hub.refreshOfflinePanel, () => {});
+  if (app) window.LumoraLibrary?.init?.(app);
+  learnUser(hub).catch(error => console.warn('Who the user is stays unknown', error));
+  probe('home.boot', { reason: 'parallel', key: 'boot' });
+  app?.revealHomeAfterPaint?.();
+  const tab = chooseTab(hub, address);
+  reportTabRestore(tab);
+  app?.scheduleProfileRefreshEnter?.();
+  followLinks(hub, address);
+}

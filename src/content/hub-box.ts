@@ -1,0 +1,103 @@
+/** What the rooms of the hub share. Each part adds its members; all of them look the others up when called. */
+
+import type { DiscoverViews } from '../discover/discover-views';
+import type { SearchPage } from '../discover/search-page';
+import type { UserRecord } from '../kernel/user';
+import type { WorkTrack } from '../kernel/work';
+import type { PlayerCore } from '../player-shell/core/player-core';
+import type { PlayEntries } from '../player-shell/entries/play-entries';
+import type { PlayWorkApi } from '../player-shell/entries/play-work';
+import type { FavouriteButton } from './favourite-button';
+import type { GuestRules } from './guest-rules';
+import type { HubCore } from './hub-core';
+import type { OfflineDownload } from './offline-download';
+import type { PageOpeners } from './page-openers';
+import type { PlayProgress } from './play-progress';
+import type { PlayerGlue } from './player-glue';
+import type { ProfileHeader } from './profile-header';
+import type { ProfileLists } from './profile-overlays';
+import type { SignOut } from './sign-out';
+import type { TabSwitch } from './tab-switch';
+
+export const TAB_LABELS = {
+  home: '首页',
+  moments: '动态',
+  discover: '发现',
+  categories: '体裁',
+  library: '听单',
+  profile: '我的',
+  search: '搜索',
+};
+
+/** "categories" is a page of the home tab, not a tab of its own. */
+export type Tab = Exclude<keyof typeof TAB_LABELS, 'categories'>;
+
+export const TABS: readonly Tab[] = ['home', 'moments', 'discover', 'library', 'profile', 'search'];
+
+export const isTab = (name: unknown): name is Tab => TABS.includes(name as Tab);
+
+export interface HubState {
+  tab: Tab;
+  tabBeforePlayer: Tab;
+  tabBeforeSearch: Tab;
+  /** The list that works on screen are played from. */
+  items: WorkTrack[];
+  /** What the discover tab shows: its own page, or a list of works that was opened there. */
+  mode: 'browse' | 'list' | 'search';
+  /** The tab that the list was opened from. */
+  discoverFrom: '' | 'home' | 'discover';
+  /** Filter of that list and its head: a genre or an author. */
+  cid: number;
+  zid: number;
+  cidLabel: string;
+  cidAvatar: string;
+  cidIntro: string;
+  query: string;
+}
+
+export interface Hub
+  extends HubCore,
+    GuestRules,
+    PlayProgress,
+    PlayerGlue,
+    PlayEntries,
+    TabSwitch,
+    ProfileHeader,
+    ProfileLists,
+    SignOut,
+    FavouriteButton,
+    OfflineDownload,
+    PageOpeners,
+    DiscoverViews,
+    SearchPage {
+  state: HubState;
+  player: PlayerCore;
+  playWorkApi?: PlayWorkApi;
+}
+
+export function startingState(): HubState {
+  return {
+    tab: 'home',
+    tabBeforePlayer: 'home',
+    tabBeforeSearch: 'home',
+    items: [],
+    mode: 'browse',
+    discoverFrom: '',
+    cid: 0,
+    zid: 0,
+    cidLabel: '',
+    cidAvatar: '',
+    cidIntro: '',
+    query: '',
+  };
+}
+
+const GUEST = { logged_in: false };
+
+/** Who uses the app; a guest also when the native runtime has not loaded. */
+export const currentUser = (): UserRecord => window.LumoraNativeApp?.currentUser?.() ?? GUEST;
+
+export const contentApi = () => window.LMR_CONTENT_CONFIG!.contentApiBase;
+export const libraryApi = () => `${window.LMR_CONTENT_CONFIG!.apiBase}/api/library`;
+export const byId = <T extends HTMLElement = HTMLElement>(id: string) =>
+  document.getElementById(id) as T | null;

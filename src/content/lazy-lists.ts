@@ -1,0 +1,37 @@
+/** Script lists that a page has left out and names in `__LMR_LAZY_LISTS__`: loaded when first needed. */
+import { loadScript } from '../kernel/load-script';
+
+export interface LazyLists {
+  /** Settles when every file of the list has loaded or failed. A failed one is tried again next time. */
+  ensure(list: string): Promise<void>;
+}
+
+declare global {
+  interface Window {
+    LmrLazyLists?: LazyLists;
+  }
+}
+
+function addressOf(path: string): string {
+  if (/^(https?:|\/|js\/|sync\/)/.test(path)) return path;
+  return (window.LMR_CONTENT_CONFIG?.contentScriptBase || 'js/') + path;
+}
+
+/** Each file finds what those before it have published. */
+async function load(paths: readonly string[]): Promise<void> {
+  for (const path of paths) {
+    await loadScript(addressOf(path)).catch(error => console.warn(error));
+  }
+}
+
+export function installLazyLists(): void {
+  const running = new Map<string, Promise<void>>();
+  window.LmrLazyLists = {
+    ensure(list) {
+      const paths = window.__LMR_LAZY_LISTS__?.[list] ?? [];
+      const loading = running.get(list) ?? load(paths).finally(() => running.delete(list));
+      running.set(list, loading);
+      return loading;
+    },
+  };
+}

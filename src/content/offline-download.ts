@@ -1,0 +1,92 @@
+import { html, toElement } from '../kernel/html';
+import { sameWork, type WorkTrack } from '../kernel/work';
+import { idOf } from '../player-shell/core/player-utils';
+import { byId, type Hub } from './hub-box';
+
+export interface OfflineDownload {
+  /** Reaches the user also while the phone's own player page lies over the app. */
+  playerOverlayToast(text: string): void;
+  updateDownloadButton(track: WorkTrack | null): void;
+  downloadCurrentTrack(): Promise<void>;
+  /** The list of downloaded works in the settings. */
+  refreshOfflinePanel(): Promise<void>;
+}
+
+export function offlineDownload(hub: Hub): OfflineDownload {
+  const copies = () => window.LumoraAudioCache;
+
+  function playerOverlayToast(text: string): void {
+    hub.toast(text);
+    const app = window.LumoraNativeApp;
+    if (app?.isNativePlayerUiOpen?.()) app.overlayToast(text);
+  }
+
+  async function updateDownloadButton(track: WorkTrack | null): Promise<void> {
+    if (!track || !idOf(track) || !copies()) return;
+    const downloaded = await copies()!.isCached(track.id);
+    if (hub.player.track && !sameWork(hub.player.track, track)) return;
+    const button = byId('full-btn-download');
+    button?.classList.toggle('is-on', downloaded);
+    if (button) button.title = downloaded ? '已下载' : '下载到本地';
+    window.LumoraNativeApp?.setNativeActionChrome?.({ downloaded });
+  }
+
+  async function downloadCurrentTrack(): Promise<void> {
+    const { track } = hub.player;
+    if (!track || !idOf(track)) return playerOverlayToast('请先播放作品');
+    if (!copies()) return playerOverlayToast('当前不能下载');
+    if (window.LumoraNativeApp?.canCacheAudio?.() === false) return playerOverlayToast('请先登录后再缓存');
+    try {
+      if (await copies()!.isCached(track.id)) return playerOverlayToast('该作品已下载');
+      playerOverlayToast('正在下载…');
+      await copies()!.downloadTrack(track);
+      playerOverlayToast('下载完成');
+      await Promise.all([updateDownloadButton(track), refreshOfflinePanel()]);
+    } catch (error) {
+      playerOverlayToast((error as Error).message || '下载失败');
+    }
+  }
+
+  async function refreshOfflinePanel(): Promise<void> {
+    const list = byId('offline-cache-list');
+    const panel = byId('offline-panel');
+    if (!list || !panel || !copies()) return;
+    panel.hidden = false;
+    const wifiOnly = byId<HTMLInputElement>('offline-wifi-only');
+    if (wifiOnly) wifiOnly.checked = copies()!.getWifiOnly();
+    const kept = await copies()!.listCached();
+    const meta = byId('offline-cache-meta');
+    if (meta) meta.textContent = `已缓存 ${kept.length} 首`;
+    const rows = kept.map(({ work_id, title }) => {
+      const row = toElement(html`
+        <li class="offline-cache-item">
+          <span class="lmr-cut">${title || `作品 ${work_id}`}</span>
+          <button class="btn-ghost btn-sm" type="button">删除</button>
+        </li>`);
+      row.querySelector('button')!.addEventListener('click', () => void remove(work_id));
+      return row;
+    });
+    list.replaceChildren(
+      ...(rows.length ? rows : [toElement(html`<li class="empty-state">暂无离线音频</li>`)]),
+    );
+  }
+
+  async function remove(workId: string): Promise<void> {
+    await copies()!.removeTrack(workId);
+    hub.toast('已删除缓存');
+    await refreshOfflinePanel();
+    if (idOf(hub.player.track) === workId) await updateDownloadButton(hub.player.track);
+  }
+
+  return {
+    playerOverlayToast,
+    updateDownloadButton: track => void updateDownloadButton(track),
+    downloadCurrentTrack,
+    refreshOfflinePanel,
+  };
+}
+
+export function bindOfflinePanel(): void {
+  const wifiOnly = byId<HTMLInputElement>('offline-wifi-only');
+  wifiOnly?.addEventListener('change', () => window.LumoraAudioCache?.setWifiOnly(wifiOnly.checked));
+}

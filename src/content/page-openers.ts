@@ -1,0 +1,97 @@
+/** Lists of works by genre or author on the discover tab, and listening lists from anywhere. */
+import { probe } from '../kernel/probe';
+import type { WorkId } from '../kernel/work';
+import { contentApi, type Hub } from './hub-box';
+
+export interface PageOpeners {
+  openPlaylistFromHome(id: WorkId): void;
+  openCategoryList(genre: Genre): void;
+  openAuthorList(author: Author, from?: string): void;
+}
+
+export interface Genre {
+  id: number;
+  name: string;
+  avatar?: string;
+  intro?: string;
+}
+
+export interface Author {
+  id: number;
+  name?: string;
+  ava?: string;
+  cover_url?: string;
+  jianjie?: string;
+  intro?: string;
+}
+
+/** The server names "0" or a file "0.jpg" where there is no picture. */
+export function isPlaceholderAva(raw: string | undefined): boolean {
+  const path = String(raw ?? '')
+    .trim()
+    .replace(/^\.\//, '')
+    .replace(/^https?:\/\/[^/]*/i, '')
+    .replace(/[?#].*$/, '')
+    .replace(/^\/+/, '');
+  return path === '' || /^0(\.(jpe?g|png|gif|webp|bmp))?$/i.test(path);
+}
+
+/** The full address of a picture, empty for none. */
+export function absMaybe(raw: string | undefined): string {
+  if (isPlaceholderAva(raw)) return '';
+  if (/^https?:\/\//i.test(raw!)) return raw!;
+  return `${window.LMR_CONTENT_CONFIG!.mediaBase}/${raw!.trim().replace(/^(\.?\/)+/, '')}`;
+}
+
+export function pageOpeners(hub: Hub): PageOpeners {
+  const note = (reason: string, fields: object) => probe('discover.author.open', { reason, ...fields });
+
+  function showList(filter: Partial<Hub['state']>): void {
+    hub.markDiscoverListOrigin();
+    Object.assign(
+      hub.state,
+      { cid: 0, zid: 0, cidAvatar: '', cidIntro: '', query: '', mode: 'list' },
+      filter,
+    );
+    void hub.switchTab('discover');
+    window.LmrDiscoverWorkList?.loadList?.(1);
+  }
+
+  /** The author as the catalogue knows them may say more than the row that was tapped. */
+  async function refreshAuthor(zid: number): Promise<void> {
+    const key = `author-live-${zid}`;
+    const fields = () => ({ from: 'refresh', zid, hasAva: hub.state.cidAvatar ? 1 : 0, key, n: 1 });
+    const url = `${contentApi()}/catalog.php?kind=author&id=${zid}&per_page=1`;
+    try {
+      const { entity } = await hub.fetchJson<{ entity?: Author }>(url);
+      if (hub.state.zid !== zid) return;
+      if (!entity) return note('live-empty', fields());
+      const avatar = absMaybe(entity.cover_url) || absMaybe(entity.ava);
+      hub.state.cidAvatar = avatar || hub.state.cidAvatar;
+      hub.state.cidIntro = entity.intro || entity.jianjie || hub.state.cidIntro;
+      hub.state.cidLabel = entity.name || hub.state.cidLabel;
+      window.LmrDiscoverWorkList?.renderCategoryDetailHead?.();
+      note(avatar ? 'live-ok' : 'live-no-ava', fields());
+    } catch {
+      note('live-fail', fields());
+    }
+  }
+
+  return {
+    openPlaylistFromHome: id => window.LumoraLibrary?.openPlaylist?.(id, { from: 'home' }),
+
+    openCategoryList({ id, name, avatar = '', intro = '' }) {
+      showList({ cid: id, cidLabel: name, cidAvatar: avatar, cidIntro: intro });
+    },
+
+    openAuthorList({ id, name, ava, cover_url, jianjie, intro }, from = '') {
+      const cidAvatar = absMaybe(ava) || absMaybe(cover_url);
+      const cidIntro = jianjie || intro || '';
+      const has = { hasIntro: cidIntro ? 1 : 0, hasAva: cidAvatar ? 1 : 0 };
+      note('ok', { from, zid: id, ...has, n: 1, key: `author-${id}` });
+      showList({ zid: id, cidLabel: name || '作者', cidAvatar, cidIntro });
+      void refreshAuthor(id);
+      window.LmrOverlayStack?.push('discover-list', hub.closeDiscoverListUi);
+    },
+  };
+}

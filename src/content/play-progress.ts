@@ -1,0 +1,49 @@
+import { readJson, writeJson } from '../kernel/storage';
+import type { WorkId } from '../kernel/work';
+import type { ListeningList } from '../player-shell/entries/play-entries';
+
+export interface PlayProgress {
+  saveProgress(id: WorkId, seconds: number): void;
+  /** Where the user stopped last time, in seconds; 0 for nowhere. */
+  loadProgress(id: WorkId): Promise<number>;
+  /** Remembers the listening list that plays; nothing for an ordinary queue. */
+  setTingdanCtx(list: ListeningList | null): void;
+}
+
+declare global {
+  interface Window {
+    __LMR_TINGDAN__?: Required<ListeningList> | null;
+  }
+}
+
+/** The same form as that of the cloud's copy on the phone. */
+type Positions = Record<string, { t: number; at: number }>;
+
+const KEY = 'lumora_play_progress_v1';
+const STEP_S = 3;
+const STEP_MS = 12_000;
+
+const isMap = (value: unknown) => value?.constructor === Object;
+
+export function playProgress(): PlayProgress {
+  let last = { id: '' as WorkId, t: 0, at: 0 };
+  const positions = () => readJson<Positions>(KEY, {}, isMap);
+
+  return {
+    saveProgress(id, seconds) {
+      const at = Date.now();
+      const isClose = last.id === id && at - last.at < STEP_MS && Math.abs(seconds - last.t) < STEP_S;
+      if (!id || isClose) return;
+      last = { id, t: seconds, at };
+      if (window.LumoraSync?.saveProgress) window.LumoraSync.saveProgress(id, seconds);
+      else writeJson(KEY, { ...positions(), [id]: { t: seconds, at } });
+    },
+    async loadProgress(id) {
+      return (await window.LumoraSync?.loadProgress?.(id)) ?? positions()[id]?.t ?? 0;
+    },
+    setTingdanCtx(list) {
+      const { id = 0, name = '当前听单', items = [] } = list ?? {};
+      window.__LMR_TINGDAN__ = items.length ? { id, name: name || '当前听单', items } : null;
+    },
+  };
+}

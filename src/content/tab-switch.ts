@@ -1,0 +1,141 @@
+/** One main panel at a time, and what each tab does when it comes into view. */
+import { createLatest } from '../kernel/latest';
+import { probe } from '../kernel/probe';
+import { trackFirstContent } from './first-content-probe';
+import { byId, type Hub, isTab, TABS, type Tab } from './hub-box';
+import { createTabScrollMemory } from './tab-scroll-memory';
+import { persistWebTab } from './web-tab';
+
+export interface TabSwitch {
+  /** Settles when the tab is there, with its scripts. */
+  switchTab(name: string): Promise<void>;
+  /** The home tab as it starts: the recommendations, with no catalogue open. */
+  goHome(): void;
+  /** Opens the listening lists; Back returns to the given tab. */
+  openLibraryFrom(tab?: Tab): void;
+  ensureLazyList(list?: string): Promise<void>;
+}
+
+const LAZY_BY_TAB: Partial<Record<Tab, string>> = {
+  profile: 'js-06-profile',
+  moments: 'js-05-moments',
+  library: 'js-07-sync-library',
+};
+const PROFILE_NUMBERS_MS = 10_000;
+
+const ensureLazyList = (list = '') => window.LmrLazyLists?.ensure(list) ?? Promise.resolve();
+
+export function tabSwitch(hub: Hub): TabSwitch {
+  const latest = createLatest();
+  const scroll = createTabScrollMemory();
+
+  async function switchTab(name: string): Promise<void> {
+    const askedAt = Date.now();
+    let tab: Tab = isTab(name) ? name : 'home';
+    if (tab === 'moments' && !hub.isAppLoggedIn()) {
+      hub.reportAccessDeny('moments-tab', { level: 'guest', key: 'deny-moments-tab' });
+      tab = 'home';
+    }
+    const wanted = latest.begin();
+    const list = LAZY_BY_TAB[tab];
+    const hasToLoad = list !== undefined && Boolean(window.__LMR_LAZY_LISTS__?.[list]?.length);
+    if (hasToLoad && tab !== 'profile') {
+      await ensureLazyList(list);
+      if (!wanted()) return;
+    }
+    show(tab, askedAt);
+    if (tab !== 'profile') return;
+    const late = new Promise(resolve => setTimeout(resolve, PROFILE_NUMBERS_MS));
+    await Promise.race([ensureLazyList(list), late]);
+    const lazy = { waitMs: Date.now() - askedAt, reqMs: -1, firstMs: -1, settleMs: -1, empty: -1 };
+    const none = { home: 0, n: 0, sh: 0, pending: 0, tries: 0 };
+    probe('tab.data-first', { reason: 'lazy-done', tab, key: 'tab-profile-lazy', ...lazy, ...none });
+    await window.LmrProfileCenter?.kickNumbers?.();
+  }
+
+  function show(tab: Tab, askedAt: number): void {
+    hub.closeFullPlayer(true);
+    hub.shell?.miniBar.closeQueue(true);
+    if (tab !== 'search') window.LmrOverlayStack?.discard('search');
+    if (tab !== 'library') window.LmrOverlayStack?.detach('library');
+    scroll.remember(hub.state.tab);
+    hub.state.tab = tab;
+    window.LmrFetchLane?.setFocus(tab === 'search' ? '' : tab);
+    persistWebTab(tab);
+    paintTab(tab);
+    trackFirstContent(tab, askedAt);
+    enter(tab);
+    scroll.restore(tab);
+  }
+
+  function paintTab(tab: Tab): void {
+    const root = document.documentElement;
+    root.classList.remove('lmr-web-tab-hold');
+    delete root.dataset['lmrWebTab'];
+    hub.setSearchChrome(tab === 'search');
+    // Search lies over the tab that it was opened from.
+    if (tab !== 'search') {
+      for (const button of document.querySelectorAll<HTMLElement>('.bottom-nav-item')) {
+        button.classList.toggle('is-active', button.dataset['tab'] === tab);
+      }
+    }
+    for (const name of TABS) {
+      const panel = byId(`panel-${name}`);
+      if (panel) panel.hidden = name !== tab;
+    }
+    root.classList.toggle('lmr-tab-home', tab === 'home');
+    document.body.classList.toggle('lmr-tab-home', tab === 'home');
+    document.body.classList.toggle('lmr-library-open', tab === 'library');
+  }
+
+  function enter(tab: Tab): void {
+    if (tab === 'home') window.LmrHomeShell?.onHomeTabShow?.();
+    else window.LmrHomeShell?.onHomeTabHide?.();
+    if (tab === 'discover') hub.showDiscover();
+    if (tab === 'library') window.LumoraLibrary?.onTabShow?.();
+    if (['profile', 'moments', 'discover'].includes(tab) && hub.isAppLoggedIn()) hub.closeLogin();
+    if (tab === 'profile') void enterProfile();
+    if (tab === 'moments') enterMoments();
+  }
+
+  async function enterProfile(): Promise<void> {
+    const center = window.LmrProfileCenter;
+    document.documentElement.classList.remove('lmr-native-sheet-out');
+    center?.paintCachedStats?.();
+    center?.paintUpdateDots?.();
+    window.LmrProgressKeep?.pin?.();
+    await Promise.all([hub.refreshProfile(true), center?.refreshStats?.()]);
+    if (!byId('panel-profile')?.hidden) window.LumoraUserWorks?.syncQuiet?.(hub.isAppLoggedIn());
+  }
+
+  function enterMoments(): void {
+    byId('moments-container')?.classList.add('show');
+    const deleted = Object.keys(window.LmrDeletedMomentIds ?? {});
+    const isBlank = !byId('momentsList')?.querySelector('.moment-item, .user-moment-item, .empty-state');
+    if (!window.__lmrMomentsInited) window.initMomentsPage?.();
+    else if (deleted.length || isBlank) {
+      for (const id of deleted) window.LmrMarkMomentDeleted!(id, true);
+      window.reloadMomentsList?.();
+    }
+  }
+
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) scroll.restore(hub.state.tab);
+  });
+
+  return {
+    switchTab,
+    ensureLazyList,
+    goHome() {
+      void switchTab('home');
+      window.LmrHomeShell?.goToPage?.('recommend');
+      window.LmrHomeShell?.closeCatalog?.();
+      probe('home.nav-reset', { reason: 'recommend', key: 'home-nav' });
+    },
+    openLibraryFrom(tab = hub.state.tab) {
+      const back = tab === 'library' ? 'home' : tab;
+      void switchTab('library');
+      window.LmrOverlayStack?.push('library', () => void switchTab(back));
+    },
+  };
+}

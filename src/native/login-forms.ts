@@ -32,7 +32,6 @@ export interface FormsHost {
 }
 
 export interface LoginForms {
-  mode(): Mode;
   way(): Way;
   setMode(mode: Mode): void;
   setWay(way: Way): void;
@@ -250,7 +249,6 @@ export function createLoginForms(host: FormsHost): LoginForms {
   }
 
   return {
-    mode: () => mode,
     way: () => way,
     setMode,
     setWay,

@@ -47,7 +47,6 @@ function assemble() {
       'readDeviceAccounts',
       'switchDeviceAccount',
       'beginAddDeviceAccount',
-      'cancelAddDeviceAccount',
     ),
     ...members(window.LmrNativeNav, 'serverPageUrl'),
     ...members(window.LmrNativeNotify, 'notificationPermissionState', 'openNotificationSettings'),

@@ -48,6 +48,7 @@ export function setUpPlayer(
     prefetchTrackUrl: async () => '',
     bindReporter() {},
     lastAuth,
+    isWechatSharePlay: () => false,
     absolutePlayUrl: (given: string) => given,
   } as Partial<Window['LumoraAudioAccess']> as Window['LumoraAudioAccess'];
   installPlayerCore(core => new PhoneEngine(core));

@@ -14,6 +14,8 @@ import { recordCut, surface } from './cut-probe';
 import type { PhoneEngine } from './phone-engine';
 
 const LOOK_MS = 40;
+/** A jump that takes longer has failed. */
+const JUMP_MS = 1000;
 /** A work that was put in within this time isn't put in again. */
 const LATELY_MS = 5000;
 /** How long an item may take to be ready: one that the engine is on already, and one that it isn't. */
@@ -116,10 +118,11 @@ export class EngineItems {
 
   private async jump(id: string, url: string, play?: boolean): Promise<boolean> {
     const to = play === undefined ? { trackId: id, url } : { trackId: id, url, play };
-    const answer = await this.engine
+    const seeking = this.engine
       .plug()
       ?.seekToTrack?.(to)
       .catch(() => null);
+    const answer = await Promise.race([seeking, pause(JUMP_MS).then(() => null)]);
     const there = isOn(answer?.ok) && String(answer?.trackId) === id;
     if (!there) this.given.delete(id);
     return there;

@@ -1,0 +1,133 @@
+import { expect, test, vi } from 'vitest';
+import type { PlayerCore } from '../core/player-core';
+import { idOf } from '../core/player-utils';
+import { heardAlone, setUpEngine, works } from './engine-fixture';
+
+function playList(core: PlayerCore, ids: number[], index = 0): Promise<boolean> {
+  core.submitQueue(works(...ids), index, 'play');
+  return core.playAt(index);
+}
+
+const shown = (core: PlayerCore) => idOf(core.track);
+
+test('ten quick taps end on the right work, with one sound', async () => {
+  const { core, phone, told } = await setUpEngine();
+  await playList(core, [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]);
+  await heardAlone(phone, 1);
+  for (let taps = 0; taps < 10; taps++) {
+    core.next();
+    await new Promise(resolve => setTimeout(resolve, 15));
+  }
+  await heardAlone(phone, 11);
+  expect(shown(core)).toBe('11');
+  expect(told.filter(([event]) => event === 'error')).toEqual([]);
+});
+
+test('a tap back on the first work while the second is still on its way goes on with the first', async () => {
+  const { core, phone } = await setUpEngine();
+  await playList(core, [1, 2, 3]);
+  await heardAlone(phone, 1);
+  core.playAt(2);
+  core.playAt(0);
+  await heardAlone(phone, 1);
+  expect(shown(core)).toBe('1');
+  await vi.waitFor(() => expect(core._cutPending).toBe(0));
+});
+
+test.for([
+  { name: 'hears the engine', suspended: false },
+  { name: 'is suspended', suspended: true },
+])('a page that sleeps for three works and $name wakes up on the right one', async ({ suspended }) => {
+  const { core, phone } = await setUpEngine({ seconds: 1 });
+  await playList(core, [1, 2, 3, 4, 5, 6]);
+  await heardAlone(phone, 1);
+  phone.sleep({ suspended });
+  await heardAlone(phone, 4);
+  phone.wake();
+  await vi.waitFor(() =>
+    expect(core.getState()).toMatchObject({ track: { id: 4 }, index: 3, playing: true }),
+  );
+  await heardAlone(phone, 5);
+  expect(shown(core), 'the page has gone on, not the engine').toBe('5');
+});
+
+test('a pause on the lock screen is still one when the page is back', async () => {
+  const { core, phone } = await setUpEngine();
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  phone.sleep();
+  phone.engine.toggle();
+  phone.wake();
+  await vi.waitFor(() => expect(core.wantsPlaying()).toBe(false));
+  expect(phone.engine.state().isPlaying).toBe(false);
+  phone.engine.toggle();
+  await heardAlone(phone, 1);
+  phone.engine.skip('next');
+  await heardAlone(phone, 2);
+  expect(shown(core)).toBe('2');
+});
+
+test('a work that the engine refuses sounds from the audio element, the next one from the engine', async () => {
+  const { core, phone, shell, told } = await setUpEngine();
+  shell.fail('LumoraPlayback.prepare', '解码失败');
+  await playList(core, [1, 2]);
+  await vi.waitFor(() => expect(core.getState()).toMatchObject({ track: { id: 1 }, playing: true }));
+  expect(told).toContainEqual(['error', '解码失败']);
+  expect(core._usingNative).toBe(false);
+  shell.mend();
+  core.next();
+  await heardAlone(phone, 2);
+  expect(core._cutPending).toBe(0);
+});
+
+test('an engine that dies is started anew by the next press', async () => {
+  const { core, phone } = await setUpEngine();
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  phone.engine.stop();
+  await vi.waitFor(() => expect(core.getState().playing).toBe(false), 4000);
+  core.toggle();
+  await heardAlone(phone, 1);
+});
+
+test('an engine that leaves questions unanswered holds nobody up', async () => {
+  const { core, phone, shell } = await setUpEngine();
+  await playList(core, [1, 2, 3]);
+  await heardAlone(phone, 1);
+  await vi.waitFor(() => expect(phone.engine.state().nextId).toBe('2'));
+  shell.silence('LumoraPlayback.getState', 'LumoraPlayback.seekToTrack');
+  core.next();
+  await heardAlone(phone, 2);
+  expect(core._cutPending).toBe(0);
+});
+
+test('a work is readied under the finger, and the tap only starts it', async () => {
+  const { core, phone } = await setUpEngine();
+  const prepare = vi.spyOn(phone.engine, 'prepare');
+  const [work] = works(7);
+  core.engine.armNext(work!);
+  await vi.waitFor(() => expect(phone.engine.state()).toMatchObject({ trackId: '7', ready: true }));
+  expect(phone.engine.state().isPlaying).toBe(false);
+  await playList(core, [7, 8]);
+  await heardAlone(phone, 7);
+  expect(prepare).toHaveBeenCalledTimes(1);
+
+  core.engine.armNext(works(9)[0]!);
+  await vi.waitFor(() => expect(phone.engine.state().nextId).toBe('9'));
+  await playList(core, [9]);
+  await heardAlone(phone, 9);
+  expect(prepare, 'it waited in the playlist').toHaveBeenCalledTimes(1);
+});
+
+test('an own recording is never taken for the reading that the engine holds of the same work', async () => {
+  const { core, phone } = await setUpEngine();
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  await core.setPlaybackSource('myRead', { takeId: 5 });
+  await heardAlone(phone, 1);
+  expect(phone.engine.state().url).toContain('own-1');
+  expect(phone.engine.chrome.title).toBe('第1篇 · 我的跟读');
+  await core.setPlaybackSource('work');
+  await heardAlone(phone, 1);
+  expect(phone.engine.state().url).toContain('work-1');
+});

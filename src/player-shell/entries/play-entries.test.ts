@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest';
+import type { WorkTrack } from '../../kernel/work';
+import { setUpPlayer, works } from '../core/player-fixture';
+import { idOf } from '../core/player-utils';
+import { installPlayEntries, type PlayEntries, type PlayHost } from './play-entries';
+import { installPlayWork } from './play-work';
+
+/** The entries on a content app that notes what they ask of it. */
+function setUpEntries({ guest = false } = {}) {
+  const { core, told } = setUpPlayer();
+  const activated: { id: string; tok?: number }[] = [];
+  window.LmrQueueActivate = {
+    fromHomePlay: async (track, _core, source) =>
+      activated.push({ id: idOf(track), tok: source?.activateTok }) > 0,
+    flushPending: () => false,
+  };
+  const host = {
+    player: core,
+    state: { items: [] as WorkTrack[] },
+    fillTrackLyrics: vi.fn(),
+    guestMustLogin: (track: WorkTrack) => guest && !track.square_share_id,
+    openLoginForOtherWork: vi.fn(async () => false),
+    setTingdanCtx: vi.fn(),
+    toast: vi.fn(),
+    loadProgress: async () => 0,
+    markWxGuestPlayerUsed() {},
+    userWorks: { recordPlay: vi.fn() },
+  };
+  const box = host as typeof host & PlayHost & PlayEntries;
+  installPlayWork();
+  installPlayEntries(() => null);
+  window.LmrContentPlay!.install(box);
+  box.playWorkApi = window.LmrPlayWork!.attach(host);
+  return { core, told, box, activated };
+}
+
+test('a guest is sent to sign in, and nothing of what plays changes', async () => {
+  const { core, box } = setUpEntries({ guest: true });
+  expect(await box.playQueue(works(1, 2), 1)).toBe(false);
+  expect(box.openLoginForOtherWork).toHaveBeenCalledOnce();
+  expect([core.queue, box.state.items, core._homeActivateTok]).toEqual([[], [], 0]);
+  expect(await box.playQueue([{ id: 3, square_share_id: 8 }], 0), "a member's reading is open to all").toBe(
+    true,
+  );
+});
+
+test('a home card goes on with works of its kind, unless a newer pick came', async () => {
+  const { core, box, activated } = setUpEntries();
+  await box.playHomeWork(works(1)[0]!);
+  expect(activated).toEqual([{ id: '1', tok: core._homeActivateTok }]);
+  await box.playQueue(works(4, 5), 1);
+  expect(activated[1]).toEqual({ id: '5', tok: core._homeActivateTok });
+  expect(activated[0]!.tok).toBeLessThan(core._homeActivateTok);
+  expect(box.userWorks.recordPlay).toHaveBeenCalledTimes(2);
+});
+
+test('a listening list stays the queue and goes round', async () => {
+  const { core, box, activated } = setUpEntries();
+  const list = works(1, 2, 3);
+  await box.playQueue(list, 2, { type: 'tingdan', id: 9, name: '晨读', playAll: true });
+  expect(box.setTingdanCtx).toHaveBeenCalledWith({ id: 9, name: '晨读', items: list });
+  expect([core.getLoopMode(), core.index, activated]).toEqual(['list', 2, []]);
+});
+
+test('own recordings are played as such, and the next pick is a reading again', async () => {
+  const { core, box } = setUpEntries();
+  core._myReadTakeId = 7;
+  await box.playQueue([{ id: 1, take_id: 7 }], 0, { from: 'myread' });
+  await vi.waitFor(() => expect(core.getState().playing).toBe(true));
+  expect(core.audio.src).toContain('myRead-1');
+  await box.playQueue(works(1, 2), 0);
+  expect(core.audio.src).toContain('work-1');
+});
+
+test('what the server knows of a work fills its row, except what the app keeps there itself', () => {
+  const { core, box } = setUpEntries();
+  const row = { id: 1, playback_url: 'own', _favorited: true } as WorkTrack;
+  core.track = row;
+  const changes: unknown[] = [];
+  core.on('trackchange', track => changes.push(track));
+  const full = { id: '1', title: '静夜思', playback_url: 'other', _favorited: false } as WorkTrack;
+  box.mergeWorkDetail(row, full, 0);
+  expect(row).toMatchObject({ title: '静夜思', playback_url: 'own', _favorited: true });
+  expect(changes).toEqual([row]);
+  box.mergeWorkDetail(row, { id: 2, title: '春晓' }, 0);
+  expect(row.title).toBe('静夜思');
+});

@@ -3,7 +3,7 @@ import { probe } from '../kernel/probe';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import { idOf } from '../player-shell/core/player-utils';
-import type { PlayQueueSource } from '../player-shell/entries/play-entries';
+import type { PlayerShell } from '../player-shell/player-shell';
 import { byId, contentApi, type Hub } from './hub-box';
 
 export interface PlayerGlue {
@@ -25,21 +25,6 @@ declare module '../kernel/work' {
     /** Whose queue the work came from. */
     _lmrSlotOwner?: QueueOwner;
   }
-}
-
-/** What the player's pages ask of the hub. */
-export interface PlayerShellHost {
-  audioEl: HTMLAudioElement;
-  onExpandFull(): void;
-  onCloseFull(): void;
-  onToast(message: string): void;
-  onPlayQueue(items: WorkTrack[], index?: number, source?: PlayQueueSource): Promise<boolean>;
-  onNeedLogin(): void;
-}
-
-export interface PlayerShell {
-  miniBar: { closeQueue(skipAnimation?: boolean): void; setVisible(visible: boolean): void };
-  fullView: { open(): boolean; close(skipNav?: boolean): void; isOpen(): boolean } | null;
 }
 
 const SAVED_FROM_S = 3;
@@ -149,7 +134,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
     const hasTrack = idOf(hub.player.track) !== '';
     if (hasTrack) {
       hub.markWxGuestPlayerUsed();
-      hub.shell?.miniBar.closeQueue(true);
+      hub.shell?.miniBar?.closeQueue(true);
       hub.state.tabBeforePlayer = hub.state.tab;
       if (hub.shell?.fullView?.open()) return;
     }

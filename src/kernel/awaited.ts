@@ -3,13 +3,13 @@
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
 import type { HomeContext } from '../content/home-context';
-import type { PlayerShell, PlayerShellHost } from '../content/player-glue';
 import type { ProfileOverlayController, UserWorksContext } from '../content/profile-overlays';
 import type { ScrollRow } from '../content/tab-scroll-memory';
 import type { NativeApp } from '../native/native-app';
 import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
+import type { MiniBar, MiniBarOptions, PlayerShell } from '../player-shell/player-shell';
 import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './probe-channel';
@@ -69,7 +69,7 @@ declare global {
     LmrProgressKeep?: { pin?(): void };
     LmrDiscoverWorkList?: { loadList?(page: number): void; renderCategoryDetailHead?(): void };
     LmrVideoPager?: { openId?(id: number): void };
-    LmrPlayerShell?: { init(host: PlayerShellHost): PlayerShell };
+    LmrMiniPlayerBar?: { create(options: MiniBarOptions): MiniBar };
     /** The tap on the mini player that is to open the full one. */
     __lmrMiniExpandPending?: ProbeExtra | null;
     LmrScrollHoldIo?: {

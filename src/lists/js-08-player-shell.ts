@@ -19,6 +19,7 @@ import { installPressArm } from '../player-shell/entries/press-arm';
 import { installLyricSplit } from '../player-shell/lyrics-panel/cloud-split';
 import { installFullLyricHost } from '../player-shell/lyrics-panel/lyric-text-host';
 import { installLyricsPanel } from '../player-shell/lyrics-panel/lyrics-facade';
+import { installPlayerShell } from '../player-shell/player-shell';
 
 runList([
   installPlayerRegistries,
@@ -40,4 +41,5 @@ runList([
   installFullLyricHost,
   installLyricSplit,
   installLyricsPanel,
+  installPlayerShell,
 ]);

@@ -2,9 +2,9 @@
  * Facades that rooms call although the room that makes them doesn't stand yet: each with just the
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
-import type { HomeContext } from '../content/home-context';
 import type { ProfileOverlayController, UserWorksContext } from '../content/profile-overlays';
 import type { ScrollRow } from '../content/tab-scroll-memory';
+import type { HomeState } from '../home/home-state';
 import type { NativeApp } from '../native/native-app';
 import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
 import type { PlayerCore } from '../player-shell/core/player-core';
@@ -23,21 +23,14 @@ declare global {
     LmrViewPrivacyBridge?: { setState?(label: string): boolean };
     /** The shell's version and the bundle's revision. */
     LumoraAppBuildInfo?: { paintCachedNow?(): void; refresh?(): Promise<unknown> };
-    LmrHomeShell?: {
-      init?(context: HomeContext): void;
-      /** The home page is in view again, or no longer. */
-      onHomeTabShow?(): void;
-      onHomeTabHide?(): void;
-      goToPage?(page: string): void;
-      closeCatalog?(): void;
-      /** Marks the work that plays. */
-      syncPlaying?(track: WorkTrack | null, playing: boolean): void;
-      /** The pages have changed with the user. */
-      syncVideoTabPages?(): void;
-      /** Whether every part of the first screen has painted, or found that it has nothing to paint. */
-      homeModulesSettled?(): boolean;
-      prefetchMore?(): void;
+    /** The short videos among the home pages. */
+    LmrHomeVideoShell?: {
+      init?(state: HomeState): void;
+      bindVideoScroll?(): void;
+      loadVideoFeed?(fromStart: boolean): void;
     };
+    /** Readies a work and random ones while the user looks at the home page. */
+    LmrHomeWarm?: { go?(): void; bar?(): Promise<unknown> };
     LmrMomentsDoor?: PartRegistry;
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;

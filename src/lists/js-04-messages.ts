@@ -1,3 +1,4 @@
+import { installFirstPaintGate } from '../home/first-paint-gate';
 import { runList } from '../kernel/run-list';
 import { installFetchAbort } from '../lanes/fetch-abort';
 import { installFetchLane } from '../lanes/fetch-lane';
@@ -7,6 +8,7 @@ import { installPlayDirect } from '../lanes/play-direct';
 import { installPullRefresh } from '../lanes/pull-refresh';
 
 runList([
+  installFirstPaintGate,
   installFetchLane,
   installPageDirect,
   installPlayDirect,

@@ -1,3 +1,4 @@
+import { installHomeShell } from '../home/home-shell';
 import { runList } from '../kernel/run-list';
 
-runList([]);
+runList([installHomeShell]);

@@ -1,3 +1,4 @@
+import type { Slide } from '../../home/home-state';
 import type { WorkTrack } from '../../kernel/work';
 
 /** The beginning of the home feed, on pages that the server makes. */
@@ -5,7 +6,7 @@ export interface RecommendBootstrap {
   seed: string;
   mode: string;
   items: WorkTrack[];
-  slideshow: object[];
+  slideshow: Slide[];
   pageSize: number;
 }
 

@@ -1,0 +1,195 @@
+/** The row of category pages under the top bar: which page shows, and how the app remembers it. */
+import { withoutEndSlashes } from '../kernel/address';
+import { element, neededElement } from '../kernel/element';
+import { onceHistoryRests } from '../kernel/history-steps';
+import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
+import { type ProbeFields, probe } from '../kernel/probe';
+import { readText, writeText } from '../kernel/storage';
+import { bindCategorySwipe } from './category-swipe';
+import { type Home, PAGES, type PageId } from './home-state';
+
+/** What the first screen is made of. */
+const MODULES = ['slide', 'tingdan', 'guji', 'author', 'foryou', 'grid'] as const;
+export type HomeModule = (typeof MODULES)[number];
+
+export interface CategoryPager {
+  activePage(): PageId;
+  pageElement(page?: PageId): HTMLElement | null;
+  /** Slides to the page. Without animation the page in view starts anew as well. */
+  goToPage(page: string, animate?: boolean): void;
+  /** The video page comes and goes with its button. */
+  syncVideoTabPages(): void;
+  showNav(shown: boolean): void;
+  setTopbarHeightVar(): void;
+  /** Shows the page that was open last, and lets go of the place that the page's start has held for it. */
+  start(): void;
+  /** A part of the first screen has painted, or found that it has nothing to paint. */
+  markHomeMod(module: HomeModule): void;
+  homeModulesSettled(): boolean;
+  hideLoading(id: string): void;
+  /** The full address of a picture on the media host. */
+  absMedia(path: string): string;
+  videoAccept(name: string, fields: ProbeFields): void;
+}
+
+const KEY = 'lmr_home_cat';
+const SLIDE_MS = 280;
+
+export const isNative = (): 0 | 1 => (isNativeApp() ? 1 : 0);
+
+export function createCategoryPager(home: Home): CategoryPager {
+  const { state } = home;
+  const strip = neededElement('home-slider-wrapper');
+  const nav = neededElement('home-category-nav');
+  const buttons = [...nav.querySelectorAll<HTMLElement>('.home-category-item')];
+  const settled = new Set<HomeModule>();
+  let isSliding = false;
+
+  const buttonOf = (page: string) => buttons.find(button => button.dataset['homePage'] === page);
+  const activePage = () => state.PAGE_IDS[state.activeIndex]!;
+  const pageElement = (page = activePage()) => element(`home-page-${page}`);
+
+  /** Stands at the active page, or `dragged` pixels beside it. In shares of the width, which may change. */
+  function place(animate: boolean, dragged = 0): void {
+    strip.style.transition = animate ? '' : 'none';
+    strip.style.transform = `translateX(calc(${-100 * state.activeIndex}% + ${dragged}px))`;
+  }
+
+  function markNav(): void {
+    for (const button of buttons) {
+      button.classList.toggle('is-active', button.dataset['homePage'] === activePage());
+    }
+    const active = buttonOf(activePage());
+    active?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' });
+  }
+
+  function show(animate: boolean): void {
+    place(animate);
+    markNav();
+    window.LmrStateWrite?.scrollTop(pageElement(), 0);
+    home.dirs.lazyLoadPage(activePage());
+    if (!animate) return;
+    isSliding = true;
+    setTimeout(() => {
+      isSliding = false;
+    }, SLIDE_MS);
+  }
+
+  function goToPage(page: string, animate = true): void {
+    const index = Math.max(0, state.PAGE_IDS.indexOf(page as PageId));
+    if (animate && (index === state.activeIndex || isSliding)) return;
+    state.activeIndex = index;
+    remember(activePage());
+    show(animate);
+  }
+
+  function syncVideoTabPages(): void {
+    const before = activePage();
+    const button = buttonOf('video');
+    const hasVideo = button !== undefined && !button.hidden;
+    state.PAGE_IDS.splice(0, Number.POSITIVE_INFINITY, ...PAGES.filter(page => hasVideo || page !== 'video'));
+    neededElement('home-page-video').hidden = !hasVideo;
+    const index = state.PAGE_IDS.indexOf(before);
+    const told = { reason: hasVideo ? 'shown' : 'hidden', loggedIn: hasVideo ? 1 : 0 };
+    probe('video.tab', { ...told, key: `tab-${hasVideo ? 'on' : 'off'}` });
+    if (index < 0) return goToPage('recommend', false);
+    state.activeIndex = index;
+    place(false);
+  }
+
+  function start(): void {
+    const root = document.documentElement;
+    const hrefPage = new URLSearchParams(location.search).get('page') ?? '';
+    const sess = readText(KEY, '', 'session');
+    const want = hrefPage || sess;
+    const index = state.PAGE_IDS.indexOf(want as PageId);
+    const skipped = !want ? 'empty' : index >= 0 ? 'ok' : want === 'video' ? 'video-btn' : 'not-in-ids';
+    goToPage(index >= 0 ? want : 'recommend', false);
+
+    root.classList.remove('lmr-home-cat-hold');
+    root.removeAttribute('data-lmr-home-cat');
+    root.style.removeProperty('--lmr-home-cat-x');
+
+    const page = activePage();
+    const idsHasVideo = state.PAGE_IDS.includes('video') ? 1 : 0;
+    const { width: recW = 0, left: recX = 0 } = pageElement('recommend')?.getBoundingClientRect() ?? {};
+    const box = { recW: Math.round(recW), recX: Math.round(recX) };
+    const place = { want, skipped, hrefPage, sess, idsHasVideo, native: isNative() };
+    probe('home.cat', { reason: 'restore', key: page, page, ...place, ...box });
+  }
+
+  function setTopbarHeightVar(): void {
+    const { style } = document.documentElement;
+    const bar = document.querySelector<HTMLElement>('.topbar');
+    if (bar) style.setProperty('--lmr-topbar-height', `${bar.offsetHeight}px`);
+    style.setProperty('--lmr-catnav-height', `${nav.offsetHeight}px`);
+  }
+
+  nav.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('.home-category-item');
+    const page = button?.dataset['homePage'];
+    if (page && state.PAGE_IDS.includes(page as PageId)) goToPage(page);
+  });
+  bindCategorySwipe(neededElement('home-content-slider'), {
+    mayStart: () => !isSliding,
+    width: () => strip.offsetWidth,
+    drag(distance) {
+      const width = strip.offsetWidth;
+      const most = state.activeIndex * width;
+      const least = most - (state.PAGE_IDS.length - 1) * width;
+      place(false, Math.min(most, Math.max(least, distance)));
+    },
+    release(step) {
+      const page = state.PAGE_IDS[state.activeIndex + step];
+      if (step && page) goToPage(page);
+      else place(true);
+    },
+    scrolled() {
+      if (activePage() === 'recommend') void home.feed.loadNext();
+    },
+  });
+
+  return {
+    activePage,
+    pageElement,
+    goToPage,
+    syncVideoTabPages,
+    start,
+    showNav(shown) {
+      nav.hidden = !shown;
+      setTopbarHeightVar();
+    },
+    setTopbarHeightVar,
+    markHomeMod(module) {
+      settled.add(module);
+      if (settled.size === MODULES.length) {
+        const all = Object.fromEntries(MODULES.map(name => [name, 1]));
+        probe('home.mods.ready', { reason: 'all', key: 'six', ...all, n: MODULES.length });
+      }
+      window.LumoraNativeApp?.pingHomeReady?.();
+    },
+    homeModulesSettled: () => settled.size === MODULES.length,
+    hideLoading(id) {
+      const line = element(id);
+      if (line) line.hidden = true;
+    },
+    absMedia(path) {
+      if (!path || /^https?:\/\//i.test(path)) return path;
+      const base = withoutEndSlashes(window.LMR_CONTENT_CONFIG!.mediaBase);
+      return `${base}/${path.replace(/^\.?\/+/, '')}`;
+    },
+    videoAccept: probe,
+  };
+}
+
+/** Keeps the page for a reload, in a browser in the address as well. */
+function remember(page: PageId): void {
+  writeText(KEY, page, 'session');
+  if (isBridgeFileUrl(location.href) || !location.protocol.startsWith('http')) return;
+  onceHistoryRests(() => {
+    const address = new URL(location.href);
+    if (page === 'recommend') address.searchParams.delete('page');
+    else address.searchParams.set('page', page);
+    if (address.href !== location.href) history.replaceState(history.state, '', address);
+  });
+}

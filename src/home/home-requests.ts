@@ -1,0 +1,34 @@
+import type { FetchTally } from '../kernel/abort-fetch';
+import { type Fields, postForm } from '../kernel/request';
+import type { PageAnswer } from '../lanes/page-answer';
+import type { HomeState } from './home-state';
+
+export interface Asking {
+  /** 2: the user waits for it. */
+  pri?: 1 | 2;
+  /** What to say when no answer comes in time. */
+  failed?: string;
+  tally?: FetchTally;
+  timeoutMs?: number;
+}
+
+/** Asks the server for the home page; a paint attached at once also gets the answer of last time. */
+export function askHome<T>(url: string, { pri = 1, failed, tally, timeoutMs }: Asking = {}): PageAnswer<T> {
+  const start = window.LmrPageDirectFetch!.startAbort<T>(url, failed, tally, timeoutMs);
+  return window.LmrFetchLane!.run(url, pri, start, 'home');
+}
+
+/** Somebody has cancelled the request: the page keeps what it shows. */
+export const isCancelled = (error: unknown) => window.LmrFetchAbort?.keepHome(error) === 1;
+
+/** The reason if it is a sentence for the user, not the browser's own words. */
+export function sentenceOf(error: unknown, otherwise: string): string {
+  const message = (error as Error | null)?.message ?? '';
+  return /\p{Script=Han}/u.test(message) ? message : otherwise;
+}
+
+/** Changes what the home page recommends. */
+export function postLibraryForm<T>({ ctx }: HomeState, file: string, fields: Fields): Promise<T> {
+  const headers = window.LumoraNativeApp?.nativeRequestHeaders?.();
+  return postForm<T>(`${ctx.libraryApi}/${file}`, fields, { headers });
+}

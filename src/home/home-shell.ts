@@ -1,0 +1,114 @@
+/** Joins the parts of the home page, and tells them when the home tab comes and goes. */
+import type { HomeContext } from '../content/home-context';
+import { createPartRegistry } from '../kernel/part-registry';
+import { probe } from '../kernel/probe';
+import type { WorkTrack } from '../kernel/work';
+import { createCategoryPager } from './category-pager';
+import { createDirectoryPages } from './directory-pages';
+import { type Home, startingState } from './home-state';
+import { createRecommendFeed } from './recommend-feed';
+import { createSlideshow } from './slideshow';
+import { createWorkGrid } from './work-grid';
+
+/** What the rest of the app asks of the home page once it has started. */
+export interface HomePage {
+  /** The home page is in view again, or no longer. */
+  onHomeTabShow(): void;
+  onHomeTabHide(): void;
+  goToPage(page: string, animate?: boolean): void;
+  closeCatalog?(): void;
+  /** Marks the work that plays. */
+  syncPlaying(track: WorkTrack | null, playing: boolean): void;
+  /** The next recommendations, while something else still covers the page. */
+  prefetchMore(): void;
+  /** The pages have changed with the user. */
+  syncVideoTabPages(): void;
+  refreshActiveHomePage(): Promise<unknown>;
+  /** Whether every part of the first screen has painted, or found that it has nothing to paint. */
+  homeModulesSettled(): boolean;
+  showNav(shown: boolean): void;
+  setTopbarHeightVar(): void;
+}
+
+declare global {
+  interface Window {
+    LmrHomeShell?: { init(context: HomeContext): void } & Partial<HomePage>;
+  }
+}
+
+const WARM_UP_MS = 1800;
+
+const isInView = () => document.getElementById('panel-home')?.hidden === false;
+
+function createHome(context: HomeContext): Home {
+  const home = { state: startingState(context) } as Home;
+  home.tabs = createCategoryPager(home);
+  home.grid = createWorkGrid(home);
+  home.slideshow = createSlideshow(home);
+  home.feed = createRecommendFeed(home);
+  home.dirs = createDirectoryPages(home);
+  return home;
+}
+
+function startHome({ state, tabs, feed, dirs }: Home): void {
+  window.LmrHomeShellState = state;
+  window.LmrHomeVideoShell?.init?.(state);
+  tabs.setTopbarHeightVar();
+  tabs.syncVideoTabPages();
+  feed.start();
+  window.LumoraNativeApp?.revealHomeAfterPaint?.();
+  tabs.start();
+  window.LmrHomeVideoShell?.bindVideoScroll?.();
+  window.LmrPullRefresh?.register({
+    id: 'home',
+    // The pages beside it keep their place, which must not keep this one from being pulled.
+    root: () => tabs.pageElement(),
+    active: isInView,
+    refresh: dirs.refreshActiveHomePage,
+  });
+  setTimeout(() => window.LmrHomeWarm?.go?.(), WARM_UP_MS);
+  window.addEventListener('resize', tabs.setTopbarHeightVar);
+}
+
+function homePage({ state, tabs, grid, slideshow, feed, dirs }: Home): HomePage {
+  return {
+    onHomeTabShow() {
+      const page = tabs.activePage();
+      tabs.showNav(true);
+      dirs.lazyLoadPage(page);
+      void window.LmrHomeWarm?.bar?.();
+      window.LmrHomeWarm?.go?.();
+      probe('home.tab-load', { reason: 'show', page, n: 1, empty: 0, key: 'home-tab' });
+      if (page === 'recommend') slideshow.startSlideshow();
+    },
+    onHomeTabHide() {
+      tabs.showNav(false);
+      slideshow.stopSlideshow();
+      window.LmrPullRefresh?.reset();
+    },
+    goToPage: tabs.goToPage,
+    syncPlaying: grid.syncPlaying,
+    prefetchMore() {
+      window.LmrHomeWarm?.go?.();
+      if (state.recommendState.items.length) void feed.loadNext();
+    },
+    syncVideoTabPages: tabs.syncVideoTabPages,
+    refreshActiveHomePage: dirs.refreshActiveHomePage,
+    homeModulesSettled: tabs.homeModulesSettled,
+    showNav: tabs.showNav,
+    setTopbarHeightVar: tabs.setTopbarHeightVar,
+  };
+}
+
+export function installHomeShell(): void {
+  const door = createPartRegistry();
+  window.LmrHomeDoor = door;
+  window.LmrHomeShell = {
+    init(context) {
+      const { state, ...parts } = createHome(context);
+      for (const [name, part] of Object.entries(parts)) door.register(`home.${name}`, part);
+      Object.assign(this, homePage({ state, ...parts }));
+      startHome({ state, ...parts });
+    },
+  };
+}

@@ -1,0 +1,216 @@
+/** The recommendations: asks for one page after the other, and plays what is tapped. */
+import type { FetchTally } from '../kernel/abort-fetch';
+import { neededElement } from '../kernel/element';
+import { createLatest } from '../kernel/latest';
+import { probe } from '../kernel/probe';
+import { sameWork, type WorkTrack } from '../kernel/work';
+import { askHome } from './home-requests';
+import { type Home, isWork } from './home-state';
+import { FAILED, type FeedReply, paintAnswer, paintFailure } from './recommend-paint';
+import { type FirstPage, keepPool, lastFirstPage, openRun, poolOf } from './recommend-run';
+import { bindTaps, type Target } from './recommend-taps';
+
+export interface RecommendFeed {
+  /** Shows the first page as the server has sent it with the page, or else as it was last time. */
+  start(): void;
+  /** Does nothing while a page is on its way, nor after the last one. */
+  loadNext(): Promise<void>;
+  /** Asks for the first page anew; older requests count no more. */
+  refresh(): Promise<void>;
+  /** Plays the work and goes on with the list that holds it. */
+  playListedWork(work: WorkTrack): void;
+  /** What a finger finds on a work of these lists. */
+  target(workId: string): Target;
+  setLoadMoreText(text: string, shown: boolean): void;
+}
+
+/** One request, and what its reports tell. */
+export interface FeedRequest {
+  page: number;
+  askedAt: number;
+  /** The grid showed works when the request went out. */
+  hadWorks: boolean;
+  tally: FetchTally;
+}
+
+declare global {
+  interface Window {
+    /** The recommendations load a page. */
+    __lmrHomeRecBusy?: boolean;
+  }
+}
+
+const MORE = '加载更多';
+const OLDER = '继续加载更早作品';
+const NO_MORE = '没有更多作品了';
+const PAGE_SIZE = 12;
+const WIDE = { from: 769, pageSize: 18 };
+const SCREENS_AHEAD = 2;
+/** After a failure scrolling on doesn't ask again at once; the button does. */
+const REST_MS = 5000;
+
+export function createRecommendFeed(home: Home): RecommendFeed {
+  const { state } = home;
+  const feed = state.recommendState;
+  const latest = createLatest();
+  const page = neededElement('home-page-recommend');
+  const grid = neededElement('home-work-grid');
+  const more = neededElement<HTMLButtonElement>('home-load-more');
+  const waiting = neededElement('home-recommend-loading');
+  let failedAt = 0;
+
+  function setBusy(busy: boolean): void {
+    feed.loading = busy;
+    window.__lmrHomeRecBusy = busy;
+    more.disabled = busy;
+  }
+
+  function setLoadMoreText(text: string, shown: boolean): void {
+    more.textContent = text;
+    more.hidden = !shown;
+  }
+
+  const lists = () => [feed.items, state.slideshowItems.filter(isWork)];
+
+  /** Works that are on screen already, so that no later page repeats them. */
+  function shownIds(): number[] {
+    const moments = state.slideshowItems.map(slide => (isWork(slide) ? 0 : slide.work_id));
+    const ids = [...lists().flatMap(works => works.map(({ id }) => id)), ...moments];
+    return [...new Set(ids.map(id => Number.parseInt(String(id), 10)).filter(id => id > 0))];
+  }
+
+  function addressOf(number: number): string {
+    const query = new URLSearchParams({
+      recommend: '1',
+      recorded: '1',
+      page: String(number),
+      per_page: String(feed.perPage),
+      seed: feed.seed,
+      pool: feed.pool,
+    });
+    const exclude = number > 1 ? shownIds().join(',') : '';
+    if (exclude) query.set('exclude', exclude);
+    return `${state.ctx.api}/works.php?${query}`;
+  }
+
+  /** A line says that works are coming, unless works are there or the ring of the start turns. */
+  function showWaiting(): void {
+    const chrome = window.LmrHomeChromeReady;
+    waiting.hidden = !chrome || chrome.firstScreenShown() || chrome.snap()['shellLoad'] === 1;
+  }
+
+  async function loadPage(number: number): Promise<void> {
+    if (!feed.openId) openRun(feed);
+    if (feed.loading || (number > 1 && !feed.hasMore)) return;
+    const isCurrent = latest.begin();
+    const hadWorks = !home.grid.isEmpty();
+    const request: FeedRequest = { page: number, askedAt: Date.now(), hadWorks, tally: {} };
+    feed.perPage = number === 1 && innerWidth >= WIDE.from ? WIDE.pageSize : PAGE_SIZE;
+    setBusy(true);
+    if (number === 1) showWaiting();
+    const seen = { cache: hadWorks ? 1 : 0, loadOn: waiting.hidden ? 0 : 1 };
+    probe('home.recommend', { reason: 'kick', key: `kick-p${number}`, page: number, ...seen });
+
+    let received = -1;
+    const receive = (reply: FeedReply) => {
+      if (!isCurrent()) return;
+      // What was kept from last time stays when the server has nothing better.
+      if (!reply.success && received >= 0) return;
+      if (!reply.success) throw new Error(FAILED);
+      received = reply.items?.length ?? 0;
+      waiting.hidden = true;
+      paintAnswer(home, request, reply);
+    };
+    try {
+      const answer = askHome<FeedReply>(addressOf(number), { pri: 2, failed: FAILED, tally: request.tally });
+      await answer.then(receive);
+      await answer.fresh;
+    } catch (error) {
+      failedAt = Date.now();
+      if (isCurrent() && received < 0) paintFailure(home, request, error as Error);
+    }
+    if (!isCurrent()) return;
+    setBusy(false);
+    waiting.hidden = true;
+    if (number === 1) window.LmrHomeChromeReady?.setShellLoading(false);
+    if (received >= 0) await goOn(received);
+  }
+
+  /** A page that isn't full was the last one of the newest works: older ones follow, up to the very last. */
+  async function goOn(received: number): Promise<void> {
+    if (received >= feed.perPage) return setLoadMoreText(MORE, true);
+    if (feed.pool === 'recent') {
+      keepPool(feed, 'all');
+      setLoadMoreText(OLDER, true);
+      return loadPage(feed.page + 1);
+    }
+    feed.hasMore = false;
+    setLoadMoreText(NO_MORE, feed.items.length > 0);
+    if (home.grid.isEmpty()) home.grid.showEmpty();
+  }
+
+  function playListedWork(work: WorkTrack): void {
+    for (const works of lists()) {
+      const index = works.findIndex(other => sameWork(other, work));
+      if (index >= 0) return void state.ctx.playQueue(works, index);
+    }
+    void state.ctx.playWork(work);
+  }
+
+  function target(id: string): Target {
+    const known = lists().map(works => works.find(work => sameWork(work, { id })));
+    const work = known.find(Boolean) ?? { id };
+    return {
+      key: id,
+      press: () => state.ctx.prefetchWork(work, { armEngine: 1, press: 1 }),
+      tap: () => playListedWork(work),
+    };
+  }
+
+  const loadNext = () => loadPage(feed.page + 1);
+
+  more.addEventListener('click', () => void loadNext());
+  page.addEventListener(
+    'scroll',
+    () => {
+      const left = page.scrollHeight - page.scrollTop - page.clientHeight;
+      if (left < SCREENS_AHEAD * page.clientHeight && Date.now() - failedAt > REST_MS) void loadNext();
+    },
+    { passive: true },
+  );
+  bindTaps(grid, touched => {
+    const id = touched.closest<HTMLElement>('.home-work-item')?.dataset['workId'];
+    return id ? target(id) : null;
+  });
+
+  return {
+    start() {
+      openRun(feed);
+      const sent = window.LMR_RECOMMEND_BOOTSTRAP;
+      const isSent = Boolean(sent?.items.length);
+      const first: FirstPage | null = isSent ? sent! : lastFirstPage();
+      if (!first) return;
+      feed.items = [...first.items];
+      if (first.pool) feed.pool = poolOf(first.pool);
+      home.grid.show(first.items);
+      if (first.slideshow.length) home.slideshow.renderSlideshow(first.slideshow);
+      setLoadMoreText(MORE, true);
+      if (!isSent) return;
+      feed.page = 1;
+      state.loaded.recommend = true;
+      window.LmrHomeLaneHold?.markFirstPaint('recommend');
+      home.tabs.markHomeMod('grid');
+    },
+    loadNext,
+    refresh() {
+      latest.drop();
+      setBusy(false);
+      Object.assign(feed, { page: 0, hasMore: true });
+      state.loaded.recommend = false;
+      return loadPage(1);
+    },
+    playListedWork,
+    target,
+    setLoadMoreText,
+  };
+}

@@ -1,0 +1,37 @@
+import { html, type Markup, toElement } from '../kernel/html';
+import { probe } from '../kernel/probe';
+import type { WorkTrack } from '../kernel/work';
+
+/** A cover, or a letter on a plain ground where there is none. */
+export function cover(url: string | undefined, glyph: string, lazy = false): Markup {
+  if (!url) {
+    return html`<div class="home-work-cover home-work-cover--grad" aria-hidden="true">${glyph}</div>`;
+  }
+  return html`<img class="home-work-cover" src="${url}" alt="" loading="${lazy ? 'lazy' : 'eager'}">`;
+}
+
+const details = ({ rec_text, artist, genre_name, duration_label }: WorkTrack): string =>
+  rec_text || [artist, genre_name, duration_label].filter(Boolean).join(' · ');
+
+function watchCover(image: HTMLImageElement | null): void {
+  const tell = (reason: string) => () => probe('cover.load', { reason, key: image!.src.slice(-40) });
+  image?.addEventListener('load', tell('ok'));
+  image?.addEventListener('error', tell('error'));
+}
+
+/** A work in the grid. What a tap does, the grid decides. */
+export function workCell(work: WorkTrack): HTMLElement {
+  const text = details(work);
+  const cell = toElement(html`
+    <button class="home-work-item" type="button">
+      <div class="home-work-image">${cover(work.cover_url, 'L')}</div>
+      <div class="home-work-content">
+        <div class="home-work-title">${work.title || '未命名'}</div>
+        ${text && html`<div class="home-work-desc">${text}</div>`}
+      </div>
+      <span class="home-work-play" aria-hidden="true"><span class="home-work-eq"><b></b><b></b><b></b></span></span>
+    </button>`);
+  if (work.id) cell.dataset['workId'] = String(work.id);
+  watchCover(cell.querySelector('img'));
+  return cell;
+}

@@ -1,0 +1,61 @@
+/** The works of the recommend page, and the mark on the one that plays. */
+import { neededElement } from '../kernel/element';
+import type { WorkTrack } from '../kernel/work';
+import type { Home } from './home-state';
+import { renewChildren } from './renew-children';
+import { workCell } from './work-cell';
+
+export interface WorkGrid {
+  show(works: readonly WorkTrack[]): void;
+  append(works: readonly WorkTrack[]): void;
+  isEmpty(): boolean;
+  syncPlaying(track: WorkTrack | null, playing: boolean): void;
+  /** Says that there are no works. */
+  showEmpty(): void;
+}
+
+/** Works of a new page whose play addresses are signed before anyone touches them. */
+const SIGNED_AHEAD = 2;
+
+export function createWorkGrid({ state }: Home): WorkGrid {
+  const grid = neededElement('home-work-grid');
+  let signedAhead = new Set<string>();
+  let playingId = '';
+
+  function signAhead(works: readonly WorkTrack[]): void {
+    if (!window.LMR_BOOTSTRAP?.user.logged_in) return;
+    for (const work of works) {
+      if (signedAhead.size >= SIGNED_AHEAD) return;
+      if (!work.id || signedAhead.has(String(work.id))) continue;
+      signedAhead.add(String(work.id));
+      window.__lmrHomePrefetchClaimed = 1;
+      state.ctx.prefetchWork(work, { armEngine: 0 });
+    }
+  }
+
+  function markPlaying(): void {
+    for (const cell of grid.querySelectorAll<HTMLElement>('.home-work-item')) {
+      cell.classList.toggle('is-playing', playingId !== '' && cell.dataset['workId'] === playingId);
+    }
+  }
+
+  return {
+    show(works) {
+      signedAhead = new Set();
+      signAhead(works);
+      renewChildren(grid, works.map(workCell));
+      markPlaying();
+    },
+    append(works) {
+      signAhead(works);
+      grid.append(...works.map(workCell));
+      markPlaying();
+    },
+    isEmpty: () => grid.querySelector('.home-work-item') === null,
+    syncPlaying(track, playing) {
+      playingId = playing ? String(track?.id ?? '') : '';
+      markPlaying();
+    },
+    showEmpty: () => window.LmrHomeChromeReady?.paintEmpty(grid, 'grid'),
+  };
+}

@@ -104,7 +104,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
     if (player.track && playing) window.LumoraMediaSession?.updateTrack(player.track, true, player.audio);
     else if (player.track) window.LumoraMediaSession?.setPlaying(false, player.audio);
     notifyHomePlaying(playing || Boolean(player._cutPending && player._wantPlaying));
-    if (playing) window.LmrMiniSyncTrack?.hide?.();
+    if (playing) window.LmrMiniSyncTrack?.hide();
     reportMiniLoading(playing);
   }
 

@@ -9,7 +9,7 @@ import type { NativeApp } from '../native/native-app';
 import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
-import type { MiniBar, MiniBarOptions, PlayerShell } from '../player-shell/player-shell';
+import type { PlayerShell } from '../player-shell/player-shell';
 import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './probe-channel';
@@ -62,9 +62,6 @@ declare global {
     LmrProgressKeep?: { pin?(): void };
     LmrDiscoverWorkList?: { loadList?(page: number): void; renderCategoryDetailHead?(): void };
     LmrVideoPager?: { openId?(id: number): void };
-    LmrMiniPlayerBar?: { create(options: MiniBarOptions): MiniBar };
-    /** The tap on the mini player that is to open the full one. */
-    __lmrMiniExpandPending?: ProbeExtra | null;
     LmrScrollHoldIo?: {
       /** Whatever scrolls on the present screen. */
       pickRoots(): ScrollRow[];
@@ -127,7 +124,6 @@ declare global {
     };
     LmrRandomSkip?: { nextKind?(core: PlayerCore): 'early' | 'soft' };
     LmrRandomSkipLoad?: { noteLoadMs?(core: PlayerCore, ms: number, ok: boolean): void };
-    LmrMiniSyncTrack?: { show?(core: PlayerCore): void; hide?(): void };
     /** Faults of playback on the phone's engine. */
     LmrNativePlayDiag?: {
       fail?(stage: string, error: unknown): void;

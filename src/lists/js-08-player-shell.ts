@@ -19,6 +19,8 @@ import { installPressArm } from '../player-shell/entries/press-arm';
 import { installLyricSplit } from '../player-shell/lyrics-panel/cloud-split';
 import { installFullLyricHost } from '../player-shell/lyrics-panel/lyric-text-host';
 import { installLyricsPanel } from '../player-shell/lyrics-panel/lyrics-facade';
+import { installLoadingMark } from '../player-shell/mini/loading-mark';
+import { installMiniPlayerBar } from '../player-shell/mini/mini-player-bar';
 import { installPlayerShell } from '../player-shell/player-shell';
 
 runList([
@@ -41,5 +43,7 @@ runList([
   installFullLyricHost,
   installLyricSplit,
   installLyricsPanel,
+  installLoadingMark,
+  installMiniPlayerBar,
   installPlayerShell,
 ]);

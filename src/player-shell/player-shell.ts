@@ -1,6 +1,7 @@
 import type { WorkTrack } from '../kernel/work';
 import type { PlayerCore } from './core/player-core';
 import type { PlayQueueSource } from './entries/play-entries';
+import type { MiniBar } from './mini/mini-player-bar';
 
 /** What the player's pages ask of the hub. */
 export interface PlayerShellHost {
@@ -10,23 +11,6 @@ export interface PlayerShellHost {
   onToast(message: string): void;
   onPlayQueue(items: WorkTrack[], index?: number, source?: PlayQueueSource): Promise<boolean>;
   onNeedLogin(): void;
-}
-
-/** The bar at the foot of every page, and the playlist sheet that rises from it. */
-export interface MiniBar {
-  /** Shows what the player holds at this moment. */
-  syncNow(): void;
-  setVisible(visible: boolean): void;
-  openQueue(): void;
-  closeQueue(skipAnimation?: boolean): void;
-}
-
-/** What the mini bar is created with; it finds its elements by their ids. */
-export interface MiniBarOptions extends Pick<PlayerShellHost, 'onPlayQueue'> {
-  core: PlayerCore;
-  onExpand(): void;
-  images: Record<string, string>;
-  sleepTimer: null;
 }
 
 export interface PlayerShell {

@@ -84,7 +84,7 @@ export class TrackSwitch {
     core.emit('timeupdate', 0, core.getState().duration);
     window.LmrNextLane?.clearNative?.(core, id);
     core.emit('trackchange', track);
-    if (core._wantPlaying) window.LmrMiniSyncTrack?.show?.(core);
+    if (core._wantPlaying) window.LmrMiniSyncTrack?.show(core);
     ahead.drop();
     window.LmrLyricsSplit?.applySplitMissFallback?.(track, id, { reason: 'load-cut-local' }, Number(id) || 0);
     const hasText = [track.yuanwen, track.srt, track.yiwen].some(text => text?.trim());

@@ -1,0 +1,148 @@
+import { neededElement } from '../../kernel/element';
+import { declareIsland, feedIsland } from '../../kernel/open-island';
+import { probe } from '../../kernel/probe';
+import type { ProbeExtra } from '../../kernel/probe-channel';
+import type { WorkTrack } from '../../kernel/work';
+import type { PlayerCore } from '../core/player-core';
+import type { PlayerShellHost } from '../player-shell';
+import { paintCover } from './mini-cover';
+import { describeTap } from './tap-report';
+
+/** The bar at the foot of every page, and the playlist sheet that rises from it. */
+export interface MiniBar {
+  /** Shows what the player holds at this moment. */
+  syncNow(): void;
+  /** Callers say whether there is a track. The bar stays away all the same while another player has the screen. */
+  setVisible(visible: boolean): void;
+  openQueue(): void;
+  closeQueue(skipAnimation?: boolean): void;
+}
+
+export interface MiniBarOptions extends Pick<PlayerShellHost, 'onPlayQueue'> {
+  core: PlayerCore;
+  onExpand(): void;
+  images: Record<string, string>;
+  sleepTimer: { onChange(listener: (state: { active: boolean; clock: string }) => void): void } | null;
+}
+
+declare global {
+  interface Window {
+    LmrMiniPlayerBar?: { create(options: MiniBarOptions): MiniBar };
+    /** The tap on the mini player that is to open the full one. */
+    __lmrMiniExpandPending?: ProbeExtra | null;
+    LmrViewMiniBridge?: { setPair?(title: string, meta: string): void };
+  }
+}
+
+const ISLAND = { key: 'lmr-view-mini', script: 'player-mini-host', host: 'LmrViewMiniHost' };
+const PLAYING = '暂停';
+const SILENT = '播放';
+
+/** Whether the full player or random listening has the screen. */
+function isHeld(): boolean {
+  const { classList } = document.body;
+  const otherPlayer = classList.contains('lmr-full-player-open') || classList.contains('lmr-mode-random');
+  return !window.__lmrForceMiniBar && (Boolean(window.__lmrHoldMiniBar) || otherPlayer);
+}
+
+function isOfRandomListening(track: WorkTrack | null): boolean {
+  return track?._lmrSlotOwner === 'random' || window.LmrPlaySlots?.owner?.() === 'random';
+}
+
+export function createMiniBar({ core, images, sleepTimer, onExpand }: MiniBarOptions): MiniBar {
+  const bar = neededElement('mini-player');
+  const disc = neededElement('mini-album-art');
+  const title = neededElement('mini-title');
+  const meta = neededElement('mini-meta');
+  const playButton = neededElement('mini-play');
+  const playIcon = neededElement<HTMLImageElement>('mini-play-icon');
+  let shown: WorkTrack | null = null;
+  let sleepClock = '';
+
+  function paintMeta(): void {
+    const { artist, duration_label, genre_name } = shown ?? core.getState().track ?? {};
+    meta.textContent = [artist, duration_label, genre_name, sleepClock].filter(Boolean).join(' · ');
+  }
+
+  function paintPlaying(playing: boolean): void {
+    const label = playing ? PLAYING : SILENT;
+    const source = images[playing ? 'pause' : 'play'] ?? window.LMR_IMG_PIXEL ?? '';
+    if (playIcon.getAttribute('src') !== source) playIcon.src = source;
+    playIcon.alt = label;
+    playButton.setAttribute('aria-label', label);
+    disc.style.setProperty('--animation-state', playing ? 'running' : 'paused');
+  }
+
+  function show(track: WorkTrack | null): void {
+    shown = track;
+    if (!track) {
+      bar.hidden = true;
+      window.LmrMiniSyncTrack?.hide();
+      return;
+    }
+    title.textContent = track.title ?? '';
+    paintMeta();
+    paintCover(disc, track, images['defaultCover']);
+    bar.hidden = isHeld();
+    window.LmrMiniSyncTrack?.sync();
+    void feedIsland(ISLAND, () => window.LmrViewMiniBridge?.setPair?.(title.textContent, meta.textContent));
+    void window.LmrLyricsPanel?.prefetchSplit(track, 'click');
+  }
+
+  function expand(event: MouseEvent): void {
+    const tap = { ...describeTap(event, core), key: 'expand' };
+    const reason = tap.hasTrack ? 'click' : 'no-track';
+    probe('mini-bar.expand', { ...tap, reason });
+    if (reason !== 'click') return;
+    window.__lmrMiniExpandPending = { ...tap, reason };
+    onExpand();
+  }
+
+  /** Tells of taps that open nothing: beside the title, or on something that covers the bar. */
+  function watchTaps(event: MouseEvent): void {
+    if (bar.hidden) return;
+    const { clientX: x, clientY: y } = event;
+    const { left, right, top, bottom } = bar.getBoundingClientRect();
+    if (x < left || x > right || y < top || y > bottom) return;
+    const tap = describeTap(event, core);
+    const reason = tap.topIn ? tap.zone : 'cover';
+    if (['cover', 'art', 'gap'].includes(reason)) probe('mini-bar.hit', { ...tap, reason, key: reason });
+  }
+
+  core.on('trackchange', track => {
+    if (!isOfRandomListening(track)) show(track);
+  });
+  core.on('playstate', () => paintPlaying(core.getState().playing));
+  sleepTimer?.onChange(({ active, clock }) => {
+    sleepClock = active ? clock : '';
+    paintMeta();
+  });
+
+  document.addEventListener('click', watchTaps, true);
+  neededElement('mini-track-info').addEventListener('click', expand);
+  playButton.addEventListener('click', () => {
+    // The button does what it shows; the player's answer comes later.
+    if (playButton.getAttribute('aria-label') === PLAYING) return void core.pause();
+    paintPlaying(true);
+    core.toggle();
+  });
+  paintPlaying(core.getState().playing);
+
+  return {
+    syncNow() {
+      const { track, playing } = core.getState();
+      show(track);
+      paintPlaying(playing);
+    },
+    setVisible(visible) {
+      bar.hidden = !visible || isHeld();
+    },
+    openQueue() {},
+    closeQueue() {},
+  };
+}
+
+export function installMiniPlayerBar(): void {
+  declareIsland({ key: ISLAND.key, label: '迷你条标题与播放', file: 'player-mini-view', defaultOn: true });
+  window.LmrMiniPlayerBar = { create: createMiniBar };
+}

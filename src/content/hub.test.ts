@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { guestRules } from './guest-rules';
+import type { Hub } from './hub-box';
+import { hubCore } from './hub-core';
+import { absMaybe, isPlaceholderAva } from './page-openers';
+import { playProgress } from './play-progress';
+
+const KEY = 'lumora_play_progress_v1';
+const stored = () => JSON.parse(localStorage.getItem(KEY) ?? '{}');
+
+beforeEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+test('a position is kept every three seconds, at a jump and for another work', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { saveProgress, loadProgress } = playProgress();
+  const saves = vi.spyOn(Storage.prototype, 'setItem');
+  const steps: [id: number, seconds: number, saved: number][] = [
+    [7, 10, 1],
+    [7, 12.9, 1],
+    [7, 13, 2],
+    [7, 5, 3],
+    [8, 5.5, 4],
+  ];
+  for (const [id, seconds, saved] of steps) {
+    saveProgress(id, seconds);
+    expect(saves).toHaveBeenCalledTimes(saved);
+  }
+  expect([await loadProgress(7), await loadProgress(8), await loadProgress(9)]).toEqual([5, 5.5, 0]);
+});
+
+test('an unreadable map of positions is begun anew', () => {
+  localStorage.setItem(KEY, '{broken');
+  playProgress().saveProgress(7, 10);
+  expect(stored()[7].t).toBe(10);
+});
+
+test.each([
+  [200, '{"success":false}', { success: false }],
+  [500, '{"success":true}', { success: true }],
+  [500, '{"message":"忙"}', '忙'],
+  [404, '<p>', 'HTTP 404'],
+  [200, '', '响应不是 JSON'],
+])('an answer of status %i with "%s" gives %j', async (status, body, outcome) => {
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }));
+  const answer = hubCore().fetchJson('/x');
+  if (typeof outcome === 'string') await expect(answer).rejects.toThrow(outcome);
+  else expect(await answer).toEqual(outcome);
+});
+
+test.each([
+  ['a guest and a work', false, { id: 1 }, true],
+  ["a guest and a member's reading", false, { id: 1, share_id: 3 }, false],
+  ['a member and a work', true, { id: 1 }, false],
+])('%s', (_name, logged_in, work, mustLogin) => {
+  window.LumoraNativeApp = { currentUser: () => ({ logged_in }) } as unknown as Window['LumoraNativeApp'];
+  expect(guestRules({} as Hub).guestMustLogin(work)).toBe(mustLogin);
+});
+
+test('pictures named "0" are none', () => {
+  const none = ['', '0', './0.jpg', '/0.PNG', '0.webp?x=1', 'https://a.example/0.jpeg'];
+  expect(none.filter(path => !isPlaceholderAva(path))).toEqual([]);
+  window.LMR_CONTENT_CONFIG = { mediaBase: 'https://m.example' } as Window['LMR_CONTENT_CONFIG'];
+  expect(['./img/a.jpg', 'img/a.jpg', '/avatar/0a.jpg', 'https://a.example/b.jpg'].map(absMaybe)).toEqual([
+    'https://m.example/img/a.jpg',
+    'https://m.example/img/a.jpg',
+    'https://m.example/avatar/0a.jpg',
+    'https://a.example/b.jpg',
+  ]);
+});

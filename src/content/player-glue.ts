@@ -134,7 +134,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
     const hasTrack = idOf(hub.player.track) !== '';
     if (hasTrack) {
       hub.markWxGuestPlayerUsed();
-      hub.shell?.miniBar?.closeQueue(true);
+      hub.shell?.miniBar.closeQueue(true);
       hub.state.tabBeforePlayer = hub.state.tab;
       if (hub.shell?.fullView?.open()) return;
     }

@@ -21,7 +21,7 @@ export function signOut(hub: Hub): SignOut {
     afterLogoutCloseSettings() {
       hub.closeFullPlayer(true);
       void hub.player.load(null);
-      hub.shell?.miniBar?.setVisible(false);
+      hub.shell?.miniBar.setVisible(false);
       window.LmrProfileCenter?.closeSettings();
       for (const page of ACCOUNT_PAGES) {
         const panel = byId(`${page}-overlay`);

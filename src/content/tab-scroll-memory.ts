@@ -1,3 +1,4 @@
+import type { ScrollRow } from '../player-shell/full/scroll-hold';
 import type { Tab } from './hub-box';
 
 /** Where each tab was scrolled to when it was left. The home tab keeps its own places. */
@@ -34,10 +35,4 @@ export function createTabScrollMemory(): TabScrollMemory {
       });
     },
   };
-}
-
-/** One thing on the screen that scrolls. */
-export interface ScrollRow {
-  tag: string;
-  el: Element | null;
 }

@@ -55,7 +55,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
 
   function show(tab: Tab, askedAt: number): void {
     hub.closeFullPlayer(true);
-    hub.shell?.miniBar?.closeQueue(true);
+    hub.shell?.miniBar.closeQueue(true);
     if (tab !== 'search') window.LmrOverlayStack?.discard('search');
     if (tab !== 'library') window.LmrOverlayStack?.detach('library');
     scroll.remember(hub.state.tab);

@@ -3,18 +3,80 @@
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
 import type { ProfileOverlayController, UserWorksContext } from '../content/profile-overlays';
-import type { ScrollRow } from '../content/tab-scroll-memory';
 import type { HomeState } from '../home/home-state';
 import type { NativeApp } from '../native/native-app';
 import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
+import type { PageElements } from '../player-shell/full/page-elements';
+import type { LyricCue } from '../player-shell/lyrics-panel/lyric-types';
 import type { PlayerShell } from '../player-shell/player-shell';
 import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './probe-channel';
 import type { ServerAnswer } from './request';
 import type { WorkId, WorkTrack } from './work';
+
+/** One look of the player's page. */
+export interface PlayerMode {
+  id: string;
+  label: string;
+  immersive?: boolean;
+  onLyricHighlight?(context: { els: PageElements; body: HTMLElement; doc: Document }): void;
+}
+
+/** Changes the looks of the player's page. */
+export interface ModeController {
+  getMode(): PlayerMode | null;
+  getModeId(): string;
+  listModes(): PlayerMode[];
+  setMode(id: string, silent?: boolean, force?: boolean): Promise<boolean>;
+  parkDivine(): Promise<unknown>;
+  onTrack(track: WorkTrack | null): void;
+  onTimeUpdate(seconds: number): void;
+  applyView(view: { view: 'stage' | 'lyrics'; hasLyrics: boolean }): void;
+  onOpen(): Promise<unknown>;
+  onClose(): Promise<unknown>;
+  /** Who draws the present look; "native-…" is the phone's own player page. */
+  surfaceOwner(): string;
+}
+
+export interface ModeSheet {
+  show(): void;
+  hide(): void;
+}
+
+/** The record that turns while the work plays. */
+export interface VinylStage {
+  setCoverUrl(url: string): void;
+  setPlaying(playing: boolean): void;
+  setVisible(visible: boolean): void;
+}
+
+/** Paces the reading: a sentence of the recording, then time for the reader to say it. */
+export interface FollowReadEngine {
+  isOn(): boolean;
+  /** The reader's turn. */
+  isPausing(): boolean;
+  /** The answer is the second that the lyrics stay at meanwhile. */
+  onTime(seconds: number): number | undefined;
+  onEnded(): void;
+  reset(): void;
+  resetPass(): void;
+}
+
+export interface FollowReadCallbacks {
+  onPauseBegin(cueI: number, durationMs: number): void;
+  onPauseEnd(): void;
+  /** Seconds left of the last sentence. */
+  onLastTick(seconds: number): void;
+  onSessionEnd(): void;
+}
+
+interface DivineManager {
+  handlePlaybackStateChange?(playing: boolean): void;
+  getScreenRotationManager?(): { updateButtonVisibility?(): void } | null;
+}
 
 declare global {
   interface Window {
@@ -44,7 +106,6 @@ declare global {
       initCommentNotificationsPage?(): unknown;
       initLikeNotificationsPage?(): unknown;
     };
-    LmrFullPlayerView?: { active?: { getModeId?(): string } | null };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LumoraSync?: {
       init?(app: NativeApp): Promise<unknown>;
@@ -62,17 +123,69 @@ declare global {
     LmrProgressKeep?: { pin?(): void };
     LmrDiscoverWorkList?: { loadList?(page: number): void; renderCategoryDetailHead?(): void };
     LmrVideoPager?: { openId?(id: number): void };
-    LmrScrollHoldIo?: {
-      /** Whatever scrolls on the present screen. */
-      pickRoots(): ScrollRow[];
-      readY(row: ScrollRow): number;
-      writeY(row: ScrollRow, top: number): void;
-    };
     __lmrMomentsInited?: boolean;
     initMomentsPage?: () => void;
     reloadMomentsList?: () => void;
     LmrShellLyricUi?: { syncColorMode?(panel: HTMLElement): void; syncImageMode?(panel: HTMLElement): void };
-    LmrPlayerModeRegistry?: { STORAGE_KEY?: string; migrateModeId?(id: string): string };
+    LmrPlayerModeRegistry?: {
+      STORAGE_KEY?: string;
+      migrateModeId?(id: string): string;
+      create?(options: {
+        elements: PageElements;
+        /** A look has been put up: the layout goes on top of it. */
+        onViewChange(): void;
+        onModeChanged(): void;
+      }): ModeController;
+    };
+    LmrPlayerModeSheet?: {
+      create(options: {
+        registry: ModeController;
+        fabEl: HTMLElement;
+        sheetEl: HTMLElement;
+        overlayEl: HTMLElement;
+        listEl: HTMLElement;
+        closeBtn: HTMLElement;
+        peerHide(): void;
+      }): ModeSheet;
+    };
+    LmrVinylStage?: {
+      create(
+        options: Record<
+          'stageEl' | 'wrapperEl' | 'albumArtEl' | 'labelEl' | 'tonearmEl' | 'discImgEl',
+          HTMLElement
+        > & { onStageClick(): void; onTonearmClick(): void },
+      ): VinylStage;
+    };
+    LmrFollowRead?: {
+      create(
+        options: FollowReadCallbacks & {
+          core: PlayerCore;
+          getCues(): LyricCue[];
+          onToast(text: string): void;
+        },
+      ): FollowReadEngine;
+    };
+    /** The rise of the player out of the mini player. */
+    LmrPlayerHeroExpand?: {
+      runOpen(
+        context: {
+          panel: HTMLElement;
+          EXPAND_MS: number;
+          modeRegistry: ModeController | undefined;
+          miniExpandPending: ProbeExtra | null | undefined;
+        },
+        done: () => void,
+      ): void;
+      runClose(context: { panel: HTMLElement }): void;
+    };
+    /** What random listening wants of the mini player, whatever lies over it. */
+    __lmrHoldMiniBar?: 0 | 1;
+    __lmrForceMiniBar?: 0 | 1;
+    LmrRestoreMiniTitle?: { restoreMiniTitle?(): boolean };
+    DivineModeManager?: DivineManager;
+    DivineModeManagerEarly?: DivineManager;
+    LmrImmersiveChrome?: { updateLockUi?(): void };
+    LmrZanferPluginRunner?: { getLeftoverBgAudio?(): string };
     LumoraOfflineStore?: {
       init(): Promise<unknown>;
       getAudioMeta(workId: string): Promise<AudioCacheMeta | null>;
@@ -97,8 +210,11 @@ declare global {
     LmrPlaySlots?: {
       gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
       owner?(): QueueOwner;
+      /** The player may open before random listening has a work. */
+      allowEmptyOpen?(): boolean;
     };
     LmrAudioStandby?: {
+      beforeWebClose?(modes: ModeController | undefined): void;
       drop?(): Promise<unknown>;
       holding?(): boolean;
       webClose?(page: PlayerShell['fullView'] | undefined, switchTab: unknown, state: object): void;

@@ -16,12 +16,15 @@ import { installHomeLookAhead } from '../player-shell/entries/home-look-ahead';
 import { installPlayEntries } from '../player-shell/entries/play-entries';
 import { installPlayWork } from '../player-shell/entries/play-work';
 import { installPressArm } from '../player-shell/entries/press-arm';
+import { installFullPlayerView } from '../player-shell/full/full-player-view';
+import { installScrollHold } from '../player-shell/full/scroll-hold';
 import { installLyricSplit } from '../player-shell/lyrics-panel/cloud-split';
 import { installFullLyricHost } from '../player-shell/lyrics-panel/lyric-text-host';
 import { installLyricsPanel } from '../player-shell/lyrics-panel/lyrics-facade';
 import { installLoadingMark } from '../player-shell/mini/loading-mark';
 import { installMiniPlayerBar } from '../player-shell/mini/mini-player-bar';
 import { installPlayerShell } from '../player-shell/player-shell';
+import { installSleepTimer } from '../player-shell/sheets/sleep-timer';
 
 runList([
   installPlayerRegistries,
@@ -45,5 +48,8 @@ runList([
   installLyricsPanel,
   installLoadingMark,
   installMiniPlayerBar,
+  installSleepTimer,
+  installScrollHold,
+  installFullPlayerView,
   installPlayerShell,
 ]);

@@ -1,6 +1,7 @@
 import type { WorkTrack } from '../kernel/work';
 import type { PlayerCore } from './core/player-core';
 import type { PlayQueueSource } from './entries/play-entries';
+import type { PageApi } from './full/page-api';
 import type { MiniBar } from './mini/mini-player-bar';
 
 /** What the player's pages ask of the hub. */
@@ -14,8 +15,8 @@ export interface PlayerShellHost {
 }
 
 export interface PlayerShell {
-  miniBar?: MiniBar;
-  fullView: { open(): boolean; close(skipNav?: boolean): void; isOpen(): boolean } | null;
+  miniBar: MiniBar;
+  fullView: Pick<PageApi, 'open' | 'close' | 'isOpen'>;
 }
 
 declare global {
@@ -28,13 +29,18 @@ declare global {
 
 function init(host: PlayerShellHost): PlayerShell {
   const core = window.LmrPlayerCore!.getCore(host.audioEl);
+  // What the phone's engine still plays is told by the player's events
   void core.tryAdoptNativeSession();
-  const { onExpandFull: onExpand, onPlayQueue } = host;
-  const images = window.LMR_CONTENT_CONFIG!.images;
-  const miniBar = window.LmrMiniPlayerBar?.create({ core, onExpand, onPlayQueue, images, sleepTimer: null });
+  const { onToast, onPlayQueue, onNeedLogin } = host;
+  const { images } = window.LMR_CONTENT_CONFIG!;
+  const sleepTimer = window.LmrSleepTimer!.create({ core, onToast });
+  const common = { core, images, sleepTimer, onPlayQueue };
+  const miniBar = window.LmrMiniPlayerBar!.create({ ...common, onExpand: host.onExpandFull });
   window.__lmrMiniBar = miniBar;
   window.__lmrMiniCore = core;
-  return { miniBar, fullView: null };
+  const onClose = host.onCloseFull;
+  const fullView = window.LmrFullPlayerView!.create({ ...common, miniBar, onToast, onNeedLogin, onClose });
+  return { miniBar, fullView };
 }
 
 export function installPlayerShell(): void {

@@ -1,0 +1,80 @@
+/** The words beside the record, or the words alone on the whole page. */
+import type { WorkTrack } from '../../kernel/work';
+import { useYinDuiYiLyricLayout } from '../lyrics-panel/lyric-mode';
+import type { PageParts, PageState } from './page-state';
+
+export type LyricLayout = 'long' | 'short';
+
+export interface LyricLayouts {
+  /** Puts the chosen layout on the page; a turned phone always gets the long one. */
+  applyViewMode(): void;
+  toggleViewMode(): void;
+  /** Tells the immersive modes, which lay out their own words. */
+  syncDivineLyricBodyClasses(long: boolean): void;
+  /** Finds out whether the work has words. Rows of lists get theirs a moment later. */
+  noteWords(track: WorkTrack): void;
+}
+
+declare global {
+  interface Window {
+    /** An immersive mode shows the long words. */
+    isLongMode?: boolean;
+  }
+}
+
+export function createLyricLayouts(state: PageState, mods: PageParts): LyricLayouts {
+  const { els, panel } = state;
+  const { classList: body } = document.body;
+
+  function applyViewMode(): void {
+    // What the landscape forces is not the user's choice, and isn't stored
+    const wide = state.isOpen && mods.viewport.isLandscapeViewport();
+    if (wide && state.hasLyricsTrack) state.lyricMode = 'long';
+    const long = state.lyricMode === 'long' && state.hasLyricsTrack;
+    const modes = state.modeRegistry;
+    if (modes) modes.applyView({ view: long ? 'lyrics' : 'stage', hasLyrics: state.hasLyricsTrack });
+    else els.lyricsPanel.hidden = !state.hasLyricsTrack;
+
+    const immersive = mods.viewport.isImmersiveMode();
+    const vinyl = !long && !immersive && !modes?.surfaceOwner().startsWith('native-');
+    state.vinyl?.setVisible(vinyl);
+    panel.classList.toggle('is-long-lyrics', long);
+    panel.querySelector('.full-player')!.classList.toggle('is-long-lyrics', long);
+    els.miniPlay.hidden = !long;
+    state.lyrics.setViewMode(long ? 'long' : 'short');
+    mods.follow.syncFollowReadHint();
+    mods.sync.syncLyricToolbar();
+    body.toggle('lmr-full-player-vinyl', vinyl);
+    body.toggle('lmr-full-player-lyrics', long);
+    syncDivineLyricBodyClasses(long);
+    if (immersive) modes!.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document });
+    window.LumoraNativeApp?.syncNativeCloudChrome?.();
+  }
+
+  function syncDivineLyricBodyClasses(long: boolean): void {
+    body.remove('portrait-long-mode', 'long-mode', 'landscape-lyric-mode');
+    const immersive = state.isOpen && mods.viewport.isImmersiveMode();
+    window.isLongMode = immersive && long;
+    if (!immersive) return;
+    if (mods.viewport.isLandscapeViewport()) body.add('landscape-lyric-mode', 'long-mode');
+    else if (long) body.add('portrait-long-mode', 'long-mode');
+    window.LmrImmersiveChrome?.updateLockUi?.();
+  }
+
+  return {
+    applyViewMode,
+    syncDivineLyricBodyClasses,
+    toggleViewMode() {
+      if (!state.hasLyricsTrack || mods.viewport.isFakeLandscape()) return;
+      const long = state.lyricMode === 'long';
+      if (long && mods.viewport.isLandscapeViewport()) return;
+      state.lyricMode = long ? 'short' : 'long';
+      mods.viewport.writeLyricModePref();
+      applyViewMode();
+    },
+    noteWords(track) {
+      state.hasLyricsTrack =
+        Boolean(track.srt || track.yuanwen || track.yiwen) || useYinDuiYiLyricLayout(track);
+    },
+  };
+}

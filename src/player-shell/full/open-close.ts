@@ -1,0 +1,216 @@
+/** Raises the player over the app, and gives the app back where it was left. */
+import { createLatest } from '../../kernel/latest';
+import { probe } from '../../kernel/probe';
+import { within } from '../../kernel/within';
+import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
+import { reportOpen } from './open-probes';
+import { divineManager } from './page-gates';
+import type { PageParts, PageState } from './page-state';
+
+export interface OpenClose {
+  /** False when there is nothing to show. */
+  open(): boolean;
+  /** With `skipNav` another screen follows: the history stays as it is, and the hub isn't told. */
+  close(skipNav?: boolean): void;
+}
+
+const BACK_KEY = 'full-player';
+const OPEN_CLASS = 'lmr-full-player-open';
+/** Layers that belong to the page and go with it. */
+const SHEET_KEYS = [
+  ...['player-comments', 'player-playlist', 'player-share', 'player-study'],
+  ...['player-follow-rec', 'player-follow-save', 'player-mode-preview', 'player-mode', 'sleep-timer'],
+];
+const EXPAND_MS = 300;
+/** The look of the page is put up before it shows, but nobody waits longer for it. */
+const MODE_PATIENCE_MS = 1000;
+/** The phone's own player page reports its end sooner than that. */
+const NATIVE_CLOSE_MS = 400;
+
+export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
+  const { core, panel } = state;
+  const root = document.documentElement;
+  const opening = createLatest();
+  /** Ends the movement that is under way, up or down. */
+  let movement = 0;
+  let hasAskedToSave = false;
+
+  const app = () => window.LumoraNativeApp;
+  const stack = () => window.LmrOverlayStack!;
+  const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen?.());
+  const isDrawnNatively = () => Boolean(state.modeRegistry?.surfaceOwner().startsWith('native-'));
+
+  function markOpen(open: boolean): void {
+    for (const { classList } of [root, document.body]) classList.toggle(OPEN_CLASS, open);
+  }
+
+  function clearPageColour(): void {
+    for (const { style } of [document.body, panel]) style.removeProperty('background-color');
+  }
+
+  function open(): boolean {
+    if (!core.getState().track && !window.LmrPlaySlots?.allowEmptyOpen?.()) return false;
+    if (state.isOpen) {
+      mods.ui.syncUi();
+      return true;
+    }
+    clearTimeout(movement);
+    setSheetSettled(false);
+    window.__lmrOpenQueueAt = Date.now();
+    state.isOpen = true;
+    state.lyricMode = mods.viewport.readLyricModePref();
+    mods.study.syncStudyFab();
+    window.LmrScrollHold!.stash();
+    markOpen(true);
+    const takeover = Boolean(app()?.prepareNativePlayerOpen?.());
+    panel.classList.remove('is-collapsing', 'is-expanded');
+    clearPageColour();
+    stack().push(BACK_KEY, () => finishClose(true));
+    const dressed = state.modeRegistry?.onOpen() ?? Promise.resolve();
+    mods.ui.syncUi();
+    void rise(takeover, dressed);
+    return true;
+  }
+
+  async function rise(takeover: boolean, dressed: Promise<unknown>): Promise<void> {
+    const current = opening.begin();
+    await (takeover ? dressed : within(MODE_PATIENCE_MS, dressed)).catch(() => {});
+    const tap = window.__lmrMiniExpandPending;
+    window.__lmrMiniExpandPending = null;
+    if (!current()) return;
+
+    const overlay = isNativeScreenOpen();
+    const native = takeover || isDrawnNatively();
+    if (!overlay) showPanel();
+    reportOpen(
+      {
+        openMs: Date.now() - window.__lmrOpenQueueAt!,
+        want: state.modeRegistry?.getModeId() ?? '',
+        owner: isDrawnNatively() ? 'native' : 'web',
+        takeover,
+        overlay,
+        recovered: native && !overlay,
+      },
+      tap,
+    );
+    app()?.settleWebFullPlayerAccept?.();
+    keepWorkPlaying(core, 'open');
+
+    const expand = () => {
+      if (current()) settle(overlay);
+    };
+    const hero = window.LmrPlayerHeroExpand;
+    const context = { panel, EXPAND_MS, modeRegistry: state.modeRegistry, miniExpandPending: tap };
+    if (hero) hero.runOpen(context, expand);
+    else expand();
+  }
+
+  function showPanel(): void {
+    panel.hidden = false;
+    state.miniBar.setVisible(false);
+    // Laid out below the screen first, or there would be nothing to rise from
+    void panel.offsetHeight;
+  }
+
+  function settle(overlay: boolean): void {
+    if (!overlay) panel.classList.add('is-expanded');
+    reportBodyPaint('open');
+    movement = window.setTimeout(() => setSheetSettled(true), EXPAND_MS);
+  }
+
+  function close(skipNav = false): void {
+    if (!state.isOpen) return;
+    if (skipNav) {
+      if (stack().contains(BACK_KEY)) {
+        SHEET_KEYS.forEach(stack().detach);
+        stack().discard(BACK_KEY);
+      }
+      finishClose(false);
+    } else if (!stack().closeUntil(BACK_KEY)) finishClose(true);
+  }
+
+  function finishClose(byUser: boolean): void {
+    if (!state.isOpen || asksToSave(byUser)) return;
+    if (byUser) window.LmrAudioStandby?.beforeWebClose?.(state.modeRegistry);
+    window.LmrScrollHold!.settlePin(() => setSheetSettled(false));
+    if (root.classList.contains('lmr-native-player-ui')) panel.hidden = true;
+    if (!isNativeScreenOpen()) return collapse(byUser);
+
+    // Its own end closes this page too
+    app()?.closeNativePlayerUi?.({ deferChrome: true });
+    setTimeout(() => {
+      if (!state.isOpen) return;
+      probe('native-ui.close', { reason: 'sheet-timeout', key: 'sheet-timeout' });
+      collapse(byUser);
+    }, NATIVE_CLOSE_MS);
+  }
+
+  /** A recording that nobody has decided on holds the page, once: the question must be seen. */
+  function asksToSave(byUser: boolean): boolean {
+    if (!state.pendingRec || hasAskedToSave) {
+      const isAsking = state.pendingRec && !state.els.followSaveSheet.hidden;
+      hasAskedToSave = isAsking;
+      return isAsking;
+    }
+    hasAskedToSave = true;
+    if (!isNativeScreenOpen()) {
+      showPanel();
+      panel.classList.add('is-expanded');
+    }
+    state.followRead?.reset();
+    mods.follow.syncFollowReadHint();
+    mods.follow.maybeAskSaveRec(() => {
+      state.pendingRec = false;
+      finishClose(byUser);
+    });
+    return true;
+  }
+
+  function collapse(byUser: boolean): void {
+    state.isOpen = false;
+    opening.drop();
+    clearTimeout(movement);
+    if (panel.hidden) return settleClose(byUser);
+    reportBodyPaint('close');
+    clearPageColour();
+    panel.classList.remove('is-expanded');
+    panel.classList.add('is-collapsing');
+    movement = window.setTimeout(() => settleClose(byUser), EXPAND_MS);
+  }
+
+  function settleClose(byUser: boolean): void {
+    state.lyricMode = mods.viewport.readLyricModePref();
+    state.modeSheet?.hide();
+    state.sleepTimer.hide();
+    mods.share.hideShareUi();
+    mods.comments.hideCommentsUi();
+    mods.playlist.hidePlaylistUi();
+    mods.search.closeSearch();
+    window.LmrScrollHold!.settlePin(() => setSheetSettled(false));
+    panel.classList.remove('is-long-lyrics', 'is-expanded', 'is-collapsing');
+    panel.querySelector('.full-player')!.classList.remove('is-long-lyrics');
+    panel.hidden = true;
+    window.LmrPlayerHeroExpand?.runClose({ panel });
+    void state.modeRegistry?.onClose();
+    keepWorkPlaying(core, 'close');
+    document.body.classList.remove('lmr-full-player-vinyl', 'lmr-full-player-lyrics');
+    mods.ui.syncDivineLyricBodyClasses(false);
+    markOpen(false);
+    window.LmrScrollHold!.restore();
+    divineManager()?.getScreenRotationManager?.()?.updateButtonVisibility?.();
+    showMiniBar();
+    app()?.endNativePlayerSheetChrome?.();
+    if (byUser) state.onClose();
+  }
+
+  /** Random listening puts its own title back when it leaves. */
+  function showMiniBar(): void {
+    if (window.LmrRestoreMiniTitle?.restoreMiniTitle?.()) return;
+    window.__lmrHoldMiniBar = 0;
+    window.__lmrForceMiniBar = 0;
+    state.miniBar.setVisible(core.getState().track !== null);
+    state.miniBar.syncNow();
+  }
+
+  return { open, close };
+}

@@ -1,0 +1,45 @@
+/** Small questions about the page as it is now, and small writes. */
+import { readText, writeText } from '../../kernel/storage';
+import type { PlayerCore } from '../core/player-core';
+import type { LyricLayout } from './lyric-layout';
+import type { PageElements } from './page-elements';
+import type { PageState } from './page-state';
+
+export interface Viewport {
+  isLandscapeViewport(): boolean;
+  /** The page is drawn turned while the phone stays upright. */
+  isFakeLandscape(): boolean;
+  isImmersiveMode(): boolean;
+  readLyricModePref(): LyricLayout;
+  writeLyricModePref(): void;
+}
+
+const LYRIC_LAYOUT = 'lyricMode';
+
+export function createViewport(state: PageState): Viewport {
+  return {
+    isLandscapeViewport: () => window.innerWidth > window.innerHeight,
+    isFakeLandscape: () =>
+      document.body.classList.contains('divine-screen-rotated') ||
+      [document.body, state.panel].some(({ classList }) => classList.contains('lmr-native-fake-landscape')),
+    isImmersiveMode: () => Boolean(state.modeRegistry?.getMode()?.immersive),
+    readLyricModePref: () => (readText(LYRIC_LAYOUT) === 'long' ? 'long' : 'short'),
+    writeLyricModePref: () => void writeText(LYRIC_LAYOUT, state.lyricMode),
+  };
+}
+
+/** The dim stays while any sheet that it belongs to is up. */
+export function setDim({ dim, shareSheet, studySheet, commentOverlay }: PageElements, on: boolean): void {
+  const covered = !shareSheet.hidden || !studySheet.hidden || commentOverlay.classList.contains('is-open');
+  dim.hidden = !on && !covered;
+}
+
+/** How loud the work is beside the reader's own voice, 0 to 1. */
+export function setPlayGain(core: PlayerCore, wanted: number): void {
+  const gain = Math.min(Math.max(wanted, 0), 1);
+  core.audio.volume = gain;
+  void core._nativePlug()?.setGain?.({ gain });
+}
+
+/** The immersive modes' own manager, once it has loaded. */
+export const divineManager = () => window.DivineModeManager ?? window.DivineModeManagerEarly;

@@ -1,0 +1,76 @@
+/** Sets up what the page works with: words, record, looks, reading along, and the taps on its stage. */
+import { createLyricsPanel } from '../lyrics-panel/lyrics-panel';
+import { followPauses } from './follow-pauses';
+import { keepWorkPlaying } from './keep-playing';
+import type { PageParts, PageState } from './page-state';
+
+const CONTROLS = 'button, a, input, select, textarea';
+
+export function initPage(state: PageState, mods: PageParts): void {
+  const { core, els, onToast, sleepTimer } = state;
+
+  state.lyrics = createLyricsPanel({
+    containerEl: els.lyricsBody,
+    scrollEl: els.lyricsScroll,
+    btnPinyin: els.btnPinyin,
+    btnTranslation: els.btnTranslation,
+    onToast,
+    onHighlight: () =>
+      state.modeRegistry?.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document }),
+  });
+  state.followRead = window.LmrFollowRead?.create({
+    core,
+    onToast,
+    getCues: state.lyrics.getCues,
+    ...followPauses(state, mods),
+  });
+  state.vinyl = window.LmrVinylStage?.create({
+    stageEl: els.vinylStage,
+    wrapperEl: els.vinylWrapper,
+    albumArtEl: els.albumArt,
+    labelEl: els.albumArtLabel,
+    tonearmEl: els.tonearm,
+    discImgEl: els.albumArtDisc,
+    onStageClick: mods.ui.toggleViewMode,
+    onTonearmClick: () => core.toggle(),
+  });
+  state.modeRegistry = window.LmrPlayerModeRegistry?.create?.({
+    elements: els,
+    onViewChange: mods.ui.applyViewMode,
+    onModeChanged() {
+      mods.ui.applyViewMode();
+      keepWorkPlaying(core, 'mode');
+    },
+  });
+  if (state.modeRegistry) {
+    state.modeSheet = window.LmrPlayerModeSheet?.create({
+      registry: state.modeRegistry,
+      fabEl: els.modeFab,
+      sheetEl: els.modeSheet,
+      overlayEl: els.modeOverlay,
+      listEl: els.modeList,
+      closeBtn: els.modeClose,
+      peerHide: sleepTimer.hide,
+    });
+  }
+  sleepTimer.bindUi({ btnEl: els.btnSleep, peerSheetEl: els.modeSheet, peerOverlayEl: els.modeOverlay });
+  bindStage(state, mods);
+}
+
+/** A tap beside the controls changes between the record with some words, and the words alone. */
+function bindStage({ els }: PageState, { ui, viewport }: PageParts): void {
+  const isLocked = () => document.body.dataset['screenLocked'] === 'true';
+
+  els.coverArtStage.addEventListener('click', () => {
+    if (!isLocked()) ui.toggleViewMode();
+  });
+  els.lyricsPanel.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest(CONTROLS) || viewport.isLandscapeViewport() || isLocked()) return;
+    ui.toggleViewMode();
+  });
+  els.vinylStage.addEventListener('keydown', event => {
+    if (event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    ui.toggleViewMode();
+  });
+}

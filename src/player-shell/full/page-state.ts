@@ -1,0 +1,76 @@
+/** What the pieces of the player's page share: one record of what is, one table of what each can do. */
+import type { FollowReadEngine, ModeController, ModeSheet, VinylStage } from '../../kernel/awaited';
+import type { PlayerCore } from '../core/player-core';
+import type { FollowReadPart } from '../follow-read/follow-read-part';
+import type { LyricsPanel } from '../lyrics-panel/lyrics-panel';
+import type { MiniBar } from '../mini/mini-player-bar';
+import type { PlayerShellHost } from '../player-shell';
+import type { CommentsPart } from '../sheets/comments-part';
+import type { SharePart } from '../sheets/share-part';
+import type { SleepTimer } from '../sheets/sleep-timer';
+import type { StudyPart } from '../sheets/study-part';
+import type { CoverLyricsSync } from './cover-lyrics-sync';
+
+import type { LyricLayout } from './lyric-layout';
+import type { MainPlay } from './main-play';
+import type { OpenClose } from './open-close';
+import type { PageElements } from './page-elements';
+import type { PageFetch } from './page-fetch';
+import type { Viewport } from './page-gates';
+import type { PageSync } from './page-sync';
+import type { QueueButton } from './queue-button';
+import type { TitleSearch } from './title-search';
+
+export interface PageOptions extends Pick<PlayerShellHost, 'onToast' | 'onPlayQueue' | 'onNeedLogin'> {
+  core: PlayerCore;
+  miniBar: MiniBar;
+  sleepTimer: SleepTimer;
+  images: Record<string, string>;
+  /** Runs when the user has left the page, not when another screen took over. */
+  onClose(): void;
+}
+
+export interface PageState extends PageOptions {
+  readonly panel: HTMLElement;
+  readonly els: PageElements;
+  lyrics: LyricsPanel;
+  vinyl?: VinylStage;
+  modeRegistry?: ModeController;
+  modeSheet?: ModeSheet;
+  followRead?: FollowReadEngine;
+
+  isOpen: boolean;
+  /** The second that the lyrics follow. Reading along holds it while the reader speaks. */
+  lastTime: number;
+  lyricMode: LyricLayout;
+  hasLyricsTrack: boolean;
+  /** A finger holds the seek bar. */
+  seekDragging: boolean;
+
+  /** What the user reads is to be recorded. */
+  pendingRec: boolean;
+  /** A pass has ended and its recording is being saved or dropped. */
+  followRecSaving: boolean;
+  /** Number of the recorder's last start or stop; late answers carry an older one. */
+  recGen: number;
+  /** Reading aloud over the muted recording, and whether that is being recorded. */
+  readAloudOn: boolean;
+  readAloudRec: boolean;
+  /** The user's own recording is about to take the work's place. */
+  myReadArm: boolean;
+}
+
+export interface PageParts {
+  viewport: Viewport;
+  ui: PageSync;
+  sync: CoverLyricsSync;
+  openclose: OpenClose;
+  bind: PageFetch;
+  comments: CommentsPart;
+  follow: FollowReadPart;
+  study: StudyPart;
+  share: SharePart;
+  playlist: QueueButton;
+  search: TitleSearch;
+  main: MainPlay;
+}

@@ -1,0 +1,42 @@
+/** The page has no playlist of its own: it shows the mini player's, above everything else. */
+import { pause } from '../../kernel/pause';
+import { reportSheet } from './open-probes';
+import type { PageParts, PageState } from './page-state';
+
+export interface QueueButton {
+  openPlaylist(): void;
+  closePlaylist(): void;
+  /** Without giving the screen back to the phone's own player page. */
+  hidePlaylistNow(): void;
+  hidePlaylistUi(): void;
+}
+
+/** By then the sheet has begun to slide in. */
+const SHOWN_MS = 160;
+
+export function createQueueButton(state: PageState, mods: PageParts): QueueButton {
+  const hidePlaylistNow = () => state.miniBar.closeQueue(true);
+
+  async function reportQueue(): Promise<void> {
+    await pause(SHOWN_MS);
+    const sheet = document.getElementById('mini-queue-sheet');
+    if (sheet) await reportSheet('player.queue.open', sheet, 'queue');
+  }
+
+  return {
+    openPlaylist() {
+      mods.share.hideShareNow();
+      mods.comments.hideCommentsNow();
+      mods.study.hideStudyNow();
+      mods.follow.hideFollowRecNow();
+      state.miniBar.openQueue();
+      void reportQueue();
+    },
+    closePlaylist: () => state.miniBar.closeQueue(false),
+    hidePlaylistNow,
+    hidePlaylistUi() {
+      hidePlaylistNow();
+      window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+    },
+  };
+}

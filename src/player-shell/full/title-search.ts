@@ -1,0 +1,81 @@
+/** Finds a work by its title, and plays it without leaving the page. */
+import { html, toElement } from '../../kernel/html';
+import { createLatest } from '../../kernel/latest';
+import { probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import type { PageParts, PageState } from './page-state';
+
+export interface TitleSearch {
+  openSearch(): void;
+  closeSearch(): void;
+  isSearchOpen(): boolean;
+  runPlayerSearch(text: string): Promise<void>;
+}
+
+const NAMELESS = '佚名';
+
+function labelOf({ full_title, title, artist }: WorkTrack): string {
+  const label = full_title?.trim() || title?.trim() || '';
+  const author = artist?.trim() ?? '';
+  return author && author !== NAMELESS && !label.includes(author) ? `${label}，${author}` : label;
+}
+
+export function createTitleSearch(state: PageState, mods: PageParts): TitleSearch {
+  const { searchBox, searchInput, searchDrop } = state.els;
+  const newest = createLatest();
+
+  function show(...rows: HTMLElement[]): void {
+    searchDrop.replaceChildren(...rows);
+    searchDrop.style.display = rows.length ? 'block' : 'none';
+  }
+
+  const say = (text: string) => show(toElement(html`<div class="player-search-empty">${text}</div>`));
+
+  function rowOf(work: WorkTrack, index: number): HTMLElement {
+    const row = toElement(html`
+      <a class="player-search-item" href="#" data-idx="${index}" data-id="${work.id}">${labelOf(work)}</a>`);
+    row.addEventListener('click', event => {
+      event.preventDefault();
+      void state.core.pause();
+      closeSearch();
+      void state.onPlayQueue([work], 0, { keepTingdan: true, from: 'search' });
+    });
+    return row;
+  }
+
+  async function runPlayerSearch(text: string): Promise<void> {
+    const current = newest.begin();
+    const wanted = text.trim();
+    if (!wanted) return show();
+    say('搜索中…');
+    try {
+      const query = `q=${encodeURIComponent(wanted)}&per_page=12&works_only=1&title_only=1`;
+      const { items } = await mods.bind.contentFetch<{ items?: WorkTrack[] }>(`search.php?${query}`);
+      if (!current()) return;
+      if (items?.length) show(...items.map(rowOf));
+      else say('没有符合条件的作品');
+    } catch {
+      if (!current()) return;
+      say('搜索失败');
+      probe('player.search', { reason: 'fail', key: 'search-fail' });
+    }
+  }
+
+  function closeSearch(): void {
+    newest.drop();
+    searchBox.classList.remove('active');
+    show();
+    document.documentElement.classList.remove('lmr-native-search-open');
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+  }
+
+  return {
+    openSearch() {
+      searchBox.classList.add('active');
+      searchInput.focus();
+    },
+    closeSearch,
+    isSearchOpen: () => searchBox.classList.contains('active'),
+    runPlayerSearch,
+  };
+}

@@ -6,8 +6,8 @@ import { installPageConfig } from './page-config';
 import { installPeriodTable } from './period-table';
 import type { WorkTrack } from './work';
 
-/** A player core that plays what it is told. While it switches, the work before still sounds. */
-function makeCore() {
+/** A player core that plays what it is told. While it switches, the work before still sounds, or nothing. */
+function makeCore({ fallsSilent = false } = {}) {
   const state: { playing: boolean; track: WorkTrack | null } = { playing: false, track: null };
   const listeners: Record<string, (argument: unknown) => void> = {};
   const core = {
@@ -24,6 +24,7 @@ function makeCore() {
   return {
     core: core as unknown as ListenedCore,
     play(track: WorkTrack) {
+      if (fallsSilent) state.playing = false;
       listeners['trackchange']?.(track);
       state.track = track;
       listeners['trackchange']?.(track);
@@ -74,22 +75,25 @@ test('a guest listens for 40 seconds', async () => {
   });
 });
 
-test('seconds belong to the work that sounded, in a session of its own', async () => {
-  const sent = fakeServer({ 'api/log-user-event.php': {} });
-  const { core, play, pause } = makeCore();
-  createBehaviorLogger().attach(core);
-  play(moon);
-  await seconds(7);
-  play(spring);
-  await seconds(4);
-  pause();
-  const events = await heard(sent);
-  expect(events.map(event => [event.page_id, event.duration_seconds])).toEqual([
-    [7, 7],
-    [8, 4],
-  ]);
-  expect(events[0]!.session_id).not.toBe(events[1]!.session_id);
-});
+test.each([{ fallsSilent: false }, { fallsSilent: true }])(
+  'seconds belong to the work that sounded, in a session of its own, %o',
+  async how => {
+    const sent = fakeServer({ 'api/log-user-event.php': {} });
+    const { core, play, pause } = makeCore(how);
+    createBehaviorLogger().attach(core);
+    play(moon);
+    await seconds(7);
+    play(spring);
+    await seconds(4);
+    pause();
+    const events = await heard(sent);
+    expect(events.map(event => [event.page_id, event.duration_seconds])).toEqual([
+      [7, 7],
+      [8, 4],
+    ]);
+    expect(events[0]!.session_id).not.toBe(events[1]!.session_id);
+  },
+);
 
 test('time behind a hidden page does not count', async () => {
   const sent = fakeServer({ 'api/log-user-event.php': {} });

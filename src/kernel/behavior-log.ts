@@ -123,9 +123,11 @@ export function createBehaviorLogger(): BehaviorLogger {
     to.on('trackchange', announced => {
       track = announced;
       // The core also announces a work anew when more is known of it.
-      if (!isPlaying() || sameWork(announced, slice?.track)) return;
-      stopSlices(true);
-      startSession();
+      if (sameWork(announced, slice?.track)) return;
+      const playing = isPlaying();
+      // The page's own player falls silent for the switch without telling of a pause.
+      if (playing || timing) stopSlices(true);
+      if (playing) startSession();
     });
     if (isPlaying()) startSlices();
   }

@@ -1,18 +1,153 @@
 /** What each category page loads when it comes into view, and when it is pulled down. */
+import { neededElement } from '../kernel/element';
+import { probe } from '../kernel/probe';
+import type { ServerAnswer } from '../kernel/request';
+import { readJson, writeJson } from '../kernel/storage';
+import type { WorkId } from '../kernel/work';
+import { browseCard, nothingHere } from './browse-card';
+import { type Group, type Named, paintGroups, paintNames } from './directory-view';
+import { askHome, paintReply, sentenceOf } from './home-requests';
 import type { Home, PageId } from './home-state';
+import { loadRecommendPage, refreshRecommendPage } from './page-load-order';
+import { renewChildren } from './renew-children';
 
 export interface DirectoryPages {
+  /** Loads what a visit of the page needs. */
   lazyLoadPage(page: PageId): void;
-  refreshActiveHomePage(): Promise<unknown>;
+  /** Loads the page in view anew. */
+  refreshActiveHomePage(): Promise<void>;
 }
 
+type Directory = Exclude<PageId, 'recommend' | 'video' | 'tingdan'>;
+
+interface DirectoryReply extends ServerAnswer {
+  groups?: Group[];
+  /** Types come without groups. */
+  items?: Named[];
+}
+
+interface ListsReply extends ServerAnswer {
+  items?: { id: WorkId; name?: string; subtitle?: string; count?: number; cover_url?: string }[];
+}
+
+const MEMORY = 'lmrDirCache:v2';
+const LIMIT_MS = 12_000;
+const FAILED = '目录加载失败';
+const LISTS_FAILED = '听单加载失败';
+const LISTS = 'kind=playlists&page=1&per_page=60';
+const LIST_COVER = '/avafav/default_tingdan.png';
+
+const readMemory = () =>
+  readJson<Record<string, DirectoryReply>>(MEMORY, {}, value => value?.constructor === Object, 'session');
+
 export function createDirectoryPages(home: Home): DirectoryPages {
+  const { ctx, loaded } = home.state;
+  /** What the directories show, to leave alone what hasn't changed. */
+  const shown = new Map<Directory, string>();
+  const underWay = new Set<PageId>();
+
+  const ask = <T>(query: string, failed: string) =>
+    askHome<T>(`${ctx.api}/catalog.php?${query}`, { pri: 2, failed, timeoutMs: LIMIT_MS });
+
+  function paintDirectory(kind: Directory, reply: DirectoryReply): void {
+    const text = JSON.stringify([reply.groups, reply.items]);
+    if (shown.get(kind) === text) return;
+    shown.set(kind, text);
+    home.tabs.hideLoading(`home-${kind}-loading`);
+    const grid = neededElement(`home-${kind}-grid`);
+    const open = (id: WorkId) => home.catalog.openCatalogFromList(kind, id);
+    const n =
+      kind === 'type'
+        ? paintNames(grid, reply.items ?? [], open)
+        : paintGroups(grid, reply.groups ?? [], open);
+    if (kind !== 'type' && kind !== 'collection') return;
+    probe(`dir.${kind}-list`, { reason: n ? 'ok' : 'empty', n, hid: n ? 0 : 1, key: kind });
+  }
+
+  function paintLists({ items = [] }: ListsReply): void {
+    const cards = items.map(({ id, name, subtitle, count, cover_url }) =>
+      browseCard({
+        title: name || '听单',
+        meta: subtitle || (count ? `${count} 首` : ''),
+        picture: cover_url || home.tabs.absMedia(LIST_COVER),
+        sign: '♫',
+        open: () => (id ? ctx.openPlaylist(id) : ctx.openLibrary()),
+      }),
+    );
+    home.tabs.hideLoading('home-tingdan-loading');
+    renewChildren(neededElement('home-tingdan-grid'), cards.length ? cards : [nothingHere()]);
+  }
+
+  /** Asks for a page's content, once at a time. When that fails, the next visit asks again. */
+  async function load<T extends ServerAnswer>(
+    page: PageId,
+    query: string,
+    failed: string,
+    paint: (reply: T) => void,
+  ): Promise<void> {
+    if (underWay.has(page)) return;
+    underWay.add(page);
+    try {
+      const answer = ask<T>(query, failed);
+      await paintReply(answer, failed, reply => {
+        paint(reply);
+        loaded[page] = true;
+      });
+      await answer.fresh;
+    } catch (error) {
+      home.tabs.hideLoading(`home-${page}-loading`);
+      if (!loaded[page]) ctx.toast(sentenceOf(error, failed));
+    } finally {
+      underWay.delete(page);
+    }
+  }
+
+  function loadDirectory(kind: Directory): Promise<void> {
+    return load<DirectoryReply>(kind, `kind=${kind}`, FAILED, reply => {
+      writeJson(MEMORY, { ...readMemory(), [kind]: reply }, 'session');
+      paintDirectory(kind, reply);
+    });
+  }
+
+  /** The page as the user has seen it last, and then as it is now. */
+  function visitDirectory(kind: Directory): void {
+    if (loaded[kind]) return;
+    const known = readMemory()[kind];
+    if (known) {
+      paintDirectory(kind, known);
+      loaded[kind] = true;
+    }
+    void loadDirectory(kind);
+  }
+
+  const loadLists = () => load<ListsReply>('tingdan', LISTS, LISTS_FAILED, paintLists);
+
+  /** The recommendations at the top of the page. */
+  function loadTopStrip(page: PageId): void {
+    if (page === 'author' || page === 'tingdan') void home.strips.load(page);
+    else if (page === 'ancient') void home.guji.loadAncientGujiRec();
+    else void home.strips.loadGroups();
+  }
+
   return {
     lazyLoadPage(page) {
-      if (page === 'recommend' && !home.state.loaded.recommend) void home.feed.loadNext();
+      if (page === 'recommend') return loadRecommendPage(home);
+      if (page === 'video') {
+        if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed?.(true);
+        return;
+      }
+      if (page !== 'tingdan') visitDirectory(page);
+      else if (!loaded.tingdan) void loadLists();
+      loadTopStrip(page);
     },
+
     async refreshActiveHomePage() {
-      if (home.tabs.activePage() === 'recommend') await home.feed.refresh();
+      const page = home.tabs.activePage();
+      if (page === 'recommend') return refreshRecommendPage(home);
+      loaded[page] = false;
+      if (page === 'video') return void window.LmrHomeVideoShell?.loadVideoFeed?.(true);
+      loadTopStrip(page);
+      await (page === 'tingdan' ? loadLists() : loadDirectory(page));
     },
   };
 }

@@ -1,5 +1,5 @@
 import type { FetchTally } from '../kernel/abort-fetch';
-import { type Fields, postForm } from '../kernel/request';
+import { type Fields, postForm, type ServerAnswer } from '../kernel/request';
 import type { PageAnswer } from '../lanes/page-answer';
 import type { HomeState } from './home-state';
 
@@ -31,4 +31,22 @@ export function sentenceOf(error: unknown, otherwise: string): string {
 export function postLibraryForm<T>({ ctx }: HomeState, file: string, fields: Fields): Promise<T> {
   const headers = window.LumoraNativeApp?.nativeRequestHeaders?.();
   return postForm<T>(`${ctx.libraryApi}/${file}`, fields, { headers });
+}
+
+/**
+ * Paints an answer, and paints again when the server's own follows the one that was kept from last
+ * time. Rejects when neither is a good one.
+ */
+export async function paintReply<T extends ServerAnswer>(
+  answer: PageAnswer<T>,
+  failed: string,
+  paint: (reply: T) => void,
+): Promise<void> {
+  let painted = false;
+  await answer.then(reply => {
+    if (reply.success === true) {
+      painted = true;
+      paint(reply);
+    } else if (!painted) throw new Error(reply.message || failed);
+  });
 }

@@ -2,9 +2,13 @@
 import type { HomeContext } from '../content/home-context';
 import { createPartRegistry } from '../kernel/part-registry';
 import { probe } from '../kernel/probe';
-import type { WorkTrack } from '../kernel/work';
+import type { WorkId, WorkTrack } from '../kernel/work';
+import { createAncientBooks } from './ancient-books';
+import { createCatalogPanel } from './catalog-panel';
 import { createCategoryPager } from './category-pager';
 import { createDirectoryPages } from './directory-pages';
+import { createEntityStrips } from './entity-strips';
+import { createForYou } from './for-you';
 import { type Home, startingState } from './home-state';
 import { createRecommendFeed } from './recommend-feed';
 import { createSlideshow } from './slideshow';
@@ -16,7 +20,10 @@ export interface HomePage {
   onHomeTabShow(): void;
   onHomeTabHide(): void;
   goToPage(page: string, animate?: boolean): void;
-  closeCatalog?(): void;
+  /** Opens the page of an author, a genre, a type, a collection or a book over the present tab. */
+  openCatalog(kind: string, id: WorkId): void;
+  closeCatalog(): void;
+  isCatalogOpen(): boolean;
   /** Marks the work that plays. */
   syncPlaying(track: WorkTrack | null, playing: boolean): void;
   /** The next recommendations, while something else still covers the page. */
@@ -24,6 +31,13 @@ export interface HomePage {
   /** The pages have changed with the user. */
   syncVideoTabPages(): void;
   refreshActiveHomePage(): Promise<unknown>;
+  /** Load the rows of recommendations anew. */
+  loadHomeTingdanRec(): Promise<void>;
+  loadHomeAuthorRec(): Promise<void>;
+  loadHomeHejiTypeRec(): Promise<void>;
+  loadHomeForYou(): Promise<void>;
+  loadHomeGujiRec(): Promise<void>;
+  loadAncientGujiRec(): Promise<void>;
   /** Whether every part of the first screen has painted, or found that it has nothing to paint. */
   homeModulesSettled(): boolean;
   showNav(shown: boolean): void;
@@ -46,16 +60,23 @@ function createHome(context: HomeContext): Home {
   home.grid = createWorkGrid(home);
   home.slideshow = createSlideshow(home);
   home.feed = createRecommendFeed(home);
+  home.strips = createEntityStrips(home);
+  home.forYou = createForYou(home);
+  home.guji = createAncientBooks(home);
+  home.catalog = createCatalogPanel(home);
   home.dirs = createDirectoryPages(home);
   return home;
 }
 
-function startHome({ state, tabs, feed, dirs }: Home): void {
+function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): void {
   window.LmrHomeShellState = state;
   window.LmrHomeVideoShell?.init?.(state);
   tabs.setTopbarHeightVar();
   tabs.syncVideoTabPages();
   feed.start();
+  strips.start();
+  forYou.start();
+  guji.start();
   window.LumoraNativeApp?.revealHomeAfterPaint?.();
   tabs.start();
   window.LmrHomeVideoShell?.bindVideoScroll?.();
@@ -70,7 +91,18 @@ function startHome({ state, tabs, feed, dirs }: Home): void {
   window.addEventListener('resize', tabs.setTopbarHeightVar);
 }
 
-function homePage({ state, tabs, grid, slideshow, feed, dirs }: Home): HomePage {
+function homePage({
+  state,
+  tabs,
+  grid,
+  slideshow,
+  feed,
+  strips,
+  forYou,
+  guji,
+  catalog,
+  dirs,
+}: Home): HomePage {
   return {
     onHomeTabShow() {
       const page = tabs.activePage();
@@ -87,6 +119,9 @@ function homePage({ state, tabs, grid, slideshow, feed, dirs }: Home): HomePage 
       window.LmrPullRefresh?.reset();
     },
     goToPage: tabs.goToPage,
+    openCatalog: catalog.openCatalogFromList,
+    closeCatalog: catalog.closeCatalog,
+    isCatalogOpen: catalog.isCatalogOpen,
     syncPlaying: grid.syncPlaying,
     prefetchMore() {
       window.LmrHomeWarm?.go?.();
@@ -94,6 +129,12 @@ function homePage({ state, tabs, grid, slideshow, feed, dirs }: Home): HomePage 
     },
     syncVideoTabPages: tabs.syncVideoTabPages,
     refreshActiveHomePage: dirs.refreshActiveHomePage,
+    loadHomeTingdanRec: () => strips.load('tingdan'),
+    loadHomeAuthorRec: () => strips.load('author'),
+    loadHomeHejiTypeRec: strips.loadGroups,
+    loadHomeForYou: forYou.load,
+    loadHomeGujiRec: guji.loadHomeGujiRec,
+    loadAncientGujiRec: guji.loadAncientGujiRec,
     homeModulesSettled: tabs.homeModulesSettled,
     showNav: tabs.showNav,
     setTopbarHeightVar: tabs.setTopbarHeightVar,

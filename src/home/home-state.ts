@@ -1,8 +1,12 @@
 import type { HomeContext } from '../content/home-context';
 import type { PartRegistry } from '../kernel/part-registry';
 import type { WorkId, WorkTrack } from '../kernel/work';
+import type { AncientBooks } from './ancient-books';
+import type { CatalogPanel } from './catalog-panel';
 import type { CategoryPager } from './category-pager';
 import type { DirectoryPages } from './directory-pages';
+import type { EntityStrips } from './entity-strips';
+import type { ForYou } from './for-you';
 import type { RecommendFeed } from './recommend-feed';
 import type { FeedState } from './recommend-run';
 import type { Slideshow } from './slideshow';
@@ -84,6 +88,10 @@ export interface Home {
   grid: WorkGrid;
   slideshow: Slideshow;
   feed: RecommendFeed;
+  strips: EntityStrips;
+  forYou: ForYou;
+  guji: AncientBooks;
+  catalog: CatalogPanel;
   dirs: DirectoryPages;
 }
 

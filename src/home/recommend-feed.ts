@@ -4,7 +4,7 @@ import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
 import { probe } from '../kernel/probe';
 import { sameWork, type WorkTrack } from '../kernel/work';
-import { askHome } from './home-requests';
+import { askHome, paintReply } from './home-requests';
 import { type Home, isWork } from './home-state';
 import { FAILED, type FeedReply, paintAnswer, paintFailure } from './recommend-paint';
 import { type FirstPage, keepPool, lastFirstPage, openRun, poolOf } from './recommend-run';
@@ -112,18 +112,14 @@ export function createRecommendFeed(home: Home): RecommendFeed {
     probe('home.recommend', { reason: 'kick', key: `kick-p${number}`, page: number, ...seen });
 
     let received = -1;
-    const receive = (reply: FeedReply) => {
-      if (!isCurrent()) return;
-      // What was kept from last time stays when the server has nothing better.
-      if (!reply.success && received >= 0) return;
-      if (!reply.success) throw new Error(FAILED);
-      received = reply.items?.length ?? 0;
-      waiting.hidden = true;
-      paintAnswer(home, request, reply);
-    };
     try {
       const answer = askHome<FeedReply>(addressOf(number), { pri: 2, failed: FAILED, tally: request.tally });
-      await answer.then(receive);
+      await paintReply(answer, FAILED, reply => {
+        if (!isCurrent()) return;
+        received = reply.items?.length ?? 0;
+        waiting.hidden = true;
+        paintAnswer(home, request, reply);
+      });
       await answer.fresh;
     } catch (error) {
       failedAt = Date.now();

@@ -8,6 +8,7 @@ import type { NativeApp } from '../native/native-app';
 import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
+import type { PlayQueueSource } from '../player-shell/entries/play-entries';
 import type { PageElements } from '../player-shell/full/page-elements';
 import type { LyricCue } from '../player-shell/lyrics-panel/lyric-types';
 import type { PlayerShell } from '../player-shell/player-shell';
@@ -90,6 +91,27 @@ declare global {
       init?(state: HomeState): void;
       bindVideoScroll?(): void;
       loadVideoFeed?(fromStart: boolean): void;
+    };
+    /** Loads long lists piece by piece as they are scrolled. */
+    LmrCatalogWorksScroll?: {
+      detach(key: string): void;
+      wireCatalog(context: {
+        state: { items: WorkTrack[]; total: number };
+        scrollEl: HTMLElement;
+        listEl: HTMLElement;
+        fetchMore(): Promise<unknown>;
+      }): void;
+      playCatalogAll(context: {
+        kind: string;
+        id: WorkId;
+        entity: object | null;
+        loaded: WorkTrack[];
+        catalogGet(url: string): PromiseLike<unknown>;
+        catalogUrl(kind: string, id: WorkId, offset: number, limit: number): string;
+        toast(message: string): void;
+        playQueue(items: WorkTrack[], index: number, source: PlayQueueSource): Promise<boolean>;
+        playWork(track: WorkTrack): unknown;
+      }): Promise<unknown>;
     };
     /** Readies a work and random ones while the user looks at the home page. */
     LmrHomeWarm?: { go?(): void; bar?(): Promise<unknown> };

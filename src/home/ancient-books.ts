@@ -1,0 +1,125 @@
+/** The rows of old books: on the recommend page, and at the top of their own. */
+import { neededElement } from '../kernel/element';
+import { createLatest } from '../kernel/latest';
+import { pause } from '../kernel/pause';
+import { probe } from '../kernel/probe';
+import type { ServerAnswer } from '../kernel/request';
+import { readJson, writeJson } from '../kernel/storage';
+import { isNative } from './category-pager';
+import { type BookRow, bookElement, bookFaceReady, bookNames, clipBookNames } from './guji-book';
+import { askHome, isCancelled } from './home-requests';
+import type { Home } from './home-state';
+import { renewChildren } from './renew-children';
+
+export interface AncientBooks {
+  /** Shows the books of last time. */
+  start(): void;
+  loadHomeGujiRec(): Promise<void>;
+  loadAncientGujiRec(): Promise<void>;
+}
+
+interface BooksReply extends ServerAnswer {
+  items?: BookRow[];
+  poolN?: number;
+}
+
+const MEMORY = 'lmr_home_strip_ancient_v1';
+const MOST_BOOKS = 12;
+const HOME = { wrap: 'home-guji-rec', scroller: 'home-guji-rec-scroller', report: 'home.guji-rec', gap: 8 };
+const OWN_PAGE = {
+  wrap: 'home-ancient-guji-rec',
+  scroller: 'home-ancient-guji-scroller',
+  report: 'ancient.guji-rec',
+  gap: 6,
+};
+const BOOK_HEIGHT = 172.5;
+const FACE_SETTLES_MS = 200;
+
+/** Whether the names are set in the brush face that the books are made for. */
+async function reportFace(scroller: Element): Promise<void> {
+  await document.fonts.ready;
+  await pause(FACE_SETTLES_MS);
+  const name = scroller.querySelector('.home-guji-names > .name');
+  if (!name) return;
+  const ff = getComputedStyle(name).fontFamily;
+  const face = ff.includes('江西拙楷') ? 1 : 0;
+  const told = { reason: face ? 'ok' : 'miss', ff: ff.slice(0, 80), face, native: isNative() };
+  probe('home.guji-face', { ...told, key: 'cover' });
+}
+
+export function createAncientBooks(home: Home): AncientBooks {
+  function createStrip(place: typeof HOME) {
+    const wrap = neededElement(place.wrap);
+    const scroller = neededElement(place.scroller);
+    const latest = createLatest();
+    const isDrawn = () => scroller.children.length > 0;
+
+    function bookOf(row: BookRow): HTMLElement | null {
+      if (!row.id) return null;
+      const dual = bookNames(row).length > 1 ? 1 : 0;
+      return bookElement(row, () => {
+        home.catalog.openCatalogFromList('ancient', row.id);
+        const told = { reason: 'open', n: 1, hid: 0, poolN: 0, dual, gujiId: row.id };
+        probe(place.report, { ...told, key: `open-${row.id}` });
+      });
+    }
+
+    /** New books wait for their typeface, those of last time don't. */
+    async function paint(rows: BookRow[], reason: string, poolN = 0, waits = true): Promise<void> {
+      const isCurrent = latest.begin();
+      const books = rows.map(bookOf).filter(book => book !== null);
+      if (books.length && waits) await bookFaceReady();
+      const show = () => {
+        if (!isCurrent()) return;
+        renewChildren(scroller, books);
+        wrap.hidden = !books.length;
+        clipBookNames(scroller);
+        const size = { bookH: BOOK_HEIGHT, homeGap: place.gap, native: isNative() };
+        const told = { reason: books.length || reason === 'fail' ? reason : 'empty', n: books.length };
+        probe(place.report, { ...told, hid: wrap.hidden ? 1 : 0, poolN, dual: 0, ...size, key: 'strip' });
+        if (place !== HOME) return;
+        home.tabs.markHomeMod('guji');
+        if (books.length) void reportFace(scroller);
+      };
+      // Without books there is nothing either that the blocks above need to wait for.
+      if (place === HOME && window.LmrHomeLaneHold) window.LmrHomeLaneHold.ready('guji', show);
+      else show();
+    }
+
+    async function load(): Promise<void> {
+      try {
+        const url = `${home.state.ctx.libraryApi}/home-guji.php?limit=${MOST_BOOKS}`;
+        await askHome<BooksReply>(url).then(({ success, items = [], poolN }) => {
+          if (success) {
+            writeJson(MEMORY, items);
+            return paint(items, 'ok', poolN);
+          }
+          return isDrawn() ? undefined : paint([], 'empty');
+        });
+      } catch (error) {
+        if (!isCancelled(error) && !isDrawn()) await paint([], 'fail');
+      }
+    }
+
+    function start(): void {
+      const rows = readJson<BookRow[]>(MEMORY, [], Array.isArray);
+      if (rows.length) void paint(rows, 'ok', 0, false);
+    }
+
+    return { start, load };
+  }
+
+  const onHome = createStrip(HOME);
+  const onOwnPage = createStrip(OWN_PAGE);
+  // The brush face is wider than the one that stands in for it.
+  document.fonts.addEventListener('loadingdone', () => clipBookNames(document.body));
+
+  return {
+    start() {
+      onHome.start();
+      onOwnPage.start();
+    },
+    loadHomeGujiRec: onHome.load,
+    loadAncientGujiRec: onOwnPage.load,
+  };
+}

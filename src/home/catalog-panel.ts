@@ -1,0 +1,249 @@
+/** The page of an author, a genre, a type, a collection or a book, over whatever was open before. */
+import type { FetchError } from '../kernel/abort-fetch';
+import { neededElement } from '../kernel/element';
+import { createLatest } from '../kernel/latest';
+import { probe } from '../kernel/probe';
+import { readJson, writeJson } from '../kernel/storage';
+import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
+import { createRecommendButton } from './catalog-recommend-button';
+import { type CatalogReply, createCatalogView, type Entity, workLabel } from './catalog-view';
+import { askHome, paintReply, sentenceOf } from './home-requests';
+import type { Home } from './home-state';
+import { bindTaps } from './recommend-taps';
+
+export interface CatalogPanel {
+  openCatalogFromList(kind: string, id: WorkId): void;
+  closeCatalog(): void;
+  isCatalogOpen(): boolean;
+}
+
+/** What the panel shows. */
+export interface Catalog {
+  kind: string;
+  id: WorkId;
+  /** Null while nothing is known of it yet. */
+  entity: Entity | null;
+  items: WorkTrack[];
+  /** Works that the server has; more are asked for while fewer are here. */
+  total: number;
+}
+
+const FAILED = '详情加载失败';
+const LATE = '详情超时';
+const SLOW = '加载慢，正在重试…';
+/** How long the page before stays while the next one is on its way. */
+const PATIENCE_MS = 300;
+const SLOW_MS = 8000;
+const LIMIT_MS = 12_000;
+const FIRST = 20;
+const CHUNK = 50;
+const MEMORY = 'lmrCatalogCache:v1';
+const LAYER = 'home-catalog';
+const CLOSED: Catalog = { kind: '', id: 0, entity: null, items: [], total: 0 };
+
+type Memory = Record<string, CatalogReply>;
+const readMemory = () => readJson<Memory>(MEMORY, {}, value => value?.constructor === Object, 'session');
+
+export function createCatalogPanel(home: Home): CatalogPanel {
+  const { ctx } = home.state;
+  const panel = neededElement('panel-catalog');
+  const scroll = panel.querySelector<HTMLElement>('.catalog-page-scroll')!;
+  const list = neededElement('home-catalog-works');
+  const skeleton = neededElement('home-catalog-loading');
+  const slow = neededElement('home-catalog-slow');
+  const retry = neededElement('home-catalog-retry');
+  const latest = createLatest();
+  const view = createCatalogView(openChild);
+  const recommend = createRecommendButton(home, () => catalog);
+  let catalog = CLOSED;
+  /** Where the panel's back arrow leads, the nearest last. */
+  let before: Pick<Catalog, 'kind' | 'id'>[] = [];
+  let isLoading = false;
+
+  const isCatalogOpen = () => document.body.classList.contains('lmr-catalog-open');
+
+  function setOpen(open: boolean): void {
+    if (open === isCatalogOpen()) return;
+    document.body.classList.toggle('lmr-catalog-open', open);
+    document.documentElement.classList.toggle('lmr-catalog-open', open);
+    panel.hidden = !open;
+    if (open) {
+      home.slideshow.stopSlideshow();
+      window.LmrOverlayStack?.push(LAYER, close);
+    } else if (!neededElement('panel-home').hidden) {
+      home.tabs.showNav(true);
+      if (home.tabs.activePage() === 'recommend') home.slideshow.startSlideshow();
+    }
+  }
+
+  function close(): void {
+    latest.drop();
+    before = [];
+    catalog = CLOSED;
+    isLoading = false;
+    window.LmrCatalogWorksScroll?.detach('catalog');
+    recommend.sync();
+    setOpen(false);
+  }
+
+  function say(text: string, again?: () => void): void {
+    slow.textContent = text;
+    slow.hidden = !text;
+    retry.hidden = !again;
+    retry.onclick = again ?? null;
+  }
+
+  function addressOf({ kind, id }: Pick<Catalog, 'kind' | 'id'>, offset: number, limit: number): string {
+    const query = new URLSearchParams({
+      kind,
+      id: String(id),
+      offset: String(offset),
+      per_page: String(limit),
+    });
+    return `${ctx.api}/catalog.php?${query}`;
+  }
+
+  const ask = (url: string) => askHome<CatalogReply>(url, { pri: 2, failed: FAILED, timeoutMs: LIMIT_MS });
+
+  function report(page: Pick<Catalog, 'kind' | 'id'>, offset: number, reply?: CatalogReply): void {
+    const n = reply?.items?.length ?? 0;
+    const kids = reply?.children?.length ?? 0;
+    const reason = !reply ? 'http' : n || kids ? 'ok' : 'empty';
+    const asked = { offset, limit: offset ? CHUNK : FIRST, idle: offset ? 0 : 1 };
+    const told = { reason, n, kids, empty: n || kids ? 0 : 1, kind: page.kind, ...asked };
+    probe(offset ? 'catalog.works.page' : 'home.catalog.load', { ...told, key: `${page.kind}:${page.id}` });
+  }
+
+  function bindPaging(): void {
+    const state = catalog;
+    window.LmrCatalogWorksScroll?.wireCatalog({ state, scrollEl: scroll, listEl: list, fetchMore: loadMore });
+  }
+
+  function paint({ kind, id }: Pick<Catalog, 'kind' | 'id'>, reply: CatalogReply): void {
+    const { entity = { id }, items = [], pagination } = reply;
+    const total = pagination?.total ?? items.length;
+    catalog = { kind: reply.kind || kind, id: entity.id || id, entity, items, total };
+    skeleton.hidden = true;
+    view.paint(catalog.kind, reply);
+    recommend.sync();
+    bindPaging();
+  }
+
+  /** What is on screen stays until there is something better, or until it has taken too long. */
+  async function open(kind: string, id: WorkId): Promise<void> {
+    const page = { kind, id };
+    const isCurrent = latest.begin();
+    const isWaiting = () => isCurrent() && isLoading;
+    isLoading = true;
+    setOpen(true);
+    say('');
+    const clear = () => {
+      catalog = CLOSED;
+      view.clear();
+      recommend.sync();
+      skeleton.hidden = false;
+    };
+    const known = readMemory()[`${kind}:${id}`];
+    if (known) paint(page, known);
+    else if (!catalog.entity) clear();
+    else setTimeout(() => isWaiting() && clear(), PATIENCE_MS);
+    scroll.scrollTop = 0;
+    setTimeout(() => isWaiting() && say(SLOW), SLOW_MS);
+    try {
+      await paintReply(ask(addressOf(page, 0, FIRST)), FAILED, reply => {
+        if (!isCurrent()) return;
+        say('');
+        writeJson(MEMORY, { ...readMemory(), [`${kind}:${id}`]: reply }, 'session');
+        paint(page, reply);
+        report(page, 0, reply);
+      });
+    } catch (error) {
+      if (!isCurrent()) return;
+      const isLate = (error as FetchError).code === 'LIST_TIMEOUT';
+      ctx.toast(sentenceOf(error, FAILED));
+      say(isLate ? LATE : FAILED, () => void open(kind, id));
+      report(page, 0);
+    }
+    if (!isCurrent()) return;
+    isLoading = false;
+    skeleton.hidden = true;
+  }
+
+  async function loadMore(): Promise<void> {
+    if (isLoading) return;
+    const isCurrent = latest.begin();
+    const offset = catalog.items.length;
+    isLoading = true;
+    try {
+      const reply = await ask(addressOf(catalog, offset, CHUNK));
+      if (!isCurrent()) return;
+      if (!reply.success) throw new Error(reply.message || FAILED);
+      const items = reply.items ?? [];
+      catalog = { ...catalog, items: [...catalog.items, ...items] };
+      view.append(items, catalog.entity!);
+      bindPaging();
+      report(catalog, offset, reply);
+    } catch (error) {
+      if (!isCurrent()) return;
+      ctx.toast(sentenceOf(error, FAILED));
+      report(catalog, offset);
+    }
+    isLoading = false;
+  }
+
+  function openChild(kind: string, id: WorkId): void {
+    if (catalog.id) before.push({ kind: catalog.kind, id: catalog.id });
+    void open(kind, id);
+  }
+
+  function closeCatalog(): void {
+    if (!window.LmrOverlayStack?.closeUntil(LAYER)) close();
+  }
+
+  function playAll(): void {
+    const { kind, id, entity, items } = catalog;
+    void window.LmrCatalogWorksScroll?.playCatalogAll({
+      kind,
+      id,
+      entity,
+      loaded: items,
+      catalogGet: ask,
+      catalogUrl: (_kind, _id, offset, limit) => addressOf(catalog, offset, limit),
+      toast: ctx.toast,
+      playQueue: ctx.playQueue,
+      playWork: ctx.playWork,
+    });
+  }
+
+  neededElement('home-catalog-back').addEventListener('click', () => {
+    const last = before.pop();
+    if (last) void open(last.kind, last.id);
+    else closeCatalog();
+  });
+  neededElement('home-catalog-play-all').addEventListener('click', playAll);
+  bindTaps(list, touched => {
+    const id = touched.closest<HTMLElement>('.catalog-work-row')?.dataset['workId'];
+    const index = catalog.items.findIndex(work => sameWork(work, { id }));
+    const work = catalog.items[index];
+    if (!id || !work) return null;
+    if (touched.closest('.catalog-work-add')) {
+      return { key: `add-${id}`, tap: () => window.LumoraLibrary?.showAddSheet?.(work.id, workLabel(work)) };
+    }
+    return {
+      key: id,
+      press: () => ctx.prefetchWork(work, { armEngine: 1, press: 1 }),
+      tap: () => void ctx.playQueue(catalog.items, index),
+    };
+  });
+
+  return {
+    openCatalogFromList(kind, id) {
+      if (!id || id === '0') return;
+      before = [];
+      catalog = CLOSED;
+      void open(kind, id);
+    },
+    closeCatalog,
+    isCatalogOpen,
+  };
+}

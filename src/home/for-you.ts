@@ -1,0 +1,125 @@
+/** Works chosen for the user, in columns that scroll sideways. */
+import { neededElement } from '../kernel/element';
+import { html, toElement } from '../kernel/html';
+import { probe } from '../kernel/probe';
+import type { ServerAnswer } from '../kernel/request';
+import { readJson, writeJson } from '../kernel/storage';
+import { sameWork, type WorkTrack } from '../kernel/work';
+import { askHome, isCancelled } from './home-requests';
+import type { Home } from './home-state';
+import { bindTaps } from './recommend-taps';
+import { renewChildren } from './renew-children';
+
+export interface ForYou {
+  /** Shows what it showed last time. */
+  start(): void;
+  load(): Promise<void>;
+}
+
+interface ForYouReply extends ServerAnswer {
+  items?: WorkTrack[];
+  /** What to say to a user for whom there is nothing yet. */
+  empty?: string;
+}
+
+interface Outcome {
+  reason: string;
+  empty?: string;
+  error?: unknown;
+}
+
+const KEY = 'lmr_foryou_paint_v1';
+const ROWS = 3;
+const MOST_COLUMNS = 6;
+
+function rowOf({ id, title, artist, cover_url }: WorkTrack): HTMLElement {
+  const picture = cover_url
+    ? html`<img class="home-foryou-cover" src="${cover_url}" alt="" loading="lazy">`
+    : html`<span class="home-foryou-cover home-foryou-cover--grad" aria-hidden="true">L</span>`;
+  const row = toElement(html`
+    <button class="home-foryou-row" type="button">
+      ${picture}
+      <span class="home-foryou-meta">
+        <span class="home-foryou-name">${title || '未命名'}</span>
+        <span class="home-foryou-artist">${artist}</span>
+      </span>
+      <span class="home-foryou-play" aria-hidden="true"></span>
+    </button>`);
+  row.dataset['workId'] = String(id);
+  return row;
+}
+
+function columnsOf(works: readonly WorkTrack[]): HTMLElement[] {
+  const columns: HTMLElement[] = [];
+  for (let at = 0; at < works.length && columns.length < MOST_COLUMNS; at += ROWS) {
+    const rows = works.slice(at, at + ROWS).filter(({ id }) => id);
+    if (!rows.length) continue;
+    const column = toElement(html`<div class="home-foryou-group"></div>`);
+    column.append(...rows.map(rowOf));
+    columns.push(column);
+  }
+  return columns;
+}
+
+export function createForYou(home: Home): ForYou {
+  const { state } = home;
+  const wrap = neededElement('home-foryou');
+  const scroller = neededElement('home-foryou-scroller');
+  let works: WorkTrack[] = [];
+
+  const isDrawn = () => scroller.querySelector('.home-foryou-row') !== null;
+
+  function paint(items: WorkTrack[], { reason, empty = '', error }: Outcome): void {
+    works = items;
+    const columns = columnsOf(items);
+    const note = empty ? [toElement(html`<p class="home-empty-inline">${empty}</p>`)] : [];
+    renewChildren(scroller, columns.length ? columns : note);
+    wrap.hidden = scroller.children.length === 0;
+    if (columns.length) {
+      writeJson(KEY, { items });
+      writeJson(KEY, { items }, 'session');
+      document.querySelector('#home-work-grid > .home-empty-inline')?.remove();
+    }
+    const groups = columns.length;
+    const err = String((error as Error | undefined)?.message ?? '').slice(0, 40);
+    const told = { reason: groups ? 'ok' : reason, n: items.length, hid: wrap.hidden ? 1 : 0, groups };
+    probe('home.foryou', { ...told, key: 'strip', abort: /abort/i.test(err) ? 1 : 0, err });
+    home.tabs.markHomeMod('foryou');
+  }
+
+  bindTaps(scroller, touched => {
+    const id = touched.closest<HTMLElement>('.home-foryou-row')?.dataset['workId'];
+    if (!id) return null;
+    const work = works.find(other => sameWork(other, { id })) ?? { id };
+    return {
+      key: id,
+      tap() {
+        home.feed.playListedWork(work);
+        const told = { reason: 'open', n: 1, hid: 0, groups: 0, workId: id };
+        probe('home.foryou', { ...told, key: `open-${id}` });
+      },
+    };
+  });
+
+  return {
+    start() {
+      const hasItems = (kept: unknown) => Boolean((kept as ForYouReply | null)?.items?.length);
+      const kept =
+        readJson<ForYouReply>(KEY, {}, hasItems).items ??
+        readJson<ForYouReply>(KEY, {}, hasItems, 'session').items;
+      if (kept) paint(kept, { reason: 'ok' });
+    },
+    async load() {
+      try {
+        await askHome<ForYouReply>(`${state.ctx.libraryApi}/home-foryou.php`).then(
+          ({ success, items = [], empty }) => {
+            if (success) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
+            else if (!isDrawn()) paint([], { reason: 'empty' });
+          },
+        );
+      } catch (error) {
+        if (!isCancelled(error) && !isDrawn()) paint([], { reason: 'fail', error });
+      }
+    },
+  };
+}

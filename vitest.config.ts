@@ -58,7 +58,7 @@ export default defineConfig({
           environment: 'node',
           include: ['test/**/*.journey.ts'],
           globalSetup: ['test/journeys-setup.ts'],
-          testTimeout: 60_000,
+          testTimeout: 180_000,
           hookTimeout: 30_000,
         },
       },

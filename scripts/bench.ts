@@ -7,6 +7,7 @@ import * as esbuild from 'esbuild';
 import { chromium } from 'playwright-core';
 import { startServer } from '../dev/server/server';
 import { type Bench, type Figure, NotBuilt } from './bench/bench';
+import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
 import { measureHomeScrolling } from './bench/scrolling';
 import { measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
@@ -19,7 +20,9 @@ const STOPWATCH = fileURLToPath(new URL('./bench/stopwatch.ts', import.meta.url)
 const MEASURES: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   start: measureStart,
   sound: measureSound,
+  lyrics: measureLyrics,
   'scrolling the home page': measureHomeScrolling,
+  'scrolling the lyrics': measureLyricsScrolling,
   weight: measureWeight,
 };
 

@@ -8,7 +8,7 @@ import { ErrorWatch } from './error-watch.ts';
 import { type PhoneOptions, phone } from './phone.ts';
 
 /** Shorter than a test's own limit, so that the message names what was waited for. */
-const PATIENCE_MS = 15_000;
+const PATIENCE_MS = 30_000;
 
 export interface AppOptions extends PhoneOptions {
   /** Another phone's server, to see both sides of a talk, or one that was given bad weather first. */

@@ -17,7 +17,7 @@ function shareMissed(frames: number[]): number {
 }
 
 /** Swipes through a page like a hurried reader, on a phone with a quarter of this processor. */
-async function swipeThrough(page: Page): Promise<number> {
+async function lateFrames(page: Page): Promise<number> {
   const device = await page.context().newCDPSession(page);
   await device.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
   await page.evaluate(() => window.__stopwatch.startFrames());
@@ -31,8 +31,16 @@ async function swipeThrough(page: Page): Promise<number> {
     });
   }
   const frames = await page.evaluate(() => window.__stopwatch.stopFrames());
-  await device.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await device.detach();
   return shareMissed(frames);
+}
+
+/** The same markup without its listeners tells what this machine can do at all. */
+export async function swipeThrough(what: string, page: Page): Promise<Figure> {
+  const value = await lateFrames(page);
+  await page.evaluate(() => document.body.replaceWith(document.body.cloneNode(true)));
+  const from = `${(await lateFrames(page)).toFixed(1)} % without the app's scripts`;
+  return { what: `${what}: late frames`, value, goal: 2, unit: '%', from };
 }
 
 export async function measureHomeScrolling(bench: Bench): Promise<Figure[]> {
@@ -40,15 +48,7 @@ export async function measureHomeScrolling(bench: Bench): Promise<Figure[]> {
   const page = await context.newPage();
   await page.goto(`${bench.server.url}/lumora/`);
   await waitForWorks(page);
-  const value = await swipeThrough(page);
+  const figure = await swipeThrough('scrolling the home page', page);
   await context.close();
-  return [
-    {
-      what: 'scrolling the home page: late frames',
-      value,
-      goal: 2,
-      unit: '%',
-      from: 'processor at a quarter',
-    },
-  ];
+  return [figure];
 }

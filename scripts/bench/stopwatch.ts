@@ -1,3 +1,5 @@
+import type { LyricWork } from '../../src/player-shell/lyrics-panel/lyric-types';
+
 /** Runs in every measured page, before its own scripts. */
 export interface Stopwatch {
   /** From the navigation until the frame that shows the first work has been painted. */
@@ -7,6 +9,10 @@ export interface Stopwatch {
   startFrames(): void;
   /** The times of the frames since then. */
   stopFrames(): number[];
+  /** How long the lyrics panel takes for a work, and ready markup of the same rows, laid out both times. */
+  paintLyrics(work: LyricWork, rounds: number): { app: number[]; plain: number[] };
+  /** Fills the screen with a work's lyrics. */
+  openLyrics(work: LyricWork): void;
 }
 
 declare global {
@@ -24,7 +30,64 @@ function nextFrame(time: number): void {
   requestAnimationFrame(nextFrame);
 }
 
+/** A second player page that is open at once; the element holds the lines. */
+function lyricsStage(): HTMLElement {
+  const player = document.getElementById('panel-player')!.cloneNode(true) as HTMLElement;
+  player.hidden = false;
+  player.style.cssText = 'position: fixed; inset: 0; transform: none; visibility: visible';
+  document.body.append(player);
+  return player.querySelector<HTMLElement>('#full-lyrics-body')!;
+}
+
+function createPanel(stage: HTMLElement) {
+  const panel = window.LmrLyricsPanel!.create({ containerEl: stage, scrollEl: stage.parentElement });
+  panel.setShowPinyin(true);
+  return panel;
+}
+
+function timed(stage: HTMLElement, run: () => void): number {
+  const start = performance.now();
+  run();
+  if (!stage.offsetHeight) throw new Error('The lyrics are not on the page');
+  return performance.now() - start;
+}
+
+function paintLyrics(work: LyricWork, rounds: number): { app: number[]; plain: number[] } {
+  // Work that waits for the next frame is done at once, so that no figure holds the wait.
+  let due: FrameRequestCallback[] = [];
+  window.requestAnimationFrame = frame => due.push(frame);
+  const runFrame = () => {
+    const frames = due;
+    due = [];
+    for (const frame of frames) frame(performance.now());
+  };
+
+  const [own, plain] = [lyricsStage(), lyricsStage()];
+  const panel = createPanel(own);
+  const times = { app: [] as number[], plain: [] as number[] };
+  for (let round = 0; round < rounds; round++) {
+    panel.setTrack({ id: 0, title: '空', yuanwen: '空' });
+    runFrame();
+    times.app.push(
+      timed(own, () => {
+        panel.setTrack({ ...work });
+        runFrame();
+      }),
+    );
+    const rows = own.innerHTML;
+    plain.textContent = '';
+    times.plain.push(
+      timed(plain, () => {
+        plain.innerHTML = rows;
+      }),
+    );
+  }
+  return times;
+}
+
 const stopwatch: Stopwatch = {
+  paintLyrics,
+  openLyrics: work => createPanel(lyricsStage()).setTrack(work),
   startFrames() {
     frames = [];
     running = true;

@@ -1,6 +1,7 @@
 /** Which addresses are the app's own servers: only they are told about the phone and its session. */
 function originOf(address: string | undefined): string {
-  if (!address) return '';
+  // Data can be megabytes long, and belongs to nobody.
+  if (!address || address.startsWith('data:')) return '';
   try {
     return new URL(address, location.href).origin;
   } catch {

@@ -5,7 +5,7 @@ import { favouriteButton } from './favourite-button';
 import { guestRules } from './guest-rules';
 import { bindHub, followAccount } from './hub-bindings';
 import { bootHub } from './hub-boot';
-import { type Hub, libraryApi, startingState } from './hub-box';
+import { type Hub, startingState } from './hub-box';
 import { hubCore } from './hub-core';
 import { offlineDownload } from './offline-download';
 import { pageOpeners } from './page-openers';
@@ -66,7 +66,6 @@ export function installHub(): void {
   const hub = { state: startingState() } as Hub;
   for (const part of PARTS) Object.assign(hub, part(hub));
   window.LmrContentPlay!.install(hub);
-  window.LumoraUserWorks?.init?.({ apiBase: libraryApi() });
   hub.initPlayerShell();
   hub.playWorkApi = window.LmrPlayWork!.attach({ ...hub, userWorks: window.LumoraUserWorks });
   window.LmrContentApp = facadeOf(hub);

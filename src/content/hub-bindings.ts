@@ -1,5 +1,6 @@
 import { bindDownloadPage } from './download-page';
 import { bindFavouriteButton } from './favourite-button';
+import { startSync } from './hub-boot';
 import { byId, type Hub } from './hub-box';
 import { bindOfflinePanel } from './offline-download';
 
@@ -66,8 +67,8 @@ export function followAccount(hub: Hub): void {
   document.addEventListener('lumora-login-success', async () => {
     await hub.refreshProfile(true);
     hub.toast('登录成功');
-    window.LumoraLibrary?.onTabShow?.();
-    if (hub.isAppLoggedIn()) void window.LumoraSync?.init?.(window.LumoraNativeApp!);
+    window.LumoraLibrary?.onTabShow();
+    startSync();
   });
   document.addEventListener('lmr-toast', event => {
     const { detail } = event as CustomEvent<string>;

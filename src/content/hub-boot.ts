@@ -29,11 +29,15 @@ function armAuthRetry(hub: Hub): void {
   document.addEventListener('visibilitychange', retry);
 }
 
+/** Brings the library of a signed-in user up to date. What fails, the log hears of from there. */
+export function startSync(): void {
+  if (currentUser().logged_in) window.LumoraSync?.init().catch(() => {});
+}
+
 async function learnUser(hub: Hub): Promise<void> {
-  const app = window.LumoraNativeApp;
-  await app?.bootstrap?.();
+  await window.LumoraNativeApp?.bootstrap?.();
   await hub.refreshProfile();
-  if (app && currentUser().logged_in) void window.LumoraSync?.init?.(app);
+  startSync();
 }
 
 function startHome(hub: Hub): void {
@@ -107,7 +111,7 @@ export function bootHub(hub: Hub): void {
   window.LmrFetchLane?.setFocus('home');
   startHome(hub);
   window.LumoraAudioCache?.init().then(hub.refreshOfflinePanel, () => {});
-  if (app) window.LumoraLibrary?.init?.(app);
+  window.LumoraLibrary?.init();
   learnUser(hub).catch(error => console.warn('Who the user is stays unknown', error));
   probe('home.boot', { reason: 'parallel', key: 'boot' });
   app?.revealHomeAfterPaint?.();

@@ -1,5 +1,6 @@
 /** The lists behind the profile tab: plays, favourites, own recordings; and the login dialog. */
-import type { WorkId, WorkTrack } from '../kernel/work';
+import type { WorkTrack } from '../kernel/work';
+import type { UserWorksContext } from '../sync/user-works';
 import { byId, type Hub } from './hub-box';
 
 export interface ProfileLists {
@@ -11,35 +12,6 @@ export interface ProfileLists {
   closeProfileOverlay(skipNav?: boolean): void;
 }
 
-/** One of the user's recordings. */
-export interface MyReadRow {
-  id: WorkId;
-  take_id?: WorkId;
-  work_id?: WorkId;
-  title?: string;
-  work_title?: string;
-  cover_url?: string;
-}
-
-/** What the lists ask of the hub. */
-export interface UserWorksContext {
-  loggedIn: boolean;
-  toast(message: string): void;
-  onPlay(item: WorkTrack): void;
-  onPlayMyRead(items: MyReadRow[], index: number): void;
-  onMyReadChange(): void;
-  onFavoriteChange(): void;
-}
-
-/** Tells which panel is open, and keeps the page's history in step. */
-export interface ProfileOverlayController {
-  isOpen(): boolean;
-  current(): string;
-  open(id: string, onOpen: () => void): void;
-  close(skipNav?: boolean): void;
-  bindClose(buttonId: string): void;
-}
-
 const CLOSE_BUTTONS = [
   'profile-history-close',
   'profile-favorites-close',
@@ -48,7 +20,7 @@ const CLOSE_BUTTONS = [
 ];
 
 export function profileLists(hub: Hub): ProfileLists {
-  const overlay = window.LmrProfileOverlay?.create?.();
+  const overlay = window.LmrProfileOverlay?.create();
   for (const id of CLOSE_BUTTONS) overlay?.bindClose(id);
 
   const context = (): UserWorksContext => ({
@@ -67,7 +39,7 @@ export function profileLists(hub: Hub): ProfileLists {
       if (!row) return;
       closeProfileOverlay(true);
       const { player } = hub;
-      const id = row.work_id || row.id;
+      const id = (row.work_id || row.id)!;
       const take_id = row.take_id || row.id;
       player._myReadTakeId = Number(take_id);
       player._myReadTakeByWork = { ...player._myReadTakeByWork, [id]: Number(take_id) };
@@ -79,11 +51,11 @@ export function profileLists(hub: Hub): ProfileLists {
     onFavoriteChange: () => hub.updateFavoriteButton(hub.player.track),
   });
 
-  function paint(id: string): void {
+  function paint(id: string | null): void {
     const works = window.LumoraUserWorks;
-    if (id === 'profile-my-read-overlay') works?.refreshMyReadPanel?.(context());
-    if (id === 'profile-history-overlay') works?.refreshHistoryPanel?.(context());
-    if (id === 'profile-favorites-overlay') works?.refreshFavoritesPanel?.(context());
+    if (id === 'profile-my-read-overlay') works?.refreshMyReadPanel(context());
+    if (id === 'profile-history-overlay') works?.refreshHistoryPanel(context());
+    if (id === 'profile-favorites-overlay') works?.refreshFavoritesPanel(context());
   }
 
   function closeProfileOverlay(skipNav = false): void {
@@ -96,7 +68,7 @@ export function profileLists(hub: Hub): ProfileLists {
       if (byId('loginModal')?.classList.contains('show')) window.LumoraLoginModal?.hide();
     },
     refreshUserWorksPanels() {
-      if (overlay?.isOpen()) paint(overlay.current());
+      if (overlay?.isOpen()) paint(overlay.currentId());
     },
     openProfileOverlay: (id, onOpen = () => paint(id)) => overlay?.open(id, onOpen),
     closeProfileOverlay,

@@ -211,7 +211,6 @@ export function createCatalogPanel(home: Home): CatalogPanel {
       catalogUrl: (_kind, _id, offset, limit) => addressOf(catalog, offset, limit),
       toast: ctx.toast,
       playQueue: ctx.playQueue,
-      playWork: ctx.playWork,
     });
   }
 

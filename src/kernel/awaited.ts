@@ -2,21 +2,16 @@
  * Facades that rooms call although the room that makes them doesn't stand yet: each with just the
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
-import type { ProfileOverlayController, UserWorksContext } from '../content/profile-overlays';
 import type { HomeState } from '../home/home-state';
-import type { NativeApp } from '../native/native-app';
-import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
-import type { PlayQueueSource } from '../player-shell/entries/play-entries';
 import type { PageElements } from '../player-shell/full/page-elements';
 import type { LyricCue } from '../player-shell/lyrics-panel/lyric-types';
 import type { PlayerShell } from '../player-shell/player-shell';
 import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './probe-channel';
-import type { ServerAnswer } from './request';
-import type { WorkId, WorkTrack } from './work';
+import type { WorkTrack } from './work';
 
 /** One look of the player's page. */
 export interface PlayerMode {
@@ -92,27 +87,6 @@ declare global {
       bindVideoScroll?(): void;
       loadVideoFeed?(fromStart: boolean): void;
     };
-    /** Loads long lists piece by piece as they are scrolled. */
-    LmrCatalogWorksScroll?: {
-      detach(key: string): void;
-      wireCatalog(context: {
-        state: { items: WorkTrack[]; total: number };
-        scrollEl: HTMLElement;
-        listEl: HTMLElement;
-        fetchMore(): Promise<unknown>;
-      }): void;
-      playCatalogAll(context: {
-        kind: string;
-        id: WorkId;
-        entity: object | null;
-        loaded: WorkTrack[];
-        catalogGet(url: string): PromiseLike<unknown>;
-        catalogUrl(kind: string, id: WorkId, offset: number, limit: number): string;
-        toast(message: string): void;
-        playQueue(items: WorkTrack[], index: number, source: PlayQueueSource): Promise<boolean>;
-        playWork(track: WorkTrack): unknown;
-      }): Promise<unknown>;
-    };
     /** Readies a work and random ones while the user looks at the home page. */
     LmrHomeWarm?: { go?(): void; bar?(): Promise<unknown> };
     LmrMomentsDoor?: PartRegistry;
@@ -129,20 +103,6 @@ declare global {
       initLikeNotificationsPage?(): unknown;
     };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
-    LumoraSync?: {
-      init?(app: NativeApp): Promise<unknown>;
-      flushOutbox?(): Promise<unknown>;
-      clearOnLogout?(): void;
-      saveProgress?(id: WorkId, seconds: number): void;
-      loadProgress?(id: WorkId): Promise<number>;
-    };
-    LumoraLibrary?: {
-      init?(app: NativeApp): void;
-      onTabShow?(): void;
-      openPlaylist?(id: WorkId, options?: { from?: string }): void;
-      showAddSheet?(id: WorkId, title: string): void;
-    };
-    LmrProgressKeep?: { pin?(): void };
     LmrDiscoverWorkList?: { loadList?(page: number): void; renderCategoryDetailHead?(): void };
     LmrVideoPager?: { openId?(id: number): void };
     __lmrMomentsInited?: boolean;
@@ -208,27 +168,7 @@ declare global {
     DivineModeManagerEarly?: DivineManager;
     LmrImmersiveChrome?: { updateLockUi?(): void };
     LmrZanferPluginRunner?: { getLeftoverBgAudio?(): string };
-    LumoraOfflineStore?: {
-      init(): Promise<unknown>;
-      getAudioMeta(workId: string): Promise<AudioCacheMeta | null>;
-      setAudioMeta(copy: AudioCacheMeta): Promise<unknown>;
-      listAudioMeta(): Promise<AudioCacheMeta[]>;
-      removeAudio(workId: string): Promise<unknown>;
-      setAudioBlob(workId: string, blob: Blob): Promise<unknown>;
-      getAudioBlob(workId: string): Promise<Blob | null>;
-    };
     LmrCoverColorExtractor?: { noteTrack?(core: PlayerCore): void };
-    LumoraUserWorks?: {
-      init?(options: { apiBase: string }): void;
-      recordPlay?(track: WorkTrack): unknown;
-      isFavorite?(loggedIn: boolean, id: WorkId): Promise<boolean>;
-      toggleFavorite?(id: string, add: boolean, track: WorkTrack): Promise<ServerAnswer>;
-      syncQuiet?(loggedIn: boolean): void;
-      refreshMyReadPanel?(context: UserWorksContext): void;
-      refreshHistoryPanel?(context: UserWorksContext): void;
-      refreshFavoritesPanel?(context: UserWorksContext): void;
-    };
-    LmrProfileOverlay?: { create?(): ProfileOverlayController };
     LmrPlaySlots?: {
       gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
       owner?(): QueueOwner;

@@ -1,3 +1,22 @@
 import { runList } from '../kernel/run-list';
+import { installAsyncFail } from '../sync/async-fail';
+import { installLibrary } from '../sync/library';
+import { installOfflineStore } from '../sync/offline-store';
+import { installPlayProgress } from '../sync/play-progress';
+import { installProfilePanels } from '../sync/profile-panels';
+import { installProgressKeep } from '../sync/progress-keep-setting';
+import { installSyncEngine } from '../sync/sync-engine';
+import { installUserWorks } from '../sync/user-works';
+import { installWorkListPaging } from '../sync/work-list-paging';
 
-runList([]);
+runList([
+  installAsyncFail,
+  installOfflineStore,
+  installPlayProgress,
+  installProgressKeep,
+  installSyncEngine,
+  installUserWorks,
+  installWorkListPaging,
+  installLibrary,
+  installProfilePanels,
+]);

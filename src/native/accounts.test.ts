@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, type SentRequest } from '../../test/fake-server';
 import { readText } from '../kernel/storage';
+import { createSyncEngine } from '../sync/sync-engine';
 import { installDeviceAccounts } from './device-accounts';
 import { installNativeConfig } from './native-config';
 import { installServerSession } from './server-session';
@@ -70,7 +71,7 @@ beforeEach(() => {
 
 test('two accounts in turn, each everywhere and without a trace of the other', async () => {
   const clearOnLogout = vi.fn();
-  window.LumoraSync = { clearOnLogout };
+  window.LumoraSync = { ...createSyncEngine(), clearOnLogout };
   await auth().handleLoginResult(answerOf(1));
   expect(everywhere()).toEqual(madeFor(1));
   expect(clearOnLogout).not.toHaveBeenCalled();

@@ -2,7 +2,7 @@
  * Owners of members of `LumoraNativeApp` whose modules don't stand yet. Who builds one declares it
  * there and takes its entry away here; the facade then has the member without further ado.
  */
-export {};
+import type { FollowReadSaved } from '../kernel/native-bridge';
 
 type Answer = Promise<unknown>;
 type Track = object;
@@ -16,7 +16,7 @@ interface FollowReadRecorder {
   hasParts(): Promise<{ n: number }>;
   discard(): Answer;
   save(options: object): Answer;
-  uploadPending(options: object): Answer;
+  uploadPending(options: object): Promise<FollowReadSaved>;
   discardPending(options: object): Answer;
 }
 

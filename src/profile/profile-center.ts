@@ -44,6 +44,7 @@ export function installProfileCenter(): void {
       bindAboutAndDeletion,
       bindPrivacySettings,
       () => bindOverlay('btn-profile-settings', 'profile-settings'),
+      () => bindOverlay('btn-settings-playback', 'profile-playback', () => window.LmrProgressKeep?.pin()),
       bindSwitchAccount,
       bindPhoneChange,
       bindWechat,

@@ -1,4 +1,4 @@
-import { onNative } from '../../kernel/native-bridge';
+import { onReturn } from '../../kernel/on-return';
 import type { PlayerCore } from './player-core';
 
 const SPACING_MS = 400;
@@ -7,11 +7,7 @@ export function bindPage(core: PlayerCore): void {
   const back = () => onForeground(core);
   window.addEventListener('pagehide', () => core.engine.pageHidden());
   window.addEventListener('pageshow', back);
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible') back();
-  });
-  onNative('Lifecycle', 'appStateChange', ({ isActive }) => isActive && back());
-  onNative('Lifecycle', 'resume', back);
+  onReturn(back);
 }
 
 /** Several signals tell of one return. Afterwards it plays or rests as the user wanted. */

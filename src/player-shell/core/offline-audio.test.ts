@@ -1,23 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type AudioCacheMeta, installAudioCache } from './offline-audio';
+import { installOfflineStore } from '../../sync/offline-store';
+import { installAudioCache } from './offline-audio';
 import { setUpPlayer, tone, works } from './player-fixture';
 
 const cache = () => window.LumoraAudioCache!;
-let copies: Map<string, AudioCacheMeta>;
 
 beforeEach(() => {
   setUpPlayer();
-  copies = new Map();
-  const blobs = new Map<string, Blob>();
-  window.LumoraOfflineStore = {
-    init: async () => {},
-    getAudioMeta: async id => copies.get(id) ?? null,
-    setAudioMeta: async copy => void copies.set(copy.work_id, copy),
-    listAudioMeta: async () => [...copies.values()],
-    setAudioBlob: async (id, blob) => void blobs.set(id, blob),
-    getAudioBlob: async id => blobs.get(id) ?? null,
-    removeAudio: async id => [copies, blobs].map(kept => kept.delete(id)),
-  };
+  installOfflineStore();
   delete window.LumoraBridge;
   installAudioCache();
 });

@@ -1,0 +1,96 @@
+/** "加入听单": puts one work into a list of the user's own. Opens from any screen. */
+import { element } from '../kernel/element';
+import { html, toElement } from '../kernel/html';
+import { createLatest } from '../kernel/latest';
+import { probe } from '../kernel/probe';
+import { toast } from '../kernel/toast';
+import type { WorkId } from '../kernel/work';
+import { claimLibrary } from './library-owner';
+import { changePlaylists, createPlaylist } from './playlist-actions';
+import { ownPlaylists, type Playlist, reloadPlaylists } from './playlists';
+
+const LAYER = 'add-playlist-modal';
+const SLIDE_MS = 300;
+
+const opening = createLatest();
+let track: WorkId = 0;
+let hiding = 0;
+
+const sheet = () => element(LAYER)!;
+const hint = (text: string) => toElement(html`<p class="modal-hint">${text}</p>`);
+
+export async function showAddSheet(trackId: WorkId, title = ''): Promise<void> {
+  const hasTrack = trackId ? 1 : 0;
+  if (!claimLibrary()) {
+    probe('native-sheet.show', { reason: 'no-login', hasTrack, key: 'lib-add' });
+    toast('请先登录');
+    return window.LmrContentApp?.openLogin();
+  }
+  const isCurrent = opening.begin();
+  clearTimeout(hiding);
+  track = trackId;
+  element('add-playlist-hint')!.textContent = `将「${title}」加入：`;
+  const list = element('add-playlist-list')!;
+  list.replaceChildren(hint('加载中…'));
+  sheet().hidden = false;
+  requestAnimationFrame(() => {
+    if (isCurrent()) sheet().classList.add('is-open');
+  });
+  probe('native-sheet.show', { reason: 'shown', hid: 0, hasTrack, key: 'lib-add' });
+  // The phone's own player page would lie above the sheet.
+  window.LumoraNativeApp?.setNativePlayerUiSuspended?.(true, 'tingdan');
+  if (!window.LmrOverlayStack!.contains(LAYER)) window.LmrOverlayStack!.push(LAYER, hide);
+
+  await reloadPlaylists();
+  if (!isCurrent()) return;
+  const lists = ownPlaylists();
+  list.replaceChildren(...(lists.length ? lists.map(pick) : [hint('暂无听单，可新建')]));
+}
+
+function pick({ id, name, track_count }: Playlist): HTMLElement {
+  const button = toElement(html`
+    <button class="btn-ghost btn-block library-pick-btn" type="button">${name} (${track_count} 首)</button>`);
+  button.addEventListener('click', () => void addTo(id));
+  return button;
+}
+
+async function addTo(tingdan_id: number): Promise<void> {
+  try {
+    await changePlaylists('add_track', { tingdan_id, track_id: track });
+  } catch (error) {
+    return toast((error as Error).message);
+  }
+  toast('已加入听单');
+  hide();
+}
+
+function hide(): void {
+  opening.drop();
+  sheet().classList.remove('is-open');
+  const stacked = window.LmrOverlayStack!.contains(LAYER);
+  if (stacked) window.LmrOverlayStack!.discard(LAYER);
+  const beforeHid = sheet().hidden ? 1 : 0;
+  probe('native-sheet.hide', {
+    reason: 'hide',
+    beforeHid,
+    afterHid: 0,
+    stacked: stacked ? 1 : 0,
+    key: 'lib-add',
+  });
+  clearTimeout(hiding);
+  hiding = window.setTimeout(() => {
+    sheet().hidden = true;
+    window.LumoraNativeApp?.setNativePlayerUiSuspended?.(false, 'tingdan');
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+  }, SLIDE_MS);
+}
+
+export function bindAddSheet(): void {
+  element('btn-add-playlist-cancel')!.addEventListener('click', hide);
+  element('btn-add-playlist-create')!.addEventListener('click', async () => {
+    if (await createPlaylist('新建听单名称', track)) hide();
+  });
+  sheet().addEventListener('click', ({ target }) => {
+    if (target === sheet()) hide();
+  });
+}

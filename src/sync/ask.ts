@@ -1,0 +1,28 @@
+import { encodeFields, type Fields, type ServerAnswer } from '../kernel/request';
+
+const OFFLINE = '网络异常，请检查网络后重试';
+
+/** A JSON answer of the server, which gets the fields as a form. Rejects with a sentence for the user. */
+export async function ask<Answer extends ServerAnswer>(path: string, fields?: Fields): Promise<Answer> {
+  const form = fields && {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
+    body: encodeFields(fields).toString(),
+  };
+  const answer = await window.LumoraNativeApp!.fetchJson!<Answer>(path, form).catch(error => {
+    throw error instanceof TypeError ? new Error(OFFLINE) : error;
+  });
+  if (!answer) throw new Error('服务器响应异常');
+  return answer;
+}
+
+/** The same, where nothing but a yes will do. */
+export async function demand<Answer extends ServerAnswer>(
+  path: string,
+  fields: Fields | undefined,
+  refused: string,
+): Promise<Answer> {
+  const answer = await ask<Answer>(path, fields);
+  if (!answer.success) throw new Error(answer.message || refused);
+  return answer;
+}

@@ -1,0 +1,76 @@
+import { createLatest } from '../kernel/latest';
+import { feedIsland } from '../kernel/open-island';
+import type { WorkTrack } from '../kernel/work';
+import { LOAD_FAILED, loadFavorites, toggleFavorite } from './favourites';
+import type { ListView } from './history-panel';
+import { type ListRow, rowId, without } from './user-lists';
+import type { UserWorksContext } from './user-works';
+import { actionButton, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
+
+interface RowActions {
+  removeAt(index: number): void;
+  playAt(index: number): void;
+}
+
+declare global {
+  interface Window {
+    LmrViewFavoritesBridge?: {
+      setView(view: ListView & { canRemove: boolean }): unknown;
+      setActions(actions: RowActions): void;
+    };
+  }
+}
+
+export const FAVOURITES_ISLAND = {
+  key: 'lmr-view-favorites',
+  script: 'favorites-host',
+  host: 'LmrViewFavoritesHost',
+};
+
+const latest = createLatest();
+let painted: ListRow[] = [];
+
+/** "我的收藏": painted once the cloud has answered, so that its count doesn't jump. */
+export async function refreshFavoritesPanel(context: UserWorksContext): Promise<void> {
+  const isCurrent = latest.begin();
+  if (!context.loggedIn) {
+    return paint([], context, '登录后可同步收藏到云端', '请先登录查看收藏');
+  }
+  paintWaiting('favorites');
+  const rows = await loadFavorites(true).catch(() => null);
+  if (!isCurrent()) return;
+  if (rows) paintRows(rows, context);
+  else paint([], context, LOAD_FAILED, LOAD_FAILED);
+}
+
+function paintRows(rows: ListRow[], context: UserWorksContext): void {
+  paint(rows, context, `已收藏 ${rows.length} 首`, '暂无收藏，播放页可点 ♡ 收藏');
+}
+
+function paint(rows: ListRow[], context: UserWorksContext, hint: string, emptyText: string): void {
+  painted = rows;
+  const play = (row: ListRow) => context.onPlay(row as WorkTrack);
+  const remove = (row: ListRow) => void removeRow(row, context);
+  const elements = rows.map(row => {
+    const element = workRow(row, detailsOf(row), () => play(row));
+    element.append(actionButton('profile-work-remove', '取消收藏', () => remove(row)));
+    return element;
+  });
+  paintListPage('favorites', { hint, rows: elements, emptyText });
+
+  void feedIsland(FAVOURITES_ISLAND, () => {
+    const titles = rows.map(({ title }) => title || '未命名');
+    const bridge = window.LmrViewFavoritesBridge;
+    bridge?.setView({ hint, titles, emptyText, canRemove: rows.length > 0 });
+    bridge?.setActions({ removeAt: index => remove(rows[index]!), playAt: index => play(rows[index]!) });
+  });
+}
+
+async function removeRow(row: ListRow, context: UserWorksContext): Promise<void> {
+  const id = rowId(row);
+  await toggleFavorite(id, false);
+  paintRows(without(painted, id), context);
+  context.toast('已取消收藏');
+  context.onFavoriteChange();
+  await refreshFavoritesPanel(context);
+}

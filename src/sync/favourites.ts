@@ -1,0 +1,62 @@
+/** The works with a heart. The phone's list changes at once, the cloud's follows. */
+import { createCommits, superseded } from '../kernel/commit-newest';
+import type { ServerAnswer } from '../kernel/request';
+import type { WorkId, WorkTrack } from '../kernel/work';
+import { ask } from './ask';
+import { reportFailure } from './async-fail';
+import { favourites, favouriteTombs } from './list-storage';
+import { syncList } from './list-sync';
+import { type ListRow, NO_LIMIT, putFirst, rowId, snapshotOf, without } from './user-lists';
+
+const url = 'api/library/favorites.php';
+export const LOAD_FAILED = '收藏加载失败';
+
+/** Quick taps on one heart reach the cloud in their order, and only the last that matters. */
+const commit = createCommits((id: string, add: boolean) => send(id, add));
+
+async function send(work_id: WorkId, add: boolean): Promise<void> {
+  const { success, message } = await ask(url, { action: add ? 'add' : 'remove', work_id });
+  if (success === false) throw new Error(message || 'refused');
+}
+
+/** Rejects only without a work. */
+export async function toggleFavorite(workId: WorkId, add: boolean, work?: WorkTrack): Promise<ServerAnswer> {
+  const id = rowId(workId);
+  if (!id) throw new Error('无法收藏');
+  const list = favourites();
+  const tombs = favouriteTombs();
+  tombs.mark(id, !add);
+  const others = without(list.read(), id);
+  list.write(add ? putFirst(others, { ...snapshotOf(work!), id }, NO_LIMIT) : others);
+
+  const telling = commit(String(id), add);
+  telling
+    .then(outcome => outcome !== superseded && tombs.mark(id, false))
+    .catch(error => reportFailure('favorite.toggle', error));
+  return { success: true };
+}
+
+/** Rejects when neither the cloud nor the phone knows any: a failure must not look like an empty list. */
+export async function loadFavorites(loggedIn: boolean): Promise<ListRow[]> {
+  const list = favourites();
+  const tombs = favouriteTombs();
+  if (!loggedIn) return list.read();
+  const backUp = (id: number) => send(id, true);
+  const drop = (id: number) => send(id, false).then(() => tombs.mark(id, false));
+  try {
+    return await syncList({ list, url, cap: NO_LIMIT, tombs, backUp, drop });
+  } catch {
+    const known = list.read();
+    if (known.length) return known;
+    throw new Error(LOAD_FAILED);
+  }
+}
+
+/** Never rejects. */
+export async function isFavorite(loggedIn: boolean, workId: WorkId): Promise<boolean> {
+  const id = rowId(workId);
+  if (!loggedIn || !id) return false;
+  const list = favourites();
+  const known = list.exists() ? list.read() : await loadFavorites(true).catch(() => []);
+  return known.some(row => rowId(row) === id);
+}

@@ -1,0 +1,50 @@
+import { createLatest } from '../kernel/latest';
+import { feedIsland } from '../kernel/open-island';
+import type { WorkTrack } from '../kernel/work';
+import { plays } from './list-storage';
+import { type History, loadHistory } from './play-history';
+import type { UserWorksContext } from './user-works';
+import { detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
+
+/** What an island shows in place of a list. */
+export interface ListView {
+  hint: string;
+  titles: string[];
+  emptyText: string;
+}
+
+declare global {
+  interface Window {
+    LmrViewHistoryBridge?: { setView(view: ListView): unknown };
+  }
+}
+
+export const HISTORY_ISLAND = {
+  key: 'lmr-view-history',
+  script: 'history-host',
+  host: 'LmrViewHistoryHost',
+};
+const FAILED = '播放记录加载失败';
+
+const latest = createLatest();
+
+/** "播放历史": the phone's list at once, then with what the cloud knows. */
+export async function refreshHistoryPanel(context: UserWorksContext): Promise<void> {
+  const isCurrent = latest.begin();
+  const rows = plays().read();
+  if (rows.length) paint({ rows, failed: false }, context);
+  else paintWaiting('history');
+  const history = await loadHistory(context.loggedIn);
+  if (isCurrent()) paint(history, context);
+}
+
+function paint({ rows, failed }: History, { loggedIn, onPlay }: UserWorksContext): void {
+  const isLost = failed && !rows.length;
+  const place = loggedIn ? '' : '（本机记录，登录后可云端同步）';
+  const hint = isLost ? FAILED : `最近播放 ${rows.length} 首${place}`;
+  const emptyText = isLost ? FAILED : '暂无播放记录';
+  const elements = rows.map(row => workRow(row, detailsOf(row), () => onPlay(row as WorkTrack)));
+  paintListPage('history', { hint, rows: elements, emptyText });
+  const titles = rows.map(({ title }) => title || '未命名');
+  void feedIsland(HISTORY_ISLAND, () => window.LmrViewHistoryBridge?.setView({ hint, titles, emptyText }));
+}

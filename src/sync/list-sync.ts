@@ -1,0 +1,71 @@
+/** Brings a list on the phone and the same list in the cloud together. */
+import type { ServerAnswer } from '../kernel/request';
+import { ask } from './ask';
+import { reportFailure } from './async-fail';
+import { accountId, type StoredList, type Tombs } from './list-storage';
+import { applyFills, type ListRow, planSync } from './user-lists';
+
+export interface SyncedList<Row extends ListRow> {
+  list: StoredList<Row>;
+  /** Its endpoint: answers the ids alone, or the rows of some ids. */
+  url: string;
+  /** How many rows the phone keeps. */
+  cap: number;
+  tombs?: Tombs;
+  /** Sends what only the phone has. */
+  backUp?(id: number): Promise<unknown>;
+  /** Deletes in the cloud what was deleted on the phone. */
+  drop?(id: number): Promise<unknown>;
+}
+
+interface IdsAnswer extends ServerAnswer {
+  ids?: unknown[];
+}
+
+const ROWS_AT_ONCE = 80;
+
+async function fetchRows<Row>(url: string, ids: number[]): Promise<Row[]> {
+  const rows: Row[] = [];
+  for (let from = 0; from < ids.length; from += ROWS_AT_ONCE) {
+    const some = ids.slice(from, from + ROWS_AT_ONCE).join(',');
+    const { items = [] } = await ask<ServerAnswer & { items?: Row[] }>(`${url}?fill=${some}`);
+    rows.push(...items);
+  }
+  return rows;
+}
+
+/**
+ * Gives the rows of both sides, once the cloud has heard of all that it lacked. Rejects when the
+ * cloud can't be asked, and then nothing has changed.
+ */
+export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Promise<Row[]> {
+  const { list, url, cap, tombs, backUp, drop } = synced;
+  const account = accountId();
+  const planNow = (ids: unknown[]) => planSync(ids, list.read(), tombs?.read());
+
+  const { success, ids } = await ask<IdsAnswer>(`${url}?ids_only=1`);
+  if (success === false || !Array.isArray(ids)) throw new Error('sync');
+  const fetched = await fetchRows<Row>(url, planNow(ids).missing);
+  // The answers were for somebody else.
+  if (accountId() !== account) throw new Error('sync');
+
+  // What the user has added and removed meanwhile holds.
+  const plan = planNow(ids);
+  const rows = applyFills(plan, fetched);
+  if (!plan.order.length && rows.length === plan.pending.length) return list.read();
+  list.write(rows.slice(0, cap));
+
+  const isSame = () => accountId() === account;
+  // The oldest first: the cloud puts each at the head of its list.
+  for (const id of plan.extraLocal.reverse()) {
+    if (isSame() && planNow([]).byId.has(id)) await attempt(backUp?.(id));
+  }
+  for (const id of plan.dropIds) {
+    if (isSame() && tombs?.read().has(id)) await attempt(drop?.(id));
+  }
+  return rows;
+}
+
+async function attempt(job: Promise<unknown> | undefined): Promise<void> {
+  await job?.catch(error => reportFailure('favorite.chain', error));
+}

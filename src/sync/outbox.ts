@@ -1,0 +1,77 @@
+/** What the cloud has yet to hear, and how far the phone has heard the cloud. Both survive without a database. */
+import { readJson, writeJson } from '../kernel/storage';
+import type { WorkId } from '../kernel/work';
+
+/** One listening position on its way to the cloud. */
+export interface OutboxOp {
+  client_op_id: string;
+  entity: 'play_progress';
+  op: 'UPDATE';
+  local_id: string;
+  payload: { work_id: WorkId; progress: number };
+}
+
+/** Names and values are the server's own. */
+export type Cursors = Record<string, unknown>;
+
+const OUTBOX_KEY = 'lumora_sync_outbox_v1';
+const OUTBOX_MAX = 1000;
+const CURSORS_KEY = 'lumora_sync_cursors_v1';
+
+const store = () => window.LumoraOfflineStore;
+
+// The copies among the page's stored values serve where the database doesn't.
+export const storedOutbox = () => readJson<OutboxOp[]>(OUTBOX_KEY, [], Array.isArray);
+export const storedCursors = () => readJson<Cursors>(CURSORS_KEY, {}, value => value?.constructor === Object);
+
+export async function readOutbox(): Promise<OutboxOp[]> {
+  return (await store()?.getOutbox().catch(storedOutbox)) ?? storedOutbox();
+}
+
+/** What a later operation on the same work has overtaken. */
+function overtaken(ops: OutboxOp[]): OutboxOp[] {
+  const last = new Map(ops.map(op => [op.local_id, op]));
+  return ops.filter(op => last.get(op.local_id) !== op);
+}
+
+export async function addToOutbox(op: OutboxOp): Promise<void> {
+  const ops = [...storedOutbox(), op];
+  writeJson(OUTBOX_KEY, ops);
+  await store()
+    ?.appendOutbox(op)
+    .catch(() => {});
+  // Days without network must not fill the phone.
+  if (ops.length > OUTBOX_MAX) await removeFromOutbox(overtaken(ops));
+}
+
+/** Leaves what was added since they were sent. */
+export async function removeFromOutbox(sent: OutboxOp[]): Promise<void> {
+  const ids = new Set(sent.map(op => op.client_op_id));
+  writeJson(
+    OUTBOX_KEY,
+    storedOutbox().filter(op => !ids.has(op.client_op_id)),
+  );
+  await store()
+    ?.removeFromOutbox(ids)
+    .catch(() => {});
+}
+
+export async function readCursors(): Promise<Cursors> {
+  return (await store()?.getCursorsMap().catch(storedCursors)) ?? storedCursors();
+}
+
+export async function writeCursors(cursors: Cursors): Promise<void> {
+  await store()
+    ?.setCursorsMap(cursors)
+    .catch(() => {});
+  writeJson(CURSORS_KEY, cursors);
+}
+
+/** Forgets both copies at once, with all else that the phone keeps of its user's library. */
+export function clearLibrary(): void {
+  writeJson(OUTBOX_KEY, []);
+  writeJson(CURSORS_KEY, {});
+  store()
+    ?.clearUserData()
+    .catch(() => {});
+}

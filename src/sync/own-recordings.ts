@@ -1,0 +1,115 @@
+/** The user's own readings: on the phone from the moment they are spoken, in the cloud once uploaded. */
+import { isOn } from '../kernel/native-bridge';
+import type { ServerAnswer } from '../kernel/request';
+import type { WorkId } from '../kernel/work';
+import { ask } from './ask';
+import { reportFailure } from './async-fail';
+import { recordings, recordingTombs, type Tombs } from './list-storage';
+import { syncList } from './list-sync';
+import { LIST_MAX, type MyReadRow, markReadDone, patchReadList, rowId, without } from './user-lists';
+
+export interface MyReads {
+  rows: MyReadRow[];
+  /** The cloud could not be asked. */
+  failed: boolean;
+  /** Nobody is signed in, or the server thinks so. */
+  unauth: boolean;
+}
+
+const url = 'api/follow-read/list.php';
+
+/** A recording is about to be saved. */
+export function stageRead(row: MyReadRow): void {
+  const list = recordings();
+  list.write([row, ...list.read()].slice(0, LIST_MAX));
+}
+
+export function patchRead(clientKey: string, patch: MyReadRow, list = recordings()): void {
+  list.write(patchReadList(list.read(), clientKey, patch));
+}
+
+/** It has been uploaded, under this id. */
+export function finishRead(clientKey: string, takeId: WorkId, list = recordings()): void {
+  const id = rowId(takeId);
+  if (clientKey && id) list.write(markReadDone(list.read(), clientKey, id));
+}
+
+async function deleteInCloud(take_id: number, tombs: Tombs): Promise<ServerAnswer> {
+  const answer = await ask('api/follow-read/delete.php', { take_id });
+  if (!answer.success) throw new Error(answer.message || '没删掉');
+  tombs.mark(take_id, false);
+  return answer;
+}
+
+/** Never rejects. */
+export async function loadMyReads(loggedIn: boolean): Promise<MyReads> {
+  const list = recordings();
+  const tombs = recordingTombs();
+  if (!loggedIn) return { rows: [], failed: false, unauth: true };
+  const drop = (id: number) => deleteInCloud(id, tombs);
+  try {
+    return { rows: await syncList({ list, url, cap: LIST_MAX, tombs, drop }), failed: false, unauth: false };
+  } catch (error) {
+    const unauth = /登录|401/.test((error as Error).message);
+    return { rows: list.read(), failed: true, unauth };
+  }
+}
+
+const recorder = () =>
+  window.LumoraNativeApp?.followReadRec ?? window.LmrNativeFollowRead?.followReadRecBundle?.();
+
+/** One that never reached the cloud has only its client key. Rejects with a sentence for the user. */
+export async function deleteMyRead(takeId?: WorkId, clientKey?: string): Promise<ServerAnswer> {
+  const id = rowId(takeId);
+  const list = recordings();
+  if (!id) {
+    list.write(list.read().filter(row => row.clientKey !== clientKey));
+    await recorder()?.discardPending({ clientKey });
+    return { success: true };
+  }
+  const tombs = recordingTombs();
+  tombs.mark(id, true);
+  list.write(without(list.read(), id));
+  return deleteInCloud(id, tombs);
+}
+
+let uploading: Promise<number> | null = null;
+
+/** Uploads what is still waiting, and answers how many have arrived. Never rejects. */
+export function flushPendingReads(): Promise<number> {
+  uploading ??= uploadAll().finally(() => {
+    uploading = null;
+  });
+  return uploading;
+}
+
+async function uploadAll(): Promise<number> {
+  const app = window.LumoraNativeApp;
+  const recording = recorder();
+  if (!app || !recording) return 0;
+  const target = {
+    url: `${app.apiBase()}/api/follow-read/upload.php`,
+    session: app.readNativeSession?.() ?? '',
+  };
+  let arrived = 0;
+  const list = recordings();
+  for (const row of list.read()) {
+    const { pending, wavPath, clientKey, cueCount = 0, durationMs = 0, cueMs = '', kind = 'follow' } = row;
+    const workId = rowId(row.work_id);
+    if (!pending || !wavPath || !clientKey || !workId) continue;
+    const take = { ...target, wavPath, clientKey, workId, cueCount, durationMs, cueMs, kind };
+    try {
+      const answer = await recording.uploadPending(take);
+      const takeId = rowId(answer.takeId) || rowId(answer.take_id);
+      if (isOn(answer.ok) && takeId) {
+        finishRead(clientKey, takeId, list);
+        arrived++;
+      } else if (answer.wavPath) {
+        patchRead(clientKey, { wavPath: answer.wavPath, pending: 1 }, list);
+      }
+    } catch (error) {
+      reportFailure('favorite.flush', error);
+    }
+  }
+  return arrived;
+}

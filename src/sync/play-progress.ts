@@ -1,0 +1,123 @@
+/** Where the user stopped in each work, for as long as they want it kept. */
+import { readJson, readText, writeJson } from '../kernel/storage';
+import type { WorkId } from '../kernel/work';
+
+export interface PlayProgressEntry {
+  /** Position in seconds. */
+  t: number;
+  /** When it was saved, in ms. */
+  at: number;
+}
+
+export type PositionMap = Record<string, PlayProgressEntry>;
+
+/** A position as another phone has left it. */
+export interface PulledPosition {
+  work_id: WorkId;
+  progress: number;
+  updated_at?: string;
+}
+
+/** Days, "0" for not at all. */
+export type KeepMode = '0' | '1' | '7' | '30' | 'forever';
+
+declare global {
+  interface Window {
+    LmrPlayProgressRepo?: { readMap(): PositionMap; purge(): Promise<void> };
+  }
+}
+
+export const KEEP_KEY = 'lumora_progress_keep_v1';
+const KEY = 'lumora_play_progress_v1';
+const DAY_MS = 86_400_000;
+
+const store = () => window.LumoraOfflineStore;
+
+export function keepMode(): KeepMode {
+  const mode = readText(KEEP_KEY);
+  return ['0', '1', '7', '30'].includes(mode) ? (mode as KeepMode) : 'forever';
+}
+
+function isAlive(at: number): boolean {
+  const mode = keepMode();
+  if (mode === '0') return false;
+  return mode === 'forever' || !at || Date.now() - at < Number(mode) * DAY_MS;
+}
+
+export const readMap = () => readJson<PositionMap>(KEY, {}, value => value?.constructor === Object);
+
+const keepInStore = async (id: string, seconds: number) =>
+  store()
+    ?.setProgress(id, seconds)
+    .catch(() => {});
+
+export function saveLocal(workId: WorkId, seconds: number): void {
+  if (keepMode() === '0') return;
+  void keepInStore(String(workId), seconds);
+  writeJson(KEY, { ...readMap(), [workId]: { t: seconds, at: Date.now() } });
+}
+
+/** The work begins at its start again. */
+function drop(id: string): 0 {
+  const { [id]: _, ...others } = readMap();
+  writeJson(KEY, others);
+  void keepInStore(id, 0);
+  return 0;
+}
+
+/** The position in seconds, 0 for none. */
+export async function loadOne(workId: WorkId): Promise<number> {
+  if (keepMode() === '0') return 0;
+  const id = String(workId);
+  const row = await store()
+    ?.getProgressMeta(id)
+    .catch(() => null);
+  if (row?.at && !isAlive(row.at)) return drop(id);
+  // After signing out only the page's own copy is left.
+  const entry = row?.t ? row : readMap()[id];
+  return entry && isAlive(entry.at) ? Number(entry.t) || 0 : drop(id);
+}
+
+/** The database stamps when it wrote; of another phone's position only the copy knows when it was saved. */
+function savedAt(row?: PlayProgressEntry, entry?: PlayProgressEntry): number {
+  if (row && entry && row.t === entry.t) return entry.at;
+  return Math.max(row?.at ?? 0, entry?.at ?? 0);
+}
+
+/** Takes over what was saved later than the phone's own. Answers how many positions have changed. */
+export async function mergeMany(rows: PulledPosition[]): Promise<number> {
+  if (!rows.length || keepMode() === '0') return 0;
+  const known =
+    (await store()
+      ?.getAllProgressMap()
+      .catch(() => null)) ?? {};
+  const map = readMap();
+  const writes: Promise<unknown>[] = [];
+  for (const { work_id, progress, updated_at } of rows) {
+    const at = updated_at ? Date.parse(updated_at) || 0 : Date.now();
+    if (!work_id || !isAlive(at)) continue;
+    const id = String(work_id);
+    if (savedAt(known[id], map[id]) > at) continue;
+    map[id] = { t: progress, at };
+    if (progress !== (known[id]?.t ?? 0)) writes.push(keepInStore(id, progress));
+  }
+  writeJson(KEY, map);
+  await Promise.all(writes);
+  return writes.length;
+}
+
+/** Forgets what is older than the user wants it kept. */
+export async function purge(): Promise<void> {
+  const alive = Object.entries(readMap()).filter(([, { at }]) => isAlive(at));
+  writeJson(KEY, Object.fromEntries(alive));
+  const rows =
+    (await store()
+      ?.getAllProgressMap()
+      .catch(() => null)) ?? {};
+  const expired = Object.keys(rows).filter(id => !isAlive(rows[id]!.at));
+  await Promise.all(expired.map(id => keepInStore(id, 0)));
+}
+
+export function installPlayProgress(): void {
+  window.LmrPlayProgressRepo = { readMap, purge };
+}

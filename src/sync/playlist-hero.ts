@@ -1,0 +1,85 @@
+/** The head of a listening list: cover, maker, and what the user can do with it. */
+import { element } from '../kernel/element';
+import { probe } from '../kernel/probe';
+import { toast } from '../kernel/toast';
+import { demand } from './ask';
+import { claimLibrary } from './library-owner';
+import { changePlaylists, REFUSED } from './playlist-actions';
+import { DEFAULT_COVER, type Playlist } from './playlists';
+
+function paintCover({ name, cover_url }: Playlist): void {
+  const cover = element<HTMLImageElement>('playlist-cover')!;
+  cover.alt = name;
+  cover.onerror = () => {
+    cover.onerror = null;
+    cover.src = DEFAULT_COVER;
+  };
+  cover.src = cover_url || DEFAULT_COVER;
+}
+
+function paintActions({ is_mine, is_favorited, can_recommend, is_home_rec }: Playlist): void {
+  const keep = element('btn-playlist-favorite')!;
+  keep.hidden = is_mine === true;
+  keep.textContent = is_favorited ? '已收藏' : '收藏';
+  const recommend = element('btn-playlist-recommend')!;
+  recommend.hidden = !can_recommend;
+  recommend.textContent = is_home_rec ? '已推荐' : '推荐';
+  const state = is_home_rec ? 'on' : 'off';
+  reportRecommend('rec-btn', can_recommend ? state : 'hid', can_recommend && is_home_rec);
+}
+
+function reportRecommend(key: string, reason: string, on: boolean | undefined): void {
+  probe('playlist.home-rec', { reason, on: on ? 1 : 0, hid: reason === 'hid' ? 1 : 0, key });
+}
+
+export function paintHero(playlist: Playlist): void {
+  const { name, creator_name, favorite_count } = playlist;
+  const texts = {
+    'playlist-page-title': name || '听单',
+    'playlist-hero-name': name || '听单',
+    'playlist-hero-creator': `创建者：${creator_name || '未知'}`,
+    'playlist-hero-favs': `${favorite_count || 0} 人收藏`,
+  };
+  for (const [id, text] of Object.entries(texts)) element(id)!.textContent = text;
+  paintCover(playlist);
+  paintActions(playlist);
+}
+
+async function toggleFavorite(playlist: Playlist): Promise<void> {
+  if (!claimLibrary()) {
+    toast('请先登录');
+    return window.LmrContentApp?.openLogin();
+  }
+  const on = !playlist.is_favorited;
+  await changePlaylists(on ? 'favorite' : 'unfavorite', { tingdan_id: playlist.id });
+  playlist.is_favorited = on;
+  playlist.favorite_count = Math.max(0, (Number(playlist.favorite_count) || 0) + (on ? 1 : -1));
+  toast(on ? '已收藏' : '已取消收藏');
+}
+
+async function toggleHomeRecommend(playlist: Playlist): Promise<void> {
+  const on = !playlist.is_home_rec;
+  const fields = { action: on ? 'recommend' : 'unrecommend', tingdan_id: playlist.id };
+  try {
+    const { message } = await demand('api/library/home-tingdan.php', fields, REFUSED);
+    playlist.is_home_rec = on;
+    reportRecommend('rec-toggle', on ? 'on' : 'off', on);
+    toast(message || (on ? '已加入首页推荐' : '已移出首页推荐'));
+  } catch (error) {
+    reportRecommend('rec-toggle', 'fail', !on);
+    throw error;
+  }
+  void window.LmrHomeShell?.loadHomeTingdanRec?.();
+}
+
+/** `current` gives the list on show. */
+export function bindHero(current: () => Playlist | undefined): void {
+  const onTap = (id: string, change: (playlist: Playlist) => Promise<void>) =>
+    element(id)!.addEventListener('click', async () => {
+      const playlist = current()!;
+      await change(playlist).catch(error => toast(error.message));
+      if (playlist === current()) paintHero(playlist);
+    });
+  onTap('btn-playlist-favorite', toggleFavorite);
+  onTap('btn-playlist-recommend', toggleHomeRecommend);
+}

@@ -1,0 +1,170 @@
+/** One listening list: its cover, who made it, and its works. */
+import { renewChildren } from '../home/renew-children';
+import { element } from '../kernel/element';
+import { html, toElement } from '../kernel/html';
+import { createLatest } from '../kernel/latest';
+import { probe } from '../kernel/probe';
+import type { ServerAnswer } from '../kernel/request';
+import { toast } from '../kernel/toast';
+import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
+import { demand } from './ask';
+import { changePlaylists } from './playlist-actions';
+import { bindHero, paintHero } from './playlist-hero';
+import type { Playlist } from './playlists';
+import { attach, CHUNK, detach, FIRST } from './work-list-paging';
+import { emptyRow, workRow } from './work-row';
+
+interface PlaylistAnswer extends ServerAnswer {
+  playlist: Playlist;
+  items?: WorkTrack[];
+  total?: number;
+}
+
+type Origin = 'library' | 'home';
+
+interface Shown {
+  playlist: Playlist;
+  /** The works fetched so far. */
+  items: WorkTrack[];
+  total: number;
+  from: Origin;
+}
+
+const LAYER = 'playlist-detail';
+const OPEN_CLASS = 'lmr-playlist-open';
+
+const opening = createLatest();
+/** Another opening is another object: that is how a late page of works knows that it is late. */
+let shown: Shown | null = null;
+
+const store = () => window.LumoraOfflineStore;
+const works = () => element('playlist-tracks')!;
+
+function fetchWorks(id: WorkId, offset: number, limit: number): Promise<PlaylistAnswer> {
+  const query = new URLSearchParams({ id: String(id), offset: String(offset), per_page: String(limit) });
+  return demand(`api/library/playlist.php?${query}`, undefined, '加载失败');
+}
+
+/** The phone's copy at once, then as the server has it. Never rejects. */
+export async function openPlaylist(id: WorkId, { from = 'home' }: { from?: Origin } = {}): Promise<void> {
+  if (!id) return;
+  const isCurrent = opening.begin();
+  const report = (reason: string, n: number) =>
+    probe('library.playlist.open', { reason, n, empty: n ? 0 : 1, key: `pl:${id}` });
+
+  const copy = await store()
+    ?.getPlaylistDetail(id)
+    .catch(() => null);
+  if (!isCurrent()) return;
+  if (copy?.playlist) {
+    const { playlist, items } = copy;
+    show({ playlist, items: items.slice(0, FIRST), total: items.length, from });
+  }
+  let answer: PlaylistAnswer;
+  try {
+    answer = await fetchWorks(id, 0, FIRST);
+  } catch (error) {
+    if (!isCurrent()) return;
+    report('http', 0);
+    if (!sameWork(shown?.playlist, { id })) toast((error as Error).message || '无法打开听单');
+    return;
+  }
+  if (!isCurrent()) return;
+  const { playlist, items = [], total = items.length } = answer;
+  show({ playlist, items, total, from });
+  report('ok', items.length);
+  store()
+    ?.setPlaylistDetail(id, { playlist, items })
+    .catch(() => {});
+}
+
+function show(list: Shown): void {
+  const wasOpen = shown !== null;
+  shown = list;
+  paintHero(list.playlist);
+  renewChildren(works(), list.items.length ? list.items.map(workOf) : [emptyRow('听单为空')]);
+  const scrollEl = works().parentElement!;
+  if (!wasOpen) {
+    setOpen(true);
+    scrollEl.scrollTop = 0;
+    window.LmrOverlayStack!.push(LAYER, hide);
+  }
+  attach('playlist', {
+    scrollEl,
+    listEl: works(),
+    rows: '.work-row',
+    hasMore: () => list.items.length < list.total,
+    loadMore: () => loadMore(list),
+  });
+}
+
+function setOpen(open: boolean): void {
+  document.documentElement.classList.toggle(OPEN_CLASS, open);
+  document.body.classList.toggle(OPEN_CLASS, open);
+  element('panel-playlist')!.hidden = !open;
+  if (open) window.LmrHomeShell?.onHomeTabHide?.();
+  else if (document.body.classList.contains('lmr-tab-home')) window.LmrHomeShell?.onHomeTabShow?.();
+}
+
+function hide(): void {
+  opening.drop();
+  shown = null;
+  detach('playlist');
+  setOpen(false);
+}
+
+async function loadMore(list: Shown): Promise<void> {
+  const offset = list.items.length;
+  const key = `pl:${list.playlist.id}`;
+  const report = (reason: string, n: number) =>
+    probe('catalog.works.page', { reason, n, offset, limit: CHUNK, idle: 0, key });
+  try {
+    const { items = [], total = list.total } = await fetchWorks(list.playlist.id, offset, CHUNK);
+    if (list !== shown) return;
+    list.items.push(...items);
+    list.total = total;
+    works().append(...items.map(workOf));
+    report(items.length ? 'ok' : 'empty', items.length);
+  } catch (error) {
+    if (list !== shown) return;
+    report('http', 0);
+    toast((error as Error).message || '详情加载失败');
+  }
+}
+
+function workOf(work: WorkTrack): HTMLElement {
+  const row = workRow(work, work.duration_label ?? '', () => playFrom(work));
+  if (shown?.playlist.is_mine && shown.from === 'library') {
+    const button = toElement(html`
+      <button class="library-track-remove lmr-close" type="button" aria-label="从听单移除">×</button>`);
+    button.addEventListener('click', () => void remove(work));
+    row.append(button);
+  }
+  return row;
+}
+
+/** Plays the works fetched so far, from the given one. */
+function playFrom(work: WorkTrack | undefined): void {
+  const { playlist, items } = shown!;
+  if (!work) return toast('听单为空');
+  const source = { type: 'tingdan', playAll: true, id: playlist.id, name: playlist.name || '当前听单' };
+  const index = items.findIndex(item => sameWork(item, work));
+  void window.LmrContentApp?.playQueue(items, index, source);
+}
+
+async function remove(work: WorkTrack): Promise<void> {
+  const { playlist, from } = shown!;
+  try {
+    await changePlaylists('remove_track', { tingdan_id: playlist.id, track_id: work.id });
+  } catch (error) {
+    return toast((error as Error).message);
+  }
+  toast('已从听单移除');
+  if (sameWork(shown?.playlist, playlist)) await openPlaylist(playlist.id, { from });
+}
+
+export function bindPlaylistPage(): void {
+  element('btn-playlist-back')!.addEventListener('click', () => window.LmrOverlayStack!.closeUntil(LAYER));
+  element('btn-playlist-play-all')!.addEventListener('click', () => playFrom(shown!.items[0]));
+  bindHero(() => shown!.playlist);
+}

@@ -1,0 +1,135 @@
+/** "我的听单": the listening lists that the user has made, and those of others that they keep. */
+import { renewChildren } from '../home/renew-children';
+import { element } from '../kernel/element';
+import { html, toElement } from '../kernel/html';
+import { createLatest } from '../kernel/latest';
+import { feedIsland } from '../kernel/open-island';
+import type { ServerAnswer } from '../kernel/request';
+import { demand } from './ask';
+import { claimLibrary } from './library-owner';
+import { emptyRow } from './work-row';
+
+/** A listening list as the server sends it. */
+export interface Playlist {
+  id: number;
+  name: string;
+  cover_url?: string;
+  track_count: number;
+  is_mine?: boolean;
+  creator_name?: string;
+  favorite_count?: number | string;
+  is_favorited?: boolean;
+  /** The user may put it on the home page. */
+  can_recommend?: boolean;
+  is_home_rec?: boolean;
+}
+
+export interface PlaylistLists {
+  created?: Playlist[];
+  favorited?: Playlist[];
+}
+
+/** What an island shows in place of the two lists. */
+interface LibraryView {
+  status: string;
+  created: string[];
+  favorited: string[];
+  emptyCreated: string;
+  emptyFavorited: string;
+  loggedIn: boolean;
+}
+
+declare global {
+  interface Window {
+    LmrViewLibraryBridge?: { setView(view: LibraryView): unknown };
+  }
+}
+
+export const LIBRARY_ISLAND = { key: 'lmr-view-library', script: 'library-host', host: 'LmrViewLibraryHost' };
+/** For lists without a cover of their own. */
+export const DEFAULT_COVER = 'zanfer-assets/images/default_tingdan.png';
+const NO_CREATED = '暂无自建听单';
+const NO_FAVORITED = '暂无收藏听单';
+
+const asking = createLatest();
+let shown: Required<PlaylistLists> = { created: [], favorited: [] };
+
+export const ownPlaylists = () => shown.created;
+
+function tellStatus(text: string): void {
+  element('library-status')!.textContent = text;
+}
+
+function card({ id, name, cover_url, track_count, is_mine }: Playlist): HTMLElement {
+  return toElement(html`
+    <li>
+      <button class="library-card" type="button" data-pl-id="${id}">
+        <span class="library-card-icon"><img src="${cover_url || DEFAULT_COVER}" alt=""></span>
+        <span class="library-card-main">
+          <span class="library-card-title">${name}</span>
+          <span class="library-card-meta">${track_count} 首${is_mine && ' · 我的'}</span>
+        </span>
+      </button>
+    </li>`);
+}
+
+function paintLists(): void {
+  const loggedIn = claimLibrary();
+  const { created, favorited } = loggedIn ? shown : { created: [], favorited: [] };
+  const paint = (id: string, lists: Playlist[], emptyText: string) => {
+    const nothing = loggedIn ? [emptyRow(emptyText)] : [];
+    renewChildren(element(id)!, lists.length ? lists.map(card) : nothing);
+  };
+  const status = loggedIn ? '' : '登录后查看听单';
+  tellStatus(status);
+  paint('library-created', created, NO_CREATED);
+  paint('library-favorited', favorited, NO_FAVORITED);
+
+  const names = (lists: Playlist[]) => lists.map(({ name }) => name || '未命名');
+  const view = { status, created: names(created), favorited: names(favorited), loggedIn };
+  const texts = { emptyCreated: NO_CREATED, emptyFavorited: NO_FAVORITED };
+  void feedIsland(LIBRARY_ISLAND, () => window.LmrViewLibraryBridge?.setView({ ...view, ...texts }));
+}
+
+export function setCachedPlaylists({ created = [], favorited = [] }: PlaylistLists): void {
+  shown = { created, favorited };
+  window.LumoraOfflineStore?.setPlaylistsList(shown).catch(() => {});
+  paintLists();
+}
+
+/** The lists of a user who has left the phone. */
+export function forgetPlaylists(): void {
+  asking.drop();
+  shown = { created: [], favorited: [] };
+  for (const id of ['library-created', 'library-favorited']) element(id)?.replaceChildren();
+}
+
+/** Shows the phone's copy, and answers whether there is anything in it. */
+async function showCopy(): Promise<boolean> {
+  const copy = await window.LumoraOfflineStore?.getPlaylistsList().catch(() => null);
+  if (!copy?.created.length && !copy?.favorited.length) return false;
+  shown = copy;
+  paintLists();
+  return true;
+}
+
+/** The server's lists, or the phone's copy while it can't be asked. Never rejects. */
+export async function reloadPlaylists(): Promise<void> {
+  const isCurrent = asking.begin();
+  tellStatus('加载中…');
+  try {
+    const url = 'api/library/playlists.php';
+    const lists = await demand<ServerAnswer & PlaylistLists>(url, undefined, '加载失败');
+    if (isCurrent()) setCachedPlaylists(lists);
+  } catch (error) {
+    if (!isCurrent()) return;
+    tellStatus((error as Error).message);
+    await showCopy();
+  }
+}
+
+/** The tab has come into view. The cloud's pulls keep the copy fresh, so only an empty one asks the server. */
+export async function showPlaylists(): Promise<void> {
+  if (!claimLibrary()) return paintLists();
+  if (!(await showCopy())) await reloadPlaylists();
+}

@@ -1,0 +1,75 @@
+/** "播放进度": how long the phone remembers where the user stopped. */
+import { element } from '../kernel/element';
+import { oncePageParsed } from '../kernel/once-page-parsed';
+import { declareIsland, feedIsland, openIsland } from '../kernel/open-island';
+import { probe } from '../kernel/probe';
+import { writeText } from '../kernel/storage';
+import { bindBackButton, closeOverlay, showOverlay } from '../profile/profile-overlays';
+import { KEEP_KEY, type KeepMode, keepMode, purge } from './play-progress';
+
+declare global {
+  interface Window {
+    LmrProgressKeep?: { pin(): void };
+    LmrViewPlaybackBridge?: { setState(label: string): unknown };
+  }
+}
+
+const PICKER = 'profile-progress-keep';
+const ISLAND = { key: 'lmr-view-playback', script: 'playback-host', host: 'LmrViewPlaybackHost' };
+const LABELS: Record<KeepMode, string> = {
+  '0': '不保留',
+  '1': '1天',
+  '7': '7天',
+  '30': '30天',
+  forever: '永久',
+};
+
+const row = () => element('progress-keep-row')!;
+
+function paint(): void {
+  const mode = keepMode();
+  const label = LABELS[mode];
+  element('progress-keep-state')!.textContent = label;
+  for (const check of document.querySelectorAll<HTMLElement>('[data-keep-check]')) {
+    check.hidden = check.dataset['keepCheck'] !== mode;
+  }
+  void feedIsland(ISLAND, () => window.LmrViewPlaybackBridge?.setState(label));
+}
+
+/** Shows the setting to a signed-in user, as a row or as an island in its place. */
+async function pin(): Promise<void> {
+  const isMember = window.LumoraNativeApp?.currentUser?.().logged_in === true;
+  row().hidden = !isMember;
+  paint();
+  const isDrawn = await openIsland(ISLAND);
+  if (isDrawn) row().hidden = true;
+  element('playback-view-host')!.hidden = !isDrawn || !isMember;
+}
+
+function openPicker(): void {
+  paint();
+  showOverlay(PICKER);
+  probe('settings.progress-keep', { via: 'overlay', reason: 'ok', pickV: 1, rowV: 1, key: 'progress-keep' });
+}
+
+function pick({ target }: Event): void {
+  const choice = (target as Element).closest<HTMLElement>('[data-keep]');
+  if (!choice) return;
+  const mode = choice.dataset['keep']!;
+  writeText(KEEP_KEY, mode);
+  void purge();
+  paint();
+  closeOverlay(PICKER);
+  probe('settings.progress-keep', { via: 'click', reason: 'ok', mode, key: 'progress-keep' });
+}
+
+export function installProgressKeep(): void {
+  declareIsland({ key: ISLAND.key, label: '播放设置', file: 'playback-island', defaultOn: true });
+  window.LmrProgressKeep = { pin: () => void pin() };
+  oncePageParsed(() => {
+    row().addEventListener('click', openPicker);
+    bindBackButton(PICKER);
+    element(`${PICKER}-overlay`)!.addEventListener('click', pick);
+    void pin();
+  });
+}

@@ -1,0 +1,119 @@
+import { element } from '../kernel/element';
+import { createLatest } from '../kernel/latest';
+import { probe } from '../kernel/probe';
+import { recordings } from './list-storage';
+import { deleteMyRead, flushPendingReads, loadMyReads, type MyReads } from './own-recordings';
+import {
+  applySquareShare,
+  loadSquareMine,
+  paintSquareShareBtn,
+  type SquareStates,
+  squareShareToast,
+} from './square-share';
+import { type MyReadRow, rowId } from './user-lists';
+import type { UserWorksContext } from './user-works';
+import { actionButton, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
+
+const FAILED = '录音加载失败';
+
+const latest = createLatest();
+/** How the recordings stood with the square when last asked. */
+let states: SquareStates = {};
+
+const list = () => element('profile-my-read-list')!;
+const onPhone = (): MyReads => ({ rows: recordings().read(), failed: false, unauth: false });
+
+/** "我的录音": the phone's list at once, then with what the cloud knows, then with what has gone up. */
+export async function refreshMyReadPanel(context: UserWorksContext): Promise<void> {
+  const isCurrent = latest.begin();
+  const known = onPhone();
+  if (context.loggedIn && known.rows.length) paint(known, context);
+  else if (context.loggedIn) paintWaiting('my-read');
+
+  const reads = await loadMyReads(context.loggedIn);
+  if (!isCurrent()) return;
+  paint(reads, context);
+  reportLoad(reads, known.rows.length);
+  if (!context.loggedIn) return;
+
+  void loadSquareMine().then(mine => {
+    states = mine;
+    paintStates();
+  });
+  if (!(await flushPendingReads()) || !isCurrent()) return;
+  paint(onPhone(), context);
+  context.onMyReadChange();
+}
+
+function paint({ rows, failed, unauth }: MyReads, context: UserWorksContext): void {
+  const isLost = failed && !rows.length;
+  const counted = context.loggedIn ? `我的录音 ${rows.length} 条` : '登录后查看录音';
+  const hint = isLost ? FAILED : counted;
+  if (unauth) return paintListPage('my-read', { hint, rows: [], emptyText: '请先登录' });
+
+  // What waits for its upload is counted, but can't be played from here yet.
+  const elements = rows.flatMap((row, index) => (rowId(row) ? readingRow(row, index, rows, context) : []));
+  const nothing = isLost ? FAILED : '还没有录音';
+  paintListPage('my-read', { hint, rows: elements, emptyText: rows.length ? '' : nothing });
+  paintStates();
+  reportRows(rows.length);
+}
+
+function readingRow(
+  row: MyReadRow,
+  index: number,
+  rows: MyReadRow[],
+  context: UserWorksContext,
+): HTMLElement {
+  const element = workRow(row, detailsOf(row), () => context.onPlayMyRead(rows, index));
+  const actions = document.createElement('div');
+  actions.className = 'profile-work-actions';
+  const share = actionButton('profile-work-share', '分享到广场', () => void offer(row, share, context));
+  share.dataset['take'] = String(rowId(row));
+  const remove = actionButton('profile-work-remove', '删除', () => void removeReading(row, context));
+  actions.append(share, remove);
+  element.append(actions);
+  return element;
+}
+
+function paintStates(): void {
+  for (const button of list().querySelectorAll<HTMLElement>('.profile-work-share')) {
+    const { status, reason } = states[button.dataset['take']!] ?? {};
+    paintSquareShareBtn(button, status, reason);
+  }
+}
+
+async function offer(row: MyReadRow, button: HTMLElement, { toast }: UserWorksContext): Promise<void> {
+  const result = await applySquareShare(rowId(row));
+  paintSquareShareBtn(button, result.status);
+  toast(squareShareToast(result));
+}
+
+async function removeReading(row: MyReadRow, context: UserWorksContext): Promise<void> {
+  try {
+    await deleteMyRead(rowId(row), row.clientKey);
+  } catch (error) {
+    return context.toast((error as Error).message || '没删掉');
+  }
+  context.toast('已删除');
+  context.onMyReadChange();
+  await refreshMyReadPanel(context);
+}
+
+const countOf = (selector: string) => list().querySelectorAll(selector).length;
+const covers = () => countOf('img.work-thumb');
+
+function reportRows(itemN: number): void {
+  const n = countOf('.profile-work-actions');
+  const coverN = covers();
+  const reason = !itemN ? 'empty' : n !== itemN ? 'no-row' : coverN !== itemN ? 'no-cover' : 'ok';
+  probe('profile.my-read.actions-row', { n, itemN, mixed: 0, coverN, reason, key: 'my-read' });
+}
+
+function reportLoad({ rows, failed, unauth }: MyReads, localN: number): void {
+  const n = unauth ? 0 : rows.length;
+  const outcome = n ? 'ok' : failed ? 'list-fail' : 'empty';
+  const reason = unauth ? 'unauth' : outcome;
+  const fields = { overlay: 'my-read', n, coverN: unauth ? 0 : covers(), localN, reason, key: 'my-read' };
+  probe('profile.overlay.load', fields);
+}

@@ -1,0 +1,71 @@
+/** The user's own lists as the rest of the app reaches them. */
+import { declareIsland } from '../kernel/open-island';
+import type { WorkTrack } from '../kernel/work';
+import { reportFailure } from './async-fail';
+import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
+import { FAVOURITES_ISLAND, refreshFavoritesPanel } from './favourites-panel';
+import { HISTORY_ISLAND, refreshHistoryPanel } from './history-panel';
+import {
+  deleteMyRead,
+  finishRead,
+  flushPendingReads,
+  loadMyReads,
+  patchRead,
+  stageRead,
+} from './own-recordings';
+import { loadHistory, recordPlay } from './play-history';
+import { refreshMyReadPanel } from './recordings-panel';
+import { applySquareShare, loadSquareMine, paintSquareShareBtn, squareShareToast } from './square-share';
+import type { MyReadRow } from './user-lists';
+
+/** What the pages of the lists ask of the hub. */
+export interface UserWorksContext {
+  loggedIn: boolean;
+  toast(message: string): void;
+  onPlay(item: WorkTrack): void;
+  onPlayMyRead(items: MyReadRow[], index: number): void;
+  onMyReadChange(): void;
+  onFavoriteChange(): void;
+}
+
+/** Brings all lists up to date and shows nothing of it. */
+async function syncQuiet(loggedIn: boolean): Promise<void> {
+  if (!loggedIn) return;
+  await Promise.all([
+    loadHistory(true),
+    loadFavorites(true).catch(error => reportFailure('favorite.sync', error)),
+    loadMyReads(true).then(flushPendingReads),
+  ]);
+}
+
+const userWorks = {
+  syncQuiet,
+  recordPlay,
+  isFavorite,
+  toggleFavorite,
+  stageRead,
+  patchRead,
+  finishRead,
+  loadMyReads,
+  deleteMyRead,
+  flushPendingReads,
+  loadSquareMine,
+  applySquareShare,
+  paintSquareShareBtn,
+  squareShareToast,
+  refreshHistoryPanel,
+  refreshFavoritesPanel,
+  refreshMyReadPanel,
+};
+
+declare global {
+  interface Window {
+    LumoraUserWorks?: typeof userWorks;
+  }
+}
+
+export function installUserWorks(): void {
+  declareIsland({ key: HISTORY_ISLAND.key, label: '播放历史', file: 'history-island', defaultOn: true });
+  declareIsland({ key: FAVOURITES_ISLAND.key, label: '我的收藏', file: 'favorites-island', defaultOn: true });
+  window.LumoraUserWorks = userWorks;
+}

@@ -1,0 +1,63 @@
+/** How the lists of the library show works. */
+import { renewChildren } from '../home/renew-children';
+import { element } from '../kernel/element';
+import { html, toElement } from '../kernel/html';
+import type { ListRow } from './user-lists';
+
+/** A tap on the row plays the work. */
+export function workRow({ title, cover_url }: ListRow, meta: string, onPlay: () => void): HTMLElement {
+  const cover = cover_url
+    ? html`<img class="work-thumb" src="${cover_url}" alt="" loading="lazy">`
+    : html`<span class="work-thumb work-thumb--empty" aria-hidden="true"></span>`;
+  const row = toElement(html`
+    <li class="work-row">
+      <button class="work-row-btn" type="button">
+        ${cover}
+        <span class="work-main">
+          <span class="work-title">${title || '未命名'}</span>
+          <span class="work-meta">${meta}</span>
+        </span>
+        <span class="work-play-icon" aria-hidden="true">▶</span>
+      </button>
+    </li>`);
+  row.querySelector('button')!.addEventListener('click', onPlay);
+  return row;
+}
+
+export function actionButton(name: string, text: string, onTap: () => void): HTMLButtonElement {
+  const button = toElement<HTMLButtonElement>(
+    html`<button class="${name} btn-ghost btn-sm" type="button">${text}</button>`,
+  );
+  button.addEventListener('click', onTap);
+  return button;
+}
+
+/** Length and genre, as far as they are known. */
+export const detailsOf = ({ duration_label, genre_name }: ListRow) =>
+  [duration_label, genre_name].filter(Boolean).join(' · ');
+
+export const emptyRow = (text: string) => toElement(html`<li class="empty-state">${text}</li>`);
+
+/** The pages behind the profile tab that hold a list. */
+export type ListPage = 'history' | 'favorites' | 'my-read';
+
+export interface ListPaint {
+  hint: string;
+  rows: Element[];
+  emptyText: string;
+}
+
+export function paintListPage(page: ListPage, { hint, rows, emptyText }: ListPaint): void {
+  element(`profile-${page}-hint`)!.textContent = hint;
+  renewChildren(element(`profile-${page}-list`)!, rows.length ? rows : [emptyRow(emptyText)]);
+}
+
+/** Shows that something is coming, unless the rows of the last visit still stand. */
+export function paintWaiting(page: ListPage): void {
+  const list = element(`profile-${page}-list`)!;
+  if (list.querySelector('.work-row')) return;
+  element(`profile-${page}-hint`)!.textContent = '';
+  list.replaceChildren(
+    toElement(html`<li class="lmr-waiting" aria-hidden="true"><i></i><i></i><i></i><i></i></li>`),
+  );
+}

@@ -70,7 +70,7 @@ function bindFailures(core: PlayerCore, listen: (event: string, tell: () => void
     failedAt = Date.now();
   });
   window.addEventListener('online', () => {
-    const lost = core._wantPlaying && !core._usingNative && heldBy(core, core.track) === 'no';
+    const lost = core._wantPlaying && heldBy(core, core.track) === 'no';
     if (lost && Date.now() - failedAt < RECONNECT_MS) loadAgain();
   });
 }

@@ -82,7 +82,7 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   try {
     outcome = await playResolved(core, run, await resolveWithRetry(core, track));
   } catch (error) {
-    if (!overtaken()) tellFailure(core, track, error);
+    if (!overtaken()) tellFailure(core, error);
   }
   if (overtaken()) return false;
   core.inFlight = 0;
@@ -90,13 +90,11 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   return outcome;
 }
 
-function tellFailure(core: PlayerCore, track: WorkTrack, error: unknown): void {
+function tellFailure(core: PlayerCore, error: unknown): void {
   const message = (error as Error | null)?.message ?? '';
   // What the browser says of a broken connection is no sentence for the user.
   const readable = /\p{Script=Han}/u.test(message);
   core.emit('error', readable ? message : isNetTransient(error) ? NO_NETWORK : '音频加载失败');
-  // The work before must not go on under the new title.
-  if (core._usingNative && core._nativeTrackId && core._nativeTrackId !== idOf(track)) core.pause();
 }
 
 async function resolveWithRetry(core: PlayerCore, track: WorkTrack): Promise<string> {

@@ -12,7 +12,7 @@ export interface LoadOptions {
   autoplay?: boolean;
   /** Load again, also when the engine holds the track. */
   force?: boolean;
-  /** Where the audio element begins, in seconds. */
+  /** Where it begins, in seconds. */
   from?: number;
   /** The switch to this work is under way: don't begin another. */
   _cutDone?: boolean;

@@ -1,5 +1,5 @@
 import { type Held, heldBy } from './held-track';
-import { elementHolds, startElement } from './html-engine';
+import { startElement } from './html-engine';
 import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';
 import type { PlayerCore } from './player-core';
 
@@ -74,12 +74,12 @@ async function startHeld(core: PlayerCore): Promise<boolean> {
 /** Goes on after an interruption that the user didn't ask for. */
 export function resumeIfWanted(core: PlayerCore): void {
   if (otaHoldPlay()) core._wantPlaying = false;
-  if (!core._wantPlaying) return;
+  // After a failed load the engine may still hold the work before.
+  if (!core._wantPlaying || heldNow(core) === 'no') return;
   wantSound(core);
   const { audio } = core;
   if (!core._usingNative) {
-    const waits = audio.hasAttribute('src') && audio.paused && !audio.ended;
-    if (waits && elementHolds(core)) audio.play().catch(() => {});
+    if (audio.paused && !audio.ended) audio.play().catch(() => {});
   } else if (core._nativePlaying) core._startNativePoll();
   else {
     core.engine

@@ -154,6 +154,7 @@ export class EngineEvents {
     core._nativeEndedHandled = false;
     if (core._cutPending) cut.release();
     poll.start();
+    poll.pull();
     ahead.afterStart();
   }
 

@@ -24,7 +24,14 @@ function putShellOn(): Shell {
 }
 
 /** A player on the phone's engine. Every work sounds from a file on the phone. */
-export async function setUpEngine({ seconds = 5 } = {}): Promise<{
+export async function setUpEngine({
+  seconds = 5,
+  /** May hold an address back, or refuse it. */
+  address: before = () => {},
+}: {
+  seconds?: number;
+  address?(track: WorkTrack): void | Promise<void>;
+} = {}): Promise<{
   core: PlayerCore;
   phone: Phone;
   shell: Shell;
@@ -44,6 +51,7 @@ export async function setUpEngine({ seconds = 5 } = {}): Promise<{
     return toUri(path);
   };
   const sign = async (track: WorkTrack | null) => {
+    await before(track!);
     track!.playback_url = await address('work', track!);
     return track!.playback_url;
   };

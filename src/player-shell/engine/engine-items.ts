@@ -1,5 +1,6 @@
-import { type EngineState, type EngineTrack, isOn } from '../../kernel/native-bridge';
+import { type EngineTrack, isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
+import type { ProbeExtra } from '../../kernel/probe-channel';
 import type { WorkTrack } from '../../kernel/work';
 import { refuseOtherWork, signedUrlStillFresh } from '../core/play-url-binding';
 import type { LoadMark, LoadRun } from '../core/player-types';
@@ -13,14 +14,10 @@ import {
 import { recordCut, surface } from './cut-probe';
 import type { PhoneEngine } from './phone-engine';
 
-const LOOK_MS = 40;
-/** A jump that takes longer has failed. */
-const JUMP_MS = 1000;
+/** An answer that takes longer is given up. */
+const ANSWER_MS = 1000;
 /** A work that was put in within this time isn't put in again. */
 const LATELY_MS = 5000;
-/** How long an item may take to be ready: one that the engine is on already, and one that it isn't. */
-const HERE_MS = 3200;
-const ELSEWHERE_MS = 200;
 const SLOW_GAP_MS = 2500;
 const OWN_RECORDING = '我的跟读';
 
@@ -31,8 +28,8 @@ export interface EngineLoad extends LoadRun {
 
 /** The engine's own playlist: what it was given, how to get to it, and how to put something in. */
 export class EngineItems {
-  /** Under which address the engine knows each work, and since when. */
-  private readonly given = new Map<string, { url: string; at: number }>();
+  /** What the engine has under the id of each work, and since when. */
+  private readonly given = new Map<string, { url: string; at: number; recording: boolean }>();
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -40,12 +37,13 @@ export class EngineItems {
     this.given.clear();
   }
 
-  private note(track: WorkTrack, url: string): void {
-    this.given.set(idOf(track), { url, at: Date.now() });
+  private note(track: WorkTrack, url: string, recording = false): void {
+    this.given.set(idOf(track), { url, at: Date.now(), recording });
   }
 
   gotLately(id: string): boolean {
-    return Date.now() - (this.given.get(id)?.at ?? 0) <= LATELY_MS;
+    const held = this.given.get(id);
+    return held !== undefined && !held.recording && Date.now() - held.at <= LATELY_MS;
   }
 
   /** What the engine is told of a track. */
@@ -91,8 +89,10 @@ export class EngineItems {
 
   /** An address that still works, and under which the engine may hold the work; else empty. */
   addressOf(track: WorkTrack): string {
-    const url = this.given.get(idOf(track))?.url ?? toNativeEngineUrl(track.playback_url);
-    if (!url || isOfflinePlayUrl(url)) return url;
+    const held = this.given.get(idOf(track));
+    const url = held?.url ?? toNativeEngineUrl(track.playback_url);
+    if (!url || held?.recording) return '';
+    if (isOfflinePlayUrl(url)) return url;
     // Without an expiry anywhere it works for ever.
     const expires = Number(track._audioExpiresAt) > 0 || /Expires=/i.test(url);
     const good = expires ? signedUrlStillFresh({ ...track, playback_url: url }) : !isUnsignedYpUrl(url);
@@ -101,7 +101,7 @@ export class EngineItems {
 
   /**
    * Jumps to a work that was put in before, and answers its address; empty when the engine hasn't got it.
-   * Recordings share the id of their work, so only the model reading is looked for.
+   * Recordings share the id of their work, so they are never looked for.
    */
   async find(track: WorkTrack, current: () => boolean): Promise<string> {
     const { core, arm } = this.engine;
@@ -118,11 +118,7 @@ export class EngineItems {
 
   private async jump(id: string, url: string, play?: boolean): Promise<boolean> {
     const to = play === undefined ? { trackId: id, url } : { trackId: id, url, play };
-    const seeking = this.engine
-      .plug()
-      ?.seekToTrack?.(to)
-      .catch(() => null);
-    const answer = await Promise.race([seeking, pause(JUMP_MS).then(() => null)]);
+    const answer = await inTime(this.engine.plug()?.seekToTrack?.(to));
     const there = isOn(answer?.ok) && String(answer?.trackId) === id;
     if (!there) this.given.delete(id);
     return there;
@@ -140,44 +136,15 @@ export class EngineItems {
     const started = Date.now();
     await this.engine.arm.settled(id);
     const seekable = core.playbackSource === 'work' && this.given.get(id)?.url === load.url;
-    if (!seekable || !(await this.jump(id, load.url))) return this.prepare(load, started, { seekHit: 0 });
+    if (!seekable || !(await this.jump(id, load.url))) return this.prepare(load, started);
     load.mark.prep = Date.now() - started;
     if (this.overtaken(load)) return false;
-
-    const waited = Date.now();
-    const state = await this.whenReady(load, await this.state());
-    load.mark.wait = Date.now() - waited;
-    if (this.overtaken(load)) return false;
-    const there = String(state?.trackId) === id;
-    const { prep: prepMs, wait: waitMs } = load.mark;
-    const found = {
-      wantId: id,
-      seekHit: 1,
-      tid: String(state?.trackId ?? ''),
-      ready: state?.ready ? 1 : 0,
-      prepMs,
-      waitMs,
-    } as const;
-    if (!there) return this.prepare(load, started, { ...found, reason: 'seek-wait' });
-    this.hold(load.url);
-    recordCut(core, { ...found, reason: 'ok', didPrepare: 0, gapMs: waitMs, heardMs: waitMs }, state);
-    this.noteList(id, state, { didPrepare: 0, seekHit: 1 });
+    core._nativeUrl = load.url;
+    this.report(id, { didPrepare: 0, seekHit: 1, prepMs: load.mark.prep });
     return true;
   }
 
-  /** The engine's state once it is ready with the work, or when the time for that is over. */
-  private async whenReady(load: EngineLoad, first: EngineState | null): Promise<EngineState | null> {
-    const id = idOf(load.track);
-    const until = Date.now() + (String(first?.trackId) === id ? HERE_MS : ELSEWHERE_MS);
-    let state = first;
-    while (!(state?.ready && String(state.trackId) === id) && Date.now() < until && !this.overtaken(load)) {
-      await pause(LOOK_MS);
-      state = await this.state();
-    }
-    return state;
-  }
-
-  private async prepare(load: EngineLoad, started: number, found: CutFound): Promise<boolean> {
+  private async prepare(load: EngineLoad, started: number): Promise<boolean> {
     const { core } = this.engine;
     const { track, url, mark } = load;
     const id = idOf(track);
@@ -192,40 +159,21 @@ export class EngineItems {
     try {
       await this.engine.plug()?.prepare?.(what);
     } catch (error) {
-      recordCut(core, { ...found, wantId: id, reason: 'fail', didPrepare: 1, heardMs: 0 });
+      recordCut(core, { wantId: id, seekHit: 0, reason: 'fail', didPrepare: 1, heardMs: 0 });
       throw error;
     }
     mark.prep = Date.now() - started;
     if (this.overtaken(load)) return false;
-    this.note(track, url);
-    this.hold(url);
+    this.note(track, url, core.playbackSource !== 'work');
+    core._nativeUrl = url;
     this.noteGap(id, mark);
     const gapMs = Date.now() - asked;
-    const cut = { prevId, reason: 'ok', ...found, wantId: id, didPrepare: 1, gapMs, heardMs: gapMs };
-    // The start doesn't wait for the record of it.
-    this.state().then(state => {
-      recordCut(core, cut, state);
-      this.noteList(id, state, { didPrepare: 1, seekHit: 0 });
-    });
+    this.report(id, { didPrepare: 1, seekHit: 0, prevId, gapMs, heardMs: gapMs });
     return true;
-  }
-
-  /** The engine is on this address now. */
-  hold(url: string): void {
-    this.engine.core._nativeUrl = url;
   }
 
   private overtaken(load: EngineLoad): boolean {
     return this.engine.core._loadToken !== load.token;
-  }
-
-  private async state(): Promise<EngineState | null> {
-    return (
-      (await this.engine
-        .plug()
-        ?.getState?.()
-        .catch(() => null)) ?? null
-    );
   }
 
   /** Tells of a long silence between two works. */
@@ -237,15 +185,25 @@ export class EngineItems {
     probe('native-play.gap', { reason: 'gap-slow', gapMs, prepMs, waitMs, key: `gap-${id}` });
   }
 
-  private noteList(
+  /** Records how the engine got the work. The start doesn't wait for that. */
+  private async report(
     curId: string,
-    state: EngineState | null,
-    how: { didPrepare: 0 | 1; seekHit: 0 | 1 },
-  ): void {
+    cut: { didPrepare: 0 | 1; seekHit: 0 | 1 } & ProbeExtra,
+  ): Promise<void> {
+    const state = await inTime(this.engine.plug()?.getState?.());
+    recordCut(this.engine.core, { reason: 'ok', wantId: curId, ...cut }, state);
     const itemN = Number(state?.itemN) || 0;
     const nextId = String(state?.nextId ?? '');
-    const reason = itemN >= 2 && !nextId ? 'gap-empty' : 'ok';
-    probe('native-play.list', { via: surface(), reason, itemN, curId, nextId, ...how, key: `list-${curId}` });
+    probe('native-play.list', {
+      via: surface(),
+      reason: itemN >= 2 && !nextId ? 'gap-empty' : 'ok',
+      itemN,
+      curId,
+      nextId,
+      didPrepare: cut.didPrepare,
+      seekHit: cut.seekHit,
+      key: `list-${curId}`,
+    });
   }
 }
 
@@ -255,15 +213,8 @@ declare module '../../kernel/work' {
   }
 }
 
-interface CutFound {
-  seekHit: 0 | 1;
-  reason?: string;
-  tid?: string;
-  ready?: 0 | 1;
-  prepMs?: number;
-  waitMs?: number;
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise(resolve => setTimeout(resolve, ms));
+/** An answer of the engine, or null when it fails or never comes. */
+async function inTime<Answer>(asked: Promise<Answer> | undefined): Promise<Answer | null> {
+  const given = asked?.catch(() => null) ?? null;
+  return Promise.race([given, new Promise<null>(resolve => setTimeout(resolve, ANSWER_MS, null))]);
 }

@@ -49,7 +49,8 @@ export class EnginePoll {
     else this.pull();
   }
 
-  private async pull(): Promise<void> {
+  /** Asks once, whatever the interval does. */
+  async pull(): Promise<void> {
     const { core } = this.engine;
     const plug = this.engine.plug();
     if (!core._usingNative || !plug?.getState || this.waitingFor) return;
@@ -74,9 +75,9 @@ export class EnginePoll {
     this.compare(state, id, wanted);
     this.followPlaying(state);
 
-    if (core._cutPending && !cut.landed(id)) {
+    if ((core._cutPending && !cut.landed(id)) || this.engine.isElsewhere()) {
       core._nativeTime = 0;
-      core.emit('timeupdate', 0, state.duration || core._nativeDuration);
+      core.emit('timeupdate', 0, 0);
       ahead.step();
       return;
     }
@@ -85,6 +86,7 @@ export class EnginePoll {
     core._nativeBuffered = state.buffered || 0;
     core._nativeReady = Boolean(state.ready);
     if (id) core._nativeTrackId = id;
+    if (state.url) core._nativeUrl = state.url;
     this.diagnose(state);
     core.emit('timeupdate', core._nativeTime, core._nativeDuration);
     if (isUnderNativeScreen()) window.LmrNativePlayDiag?.muteClock?.(core, id, wanted);
@@ -110,9 +112,11 @@ export class EnginePoll {
   /** While it buffers after a press, the engine counts as playing. */
   private followPlaying(state: EngineState): void {
     const { core } = this.engine;
-    const playing = state.isPlaying || (core._wantPlaying && state.playing);
+    const works = state.ready || state.buffering;
+    const playing = state.isPlaying || (core._wantPlaying && state.playing && works);
     // Later than the start of a work, it was somebody on the lock screen or a headset.
-    if (Date.now() >= core._keepPlayUntil && !this.engine.isSwitching()) core._wantPlaying = playing;
+    const unsettled = this.engine.isSwitching() || this.engine.isElsewhere();
+    if (works && !unsettled && Date.now() >= core._keepPlayUntil) core._wantPlaying = playing;
     if (playing === core._nativePlaying) return;
     core._nativePlaying = playing;
     core.emit('playstate', playing);

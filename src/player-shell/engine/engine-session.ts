@@ -88,6 +88,7 @@ export class EngineSession {
     else if (!state.playing && !this.engine.isSwitching()) core._wantPlaying = false;
     else if (!core._wantPlaying) core.pause();
     core._nativePlaying = state.isPlaying;
+    core._nativeReady = state.ready;
     if (state.pendingSkip && plug?.ackPendingSkip) {
       plug.ackPendingSkip().catch(() => {});
       await skip(this.engine, state.pendingSkip);
@@ -122,7 +123,7 @@ export class EngineSession {
     if (window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.()) {
       await window.LmrAudioStandby?.drop?.().catch(() => {});
     }
-    const { _nativeTime: position, _wantPlaying: autoplay } = core;
+    const { _nativeTime: time, _wantPlaying: autoplay } = core;
     core._nativeReady = false;
     this.renewing = true;
     this.engine
@@ -133,8 +134,8 @@ export class EngineSession {
     window.LmrStateWrite?.playbackUrl(track, '');
     this.engine.arm.forget(track);
     try {
-      const loaded = await core.load(track, { autoplay, force: true });
-      if (loaded && position > GO_BACK_FROM_S) core.seek(position);
+      const from = time > GO_BACK_FROM_S ? time : 0;
+      const loaded = await core.load(track, { autoplay, force: true, from });
       if (loaded && core._isSignedUrlStale(track)) this.shortLived = core._nativeUrl;
       return loaded;
     } finally {

@@ -8,7 +8,7 @@ import type { PhoneEngine } from './phone-engine';
 
 /** Brings a track into the phone's engine and starts it. */
 export async function loadNative(engine: PhoneEngine, run: LoadRun, address: string): Promise<boolean> {
-  const { track, token, mark } = run;
+  const { track, token, mark, from } = run;
   const { core, items, poll } = engine;
   const id = idOf(track);
   const overtaken = () => core._loadToken !== token;
@@ -33,6 +33,10 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
   if (!held && !(await items.take(load))) return false;
   if (overtaken()) return false;
   core._nativeTrackId = id;
+  if (from) {
+    core._nativeTime = from;
+    plug.seek?.({ seconds: from }).catch(() => {});
+  }
   writeQueueSnapshot(core);
   noteCarriedPosition(engine, before, track);
 

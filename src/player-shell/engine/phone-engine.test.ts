@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { PlayerCore } from '../core/player-core';
+import { installPlayerCore } from '../core/player-facade';
 import { idOf } from '../core/player-utils';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
+import { PhoneEngine } from './phone-engine';
 
 function playList(core: PlayerCore, ids: number[], index = 0): Promise<boolean> {
   core.submitQueue(works(...ids), index, 'play');
@@ -127,7 +129,50 @@ test('an own recording is never taken for the reading that the engine holds of t
   await heardAlone(phone, 1);
   expect(phone.engine.state().url).toContain('own-1');
   expect(phone.engine.chrome.title).toBe('第1篇 · 我的跟读');
+  core.stateSource('work');
+  await core.playAt(1);
+  await heardAlone(phone, 2);
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  expect(phone.engine.state().url, 'coming back from another work').toContain('work-1');
+  await core.setPlaybackSource('myRead', { takeId: 5 });
   await core.setPlaybackSource('work');
   await heardAlone(phone, 1);
   expect(phone.engine.state().url).toContain('work-1');
+});
+
+test('a work that a lost connection kept back begins by itself when the connection is there again', async () => {
+  const { core, phone, told } = await setUpEngine({
+    address: () => {
+      if (!phone.state.online) throw new TypeError('Failed to fetch');
+    },
+  });
+  await playList(core, [1, 2, 3]);
+  await heardAlone(phone, 1);
+  phone.setOnline(false);
+  expect(await core.playAt(2)).toBe(false);
+  expect(told).toContainEqual(['error', '网络异常，请检查网络后重试']);
+  expect(core.getState()).toMatchObject({ track: { id: 3 }, playing: false, currentTime: 0 });
+  expect([core._cutPending, phone.engine.state().isPlaying], 'the work before stays silent').toEqual([
+    0,
+    false,
+  ]);
+  phone.setOnline(true);
+  await heardAlone(phone, 3);
+});
+
+test('a page that starts anew takes over the engine that still sounds', async () => {
+  const { core: before, phone } = await setUpEngine();
+  await playList(before, [1, 2, 3], 1);
+  await heardAlone(phone, 2);
+  before._setUsingNative(false);
+
+  installPlayerCore(core => new PhoneEngine(core));
+  const core = window.LmrPlayerCore!.getCore(new Audio());
+  expect(await core.tryAdoptNativeSession()).toBe(true);
+  expect(core.getState()).toMatchObject({ track: { id: 2 }, index: 1, playing: true });
+  core.next();
+  await heardAlone(phone, 3);
+  core.engine.leave();
+  core.engine.catchUp = async () => {};
 });

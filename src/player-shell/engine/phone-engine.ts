@@ -61,6 +61,11 @@ export class PhoneEngine implements NativeEngine {
     return _cutPending === 1 || (inFlight !== 0 && inFlight === _loadToken);
   }
 
+  /** The engine rests on another work than the one that was asked for last. */
+  isElsewhere(): boolean {
+    return this.core._wantOpen === 1 && !this.core._nativePlaying;
+  }
+
   async waitForPlug(maxMs: number): Promise<boolean> {
     const until = Date.now() + maxMs;
     while (isNativeEngineFlagOn() && !this.plug() && Date.now() < until) {
@@ -124,7 +129,7 @@ export class PhoneEngine implements NativeEngine {
   }
   soundingTrack(): WorkTrack | null {
     const { queue, track, _engineTrackId: id } = this.core;
-    if (idOf(track) === id) return track;
+    if (idOf(track) === id || this.isElsewhere()) return track;
     return (id && queue.find(row => idOf(row) === id)) || track;
   }
 

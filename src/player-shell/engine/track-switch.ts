@@ -57,6 +57,7 @@ export class TrackSwitch {
     core._nativeReady = false;
     core._nativeUrl = '';
     core._nativeTime = 0;
+    core._nativeDuration = 0;
     core._lyricFlushPending = 0;
     window.LmrStateWrite?.cutPending(core, core._usingNative ? 1 : 0);
     window.LmrStateWrite?.loadWantId(core, idOf(track));
@@ -93,10 +94,10 @@ export class TrackSwitch {
 
   /** The engine has jumped to the work, and sounds it if that is wanted. */
   private land(track: WorkTrack, url: string, token: number): boolean {
-    const { core, items, poll, ahead } = this.engine;
+    const { core, poll, ahead } = this.engine;
     const id = idOf(track);
     this.engine.enter();
-    items.hold(url);
+    core._nativeUrl = url;
     core._nativeEndedHandled = false;
     core._prefetchTried = false;
     core._pendingNativeSeek = null;
@@ -104,6 +105,7 @@ export class TrackSwitch {
     settleLoopRule(core);
     core._playUrlKind = 'work';
     core._squareShareId = 0;
+    core._heldTakeId = 0;
     core._lastLoadMark = { token, trackId: id, mark: null };
     core.inFlight = 0;
     writeQueueSnapshot(core);
@@ -121,12 +123,17 @@ export class TrackSwitch {
     return true;
   }
 
-  private miss(track: WorkTrack, options: LoadOptions): Promise<boolean> {
+  private async miss(track: WorkTrack, options: LoadOptions): Promise<boolean> {
     const { core } = this.engine;
     const autoplay = core._wantPlaying;
     window.LmrPlayBindTrack?.cutAlien(core, track);
     core.pause();
-    return core.load(track, { ...options, autoplay, _cutDone: true });
+    const loading = core.load(track, { ...options, autoplay, _cutDone: true });
+    const token = core._loadToken;
+    const loaded = await loading;
+    // Nobody waits for a work that can't be had.
+    if (!loaded && core._loadToken === token) this.abandon();
+    return loaded;
   }
 
   /** Stops the sound of the work before; what the user wants stays. */
@@ -216,7 +223,7 @@ export class TrackSwitch {
     window.LmrQueueActivate?.flushPending?.(core);
   }
 
-  /** The engine was left in the middle of a switch. */
+  /** The engine was left in the middle of a switch, or the work can't be had. */
   abandon(): void {
     const { core } = this.engine;
     if (!core._cutPending) return;

@@ -1,5 +1,6 @@
 import { probe } from '../kernel/probe';
 import { readJson, writeText } from '../kernel/storage';
+import { writeSoon } from '../kernel/write-soon';
 import { PageAnswer } from './page-answer';
 
 /** The last answers of pages, so that a page opened again shows at once what it showed last. */
@@ -24,7 +25,7 @@ const MOST_URLS = 12;
 const MOST_LETTERS = 180_000;
 
 const PRIVATE_PATH =
-  /(?:^|\/)api\/(?:get-profile|app-users|list-invitees|promoter-(?:list|mine|applies)|square\/applies|library\/history)\.php$/;
+  /(?:^|\/)api\/(?:get-profile|app-users|list-invitees|promoter-(?:list|mine|applies)|square\/applies|library\/(?:history|favorites)|follow-read\/list)\.php$/;
 const PAGE_WORDS = [
   'home-',
   'catalog',
@@ -39,8 +40,11 @@ const PAGE_WORDS = [
 
 const isPrivatePath = (url: string) => PRIVATE_PATH.test(url.split(/[?#]/)[0]!);
 
+/** Addresses that are hardly ever asked for again: a work's sound, and its neighbours in a list. */
+const PASSING = /get_audio|[?&](?:around|anchor)_id=/;
+
 function isKept(url: string, scope: string): boolean {
-  if (isPrivatePath(url) || url.includes('get_audio')) return false;
+  if (isPrivatePath(url) || PASSING.test(url)) return false;
   if (['profile', 'play', 'prefetch'].includes(scope)) return false;
   return Boolean(scope) || PAGE_WORDS.some(word => url.includes(word));
 }
@@ -60,7 +64,6 @@ function viewer(): string | undefined {
 
 export function createPageCache(): PageCache {
   let entries: Map<string, Entry> | undefined;
-  let flushTimer = 0;
 
   function load(): Map<string, Entry> {
     if (entries) return entries;
@@ -80,14 +83,7 @@ export function createPageCache(): PageCache {
     flushSoon();
   }
 
-  function flushSoon(): void {
-    flushTimer ||= window.setTimeout(flush);
-  }
-
-  function flush(): void {
-    if (!flushTimer) return;
-    clearTimeout(flushTimer);
-    flushTimer = 0;
+  const flushSoon = writeSoon(() => {
     const started = performance.now();
     const text = JSON.stringify(Object.fromEntries(load()));
     const written = writeText(KEY, text);
@@ -97,10 +93,7 @@ export function createPageCache(): PageCache {
       n: load().size,
       key: 'page.last',
     });
-  }
-
-  addEventListener('pagehide', flush);
-  document.addEventListener('visibilitychange', () => document.hidden && flush());
+  });
 
   return {
     deliver<T>(url: string, scope: string, fresh: Promise<T>) {

@@ -21,8 +21,11 @@ import { installScrollHold } from '../player-shell/full/scroll-hold';
 import { installLyricSplit } from '../player-shell/lyrics-panel/cloud-split';
 import { installFullLyricHost } from '../player-shell/lyrics-panel/lyric-text-host';
 import { installLyricsPanel } from '../player-shell/lyrics-panel/lyrics-facade';
+import { installCatalogIndex } from '../player-shell/mini/catalog-index';
+import { installHeroExpand } from '../player-shell/mini/hero-open';
 import { installLoadingMark } from '../player-shell/mini/loading-mark';
 import { installMiniPlayerBar } from '../player-shell/mini/mini-player-bar';
+import { installTabStrip } from '../player-shell/mini/tab-strip';
 import { installPlayerShell } from '../player-shell/player-shell';
 import { installSleepTimer } from '../player-shell/sheets/sleep-timer';
 
@@ -46,6 +49,9 @@ runList([
   installFullLyricHost,
   installLyricSplit,
   installLyricsPanel,
+  installHeroExpand,
+  installTabStrip,
+  installCatalogIndex,
   installLoadingMark,
   installMiniPlayerBar,
   installSleepTimer,

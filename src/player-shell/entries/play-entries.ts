@@ -133,7 +133,9 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
 
       const queued = !own && sameWork(box.player.queue[index], track);
       const playing = queued ? playSlot(track, index) : playWork(track, index, own ? 'myread' : undefined);
-      if (!queued && !own && source.type !== 'tingdan') activate(track, source);
+      // A list that the user has looked at and picked from stays what it is.
+      const isChosen = own || source.type === 'tingdan' || source.listPick;
+      if (!queued && !isChosen) activate(track, source);
       const ok = await playing;
       if (source.listPick) notePick(track, ok, Date.now() - asked);
       return ok;

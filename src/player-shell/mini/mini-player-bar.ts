@@ -6,6 +6,7 @@ import type { WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
 import { paintCover } from './mini-cover';
+import { createPlaylistSheet } from './playlist-sheet';
 import { describeTap } from './tap-report';
 
 /** The bar at the foot of every page, and the playlist sheet that rises from it. */
@@ -49,7 +50,8 @@ function isOfRandomListening(track: WorkTrack | null): boolean {
   return track?._lmrSlotOwner === 'random' || window.LmrPlaySlots?.owner?.() === 'random';
 }
 
-export function createMiniBar({ core, images, sleepTimer, onExpand }: MiniBarOptions): MiniBar {
+export function createMiniBar(options: MiniBarOptions): MiniBar {
+  const { core, images, sleepTimer, onExpand, onPlayQueue } = options;
   const bar = neededElement('mini-player');
   const disc = neededElement('mini-album-art');
   const title = neededElement('mini-title');
@@ -58,9 +60,11 @@ export function createMiniBar({ core, images, sleepTimer, onExpand }: MiniBarOpt
   const playIcon = neededElement<HTMLImageElement>('mini-play-icon');
   let shown: WorkTrack | null = null;
   let sleepClock = '';
+  const currentTrack = () => shown ?? core.getState().track;
+  const sheet = createPlaylistSheet({ core, currentTrack, onPlayQueue });
 
   function paintMeta(): void {
-    const { artist, duration_label, genre_name } = shown ?? core.getState().track ?? {};
+    const { artist, duration_label, genre_name } = currentTrack() ?? {};
     meta.textContent = [artist, duration_label, genre_name, sleepClock].filter(Boolean).join(' · ');
   }
 
@@ -77,6 +81,7 @@ export function createMiniBar({ core, images, sleepTimer, onExpand }: MiniBarOpt
     shown = track;
     if (!track) {
       bar.hidden = true;
+      sheet.close(true);
       window.LmrMiniSyncTrack?.hide();
       return;
     }
@@ -87,6 +92,7 @@ export function createMiniBar({ core, images, sleepTimer, onExpand }: MiniBarOpt
     window.LmrMiniSyncTrack?.sync();
     void feedIsland(ISLAND, () => window.LmrViewMiniBridge?.setPair?.(title.textContent, meta.textContent));
     void window.LmrLyricsPanel?.prefetchSplit(track, 'click');
+    sheet.followTrack();
   }
 
   function expand(event: MouseEvent): void {
@@ -136,9 +142,10 @@ export function createMiniBar({ core, images, sleepTimer, onExpand }: MiniBarOpt
     },
     setVisible(visible) {
       bar.hidden = !visible || isHeld();
+      if (!visible) sheet.close(true);
     },
-    openQueue() {},
-    closeQueue() {},
+    openQueue: sheet.open,
+    closeQueue: sheet.close,
   };
 }
 

@@ -1,0 +1,128 @@
+/** Rows of the catalogue on the phone, so that a shelf shows at once and also without the network. */
+
+import { probe } from '../../kernel/probe';
+import { requestJson, type ServerAnswer } from '../../kernel/request';
+import { readJson, writeJson } from '../../kernel/storage';
+import type { WorkTrack } from '../../kernel/work';
+import { writeSoon } from '../../kernel/write-soon';
+import { isAbort } from '../../lanes/fetch-abort';
+import { idOf } from '../core/player-utils';
+import type { Shelf } from './playlist-tabs';
+
+interface IndexRow extends WorkTrack {
+  updated_at?: string;
+}
+
+interface CatalogIndex {
+  /** The time of the newest change that is known here. */
+  since: string;
+  items: Record<string, IndexRow>;
+  /** Ids, the first that came first. */
+  order: string[];
+}
+
+interface ChangesAnswer extends ServerAnswer {
+  items?: IndexRow[];
+}
+
+declare global {
+  interface Window {
+    LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
+  }
+}
+
+const KEY = 'lmr_catalog_index_v1';
+const MAX_ITEMS = 1500;
+const PAGE_ROWS = 200;
+const NEXT_PAGE_MS = 800;
+const START_MS = 2500;
+const AFTER_UPDATE_MS = 1200;
+const REACH = 10;
+
+/** Too long to keep, or signed for an hour. */
+const LEFT_OUT = ['playback_url', '_audioExpiresAt', 'srt', 'yuanwen', 'yiwen'];
+
+/** A work stands on one shelf of its genre, and on up to four others of a kind. */
+const FIELDS: Record<Shelf, readonly string[]> = {
+  genre: ['cid'],
+  author: ['zid', 'zid2'],
+  collection: ['sid', 'sid2', 'sid3', 'sid4'],
+  book: ['gid', 'gid2', 'gid3', 'gid4'],
+};
+
+let index: CatalogIndex | undefined;
+
+function open(): CatalogIndex {
+  index ??= readJson<CatalogIndex>(KEY, { since: '', items: {}, order: [] }, value =>
+    Array.isArray((value as CatalogIndex | null)?.order),
+  );
+  return index;
+}
+
+function slim(row: IndexRow): IndexRow {
+  return Object.fromEntries(Object.entries(row).filter(([field]) => !LEFT_OUT.includes(field))) as never;
+}
+
+function merge(rows: IndexRow[]): void {
+  const known = open();
+  const { items, order } = known;
+  for (const row of rows.filter(idOf)) {
+    const id = idOf(row);
+    if (!items[id]) order.push(id);
+    items[id] = slim(row);
+    const changed = row.updated_at ?? '';
+    if (changed > known.since) known.since = changed;
+  }
+  for (const id of order.splice(0, order.length - MAX_ITEMS)) delete items[id];
+}
+
+/** The works around one on its shelf, in the order of the index; none when it isn't stored. */
+export function storedAround(shelf: Shelf, track: WorkTrack): WorkTrack[] {
+  const { items, order } = open();
+  const has = (row: object, field: string) =>
+    Number((row as Record<string, unknown>)[field]) === Number(track[FIELDS[shelf][0] as 'cid']);
+  const works = order.map(id => items[id]!).filter(row => FIELDS[shelf].some(field => has(row, field)));
+  const at = works.findIndex(row => idOf(row) === idOf(track));
+  return at < 0 ? [] : works.slice(Math.max(0, at - REACH), at + REACH + 1);
+}
+
+export function installCatalogIndex(): void {
+  let isAsking = false;
+  const save = writeSoon(() => void writeJson(KEY, open()));
+
+  async function askChanges(since: string): Promise<IndexRow[]> {
+    const query = `since=${encodeURIComponent(since)}&limit=${PAGE_ROWS}`;
+    const url = `${window.LMR_CONTENT_CONFIG!.contentApiBase}/catalog-index.php?${query}`;
+    const start = (signal: AbortSignal) => requestJson<ChangesAnswer>(url, { signal });
+    const answer = await window.LmrFetchLane!.run(url, 0, start, 'prefetch').fresh;
+    if (!answer?.success) throw new Error(answer?.message || 'empty');
+    return answer.items ?? [];
+  }
+
+  async function refresh(): Promise<void> {
+    if (isAsking) return;
+    isAsking = true;
+    const { since } = open();
+    try {
+      const rows = await askChanges(since);
+      merge(rows);
+      if (rows.length) save();
+      // Without a later time the next answer would be the same.
+      if (rows.length >= PAGE_ROWS && open().since !== since) setTimeout(refresh, NEXT_PAGE_MS);
+    } catch (error) {
+      const msg = (error as Error).message.slice(0, 40);
+      if (!isAbort(error)) probe('catalog.index', { reason: 'get-fail', msg, key: 'idx-' });
+    } finally {
+      isAsking = false;
+    }
+  }
+
+  setTimeout(refresh, START_MS);
+  const updates = window.LmrShellOtaStay;
+  if (!updates) return;
+  const apply = updates.applyOtaDiskStay;
+  updates.applyOtaDiskStay = (...update) => {
+    apply(...update);
+    setTimeout(refresh, AFTER_UPDATE_MS);
+  };
+}

@@ -1,0 +1,71 @@
+/** After a tap on the mini player the full one rises from near it, together with its controls. */
+import { probe } from '../../kernel/probe';
+import type { ProbeExtra } from '../../kernel/probe-channel';
+
+export interface HeroContext {
+  panel: HTMLElement;
+  EXPAND_MS?: number;
+  /** The tap that this opening follows. */
+  miniExpandPending?: ProbeExtra | null;
+  modeRegistry?: { getModeId(): string; surfaceOwner(): string };
+}
+
+export interface HeroExpand {
+  /** `done` runs when the page stands; at once when this opening isn't the hero's. */
+  runOpen(context: HeroContext, done: () => void): void;
+  /** The page has closed. */
+  runClose(context: Pick<HeroContext, 'panel'>): void;
+}
+
+declare global {
+  interface Window {
+    LmrPlayerHeroExpand?: HeroExpand;
+  }
+}
+
+const ACTIVE = 'lmr-hero-expand-active';
+const START = 'is-hero-opening';
+const EXPAND_MS = 300;
+
+function takesOver({ miniExpandPending, modeRegistry }: HeroContext): boolean {
+  const isNative =
+    window.LumoraNativeApp?.isNativePlayerUiOpen?.() || modeRegistry?.surfaceOwner().startsWith('native-');
+  return (
+    !matchMedia('(prefers-reduced-motion: reduce)').matches &&
+    !isNative &&
+    modeRegistry?.getModeId() !== 'random' &&
+    miniExpandPending?.reason === 'click'
+  );
+}
+
+function runOpen(context: HeroContext, done: () => void): void {
+  const { panel, miniExpandPending: tap } = context;
+  const heroTake = takesOver(context);
+  probe('hero.expand.probe', {
+    reason: 'heroprobe',
+    pending: Number(Boolean(tap)),
+    pendingReason: tap?.reason ?? '',
+    panel: 1,
+    panelHidden: Number(panel.hidden),
+    heroTake: Number(heroTake),
+  });
+  if (!heroTake) return done();
+
+  panel.classList.add(START);
+  panel.hidden = false;
+  document.documentElement.classList.add(ACTIVE);
+  // The movement needs a laid out start.
+  void panel.offsetWidth;
+  requestAnimationFrame(() => panel.classList.replace(START, 'is-expanded'));
+  setTimeout(done, context.EXPAND_MS ?? EXPAND_MS);
+}
+
+export function installHeroExpand(): void {
+  window.LmrPlayerHeroExpand = {
+    runOpen,
+    runClose({ panel }) {
+      panel.classList.remove(START);
+      document.documentElement.classList.remove(ACTIVE);
+    },
+  };
+}

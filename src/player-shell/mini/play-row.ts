@@ -1,0 +1,40 @@
+/** What a tap on a row of the playlist sheet starts, and what playback goes on with afterwards. */
+import { probe } from '../../kernel/probe';
+import type { PlayerCore } from '../core/player-core';
+import type { PlayerShellHost } from '../player-shell';
+import type { SheetRow } from './catalog-window';
+import type { TabType } from './playlist-tabs';
+import { takeIdOf } from './row-markup';
+
+/** A recording as the work that it is a reading of. */
+function asWork(row: SheetRow): SheetRow {
+  const { id, work_id, title, work_title, cover_url } = row;
+  return { id: work_id || id, title: work_title || title, cover_url, take_id: takeIdOf(row) };
+}
+
+/** The list that the user has chosen goes on playing, as far as it is known. */
+export function goOnWith(type: TabType, items: SheetRow[]): void {
+  window.__lmrUserQueueTab = type;
+  window.__lmrUserQueueItems = type === 'myread' ? items.map(asWork) : items;
+}
+
+export function playRow(
+  type: TabType,
+  items: SheetRow[],
+  index: number,
+  { core, onPlayQueue }: Pick<PlayerShellHost, 'onPlayQueue'> & { core: PlayerCore },
+): void {
+  const row = items[index]!;
+  const trackId = String(row.work_id || row.id);
+  probe('playlist.pick', { via: 'click', reason: 'ok', trackId, key: 'pick-click' });
+  goOnWith(type, items);
+  if (type === 'myread') {
+    const work = asWork(row);
+    core._myReadTakeId = Number(work.take_id);
+    core._myReadTakeByWork[work.id] = Number(work.take_id);
+    void onPlayQueue([work], 0, { from: 'myread', listPick: true });
+  } else if (type === 'tingdan') {
+    const { id = 0, name = '当前听单' } = window.__LMR_TINGDAN__ ?? {};
+    void onPlayQueue(items, index, { type, id, name, listPick: true });
+  } else void onPlayQueue(items, index, { keepTingdan: true, listPick: true });
+}

@@ -1,0 +1,107 @@
+/** Where the rows of a tab come from: what the phone keeps, and what the server knows. */
+import type { WorkTrack } from '../../kernel/work';
+import { isAbort } from '../../lanes/fetch-abort';
+import { demand } from '../../sync/ask';
+import { favourites, plays, recordings } from '../../sync/list-storage';
+import { loadSquareMine, type SquareStates } from '../../sync/square-share';
+import { storedAround } from './catalog-index';
+import { askAround, type RowsAnswer, rowsOf, type SheetRow, type Side } from './catalog-window';
+import { isShelf, type OwnList, type SheetTab } from './playlist-tabs';
+
+export interface TabRows {
+  items: SheetRow[];
+  /** What the page says when there are none. */
+  empty: string;
+  /** As the phone keeps them. The server may know better. */
+  isStored?: boolean;
+  /** Ends of a shelf beyond which there is nothing more. */
+  ended: Set<Side>;
+  /** How the user's recordings stand with the square. */
+  squares: SquareStates;
+}
+
+const NOTHING = '暂无内容';
+export const NO_NETWORK = '网络异常，请检查网络后重试';
+const SIGN_IN = /登录|401/;
+
+const OWN_LISTS = {
+  history: {
+    url: 'api/library/history.php',
+    stored: plays,
+    empty: '暂无播放历史',
+    guest: '登录后查看播放历史',
+    failed: '播放记录加载失败',
+  },
+  favorite: {
+    url: 'api/library/favorites.php',
+    stored: favourites,
+    empty: '暂无收藏',
+    guest: '登录后查看收藏',
+    failed: '收藏加载失败',
+  },
+  myread: {
+    url: 'api/follow-read/list.php',
+    stored: recordings,
+    empty: '还没有录音',
+    guest: '登录后查看录音',
+    failed: '录音加载失败',
+  },
+};
+
+function isSignedIn(): boolean {
+  return Boolean(window.LumoraNativeApp?.currentUser?.().logged_in || window.LMR_SERVER_BOOT?.isLoggedIn);
+}
+
+const tabRows = (items: SheetRow[], more?: Partial<TabRows>): TabRows => ({
+  items,
+  empty: NOTHING,
+  ended: new Set(),
+  squares: {},
+  ...more,
+});
+
+/** What can be shown without asking the server. */
+export function rowsAtHand({ type }: SheetTab, track: WorkTrack | null): TabRows | undefined {
+  if (type === 'tingdan') return tabRows(window.__LMR_TINGDAN__?.items ?? []);
+  const items = isShelf(type)
+    ? storedAround(type, track!)
+    : isSignedIn()
+      ? rowsOf({ items: OWN_LISTS[type].stored().read() as SheetRow[] })
+      : [];
+  return items.length ? tabRows(items, { isStored: true }) : undefined;
+}
+
+/** Rejects with a sentence for the user, or because somebody cancelled the request. */
+export async function askRows(
+  tab: SheetTab,
+  track: WorkTrack | null,
+  isWaitedFor: boolean,
+): Promise<TabRows> {
+  const { type } = tab;
+  if (type === 'tingdan') return rowsAtHand(tab, track)!;
+  return isShelf(type) ? askShelf(tab, track!, isWaitedFor) : askOwnList(type, isWaitedFor);
+}
+
+async function askShelf(tab: SheetTab, track: WorkTrack, isWaitedFor: boolean): Promise<TabRows> {
+  const answer = await askAround(tab, track, isWaitedFor).catch(error => {
+    throw isAbort(error) ? error : new Error(NO_NETWORK);
+  });
+  if (!answer?.success) throw new Error(answer?.message || '加载失败');
+  return tabRows(rowsOf(answer));
+}
+
+async function askOwnList(type: OwnList, isWaitedFor: boolean): Promise<TabRows> {
+  const { url, empty, guest, failed } = OWN_LISTS[type];
+  const start = () => demand<RowsAnswer>(url, undefined, isSignedIn() ? failed : guest);
+  const [priority, scope] = isWaitedFor ? [2, 'player'] : [0, 'prefetch'];
+  try {
+    const [answer, squares] = await Promise.all([
+      window.LmrFetchLane!.run(url, priority, start, scope).fresh,
+      type === 'myread' ? loadSquareMine() : {},
+    ]);
+    return tabRows(rowsOf(answer), { empty, squares });
+  } catch (error) {
+    if (SIGN_IN.test((error as Error).message)) return tabRows([], { empty: guest });
+    throw error;
+  }
+}

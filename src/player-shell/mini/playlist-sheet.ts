@@ -1,0 +1,251 @@
+/** The list of what comes next: the one that plays, the user's own, and the shelves that the work stands on. */
+import { renewChildren } from '../../home/renew-children';
+import { neededElement } from '../../kernel/element';
+import { html, toElement } from '../../kernel/html';
+import { probe } from '../../kernel/probe';
+import { sameWork, type WorkTrack } from '../../kernel/work';
+import { isAbort } from '../../lanes/fetch-abort';
+import { takeOf } from '../core/held-track';
+import type { PlayerCore } from '../core/player-core';
+import { idOf, wholeNumber } from '../core/player-utils';
+import type { PlayerShellHost } from '../player-shell';
+import type { SheetRow } from './catalog-window';
+import { createPager } from './pager';
+import { playRow } from './play-row';
+import { askRows, NO_NETWORK, rowsAtHand, type TabRows } from './playlist-rows';
+import { createSlide } from './playlist-slide';
+import { isShelf, openingTab, type SheetTab, type TabType, tabsOf } from './playlist-tabs';
+import { centreRow, isInView } from './row-centring';
+import { offerToSquare, takeIdOf } from './row-markup';
+import { TabPage } from './tab-page';
+
+export interface PlaylistSheet {
+  open(): void;
+  close(skipAnimation?: boolean): void;
+  /** Another work plays, or more is known of it. */
+  followTrack(): void;
+}
+
+export interface SheetOptions extends Pick<PlayerShellHost, 'onPlayQueue'> {
+  core: PlayerCore;
+  currentTrack(): WorkTrack | null;
+}
+
+const ACCOUNT_CHANGES = ['lumora-login-success', 'lumora-auth-guest'];
+
+const tabButton = ({ type, name }: SheetTab, isActive: boolean) =>
+  toElement(
+    html`<button class="mini-queue-tab${isActive && ' is-active'}" type="button" role="tab" data-tab="${type}">${name}</button>`,
+  );
+
+export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
+  const { core, currentTrack } = options;
+  const strip = neededElement('mini-queue-tabs');
+  const track = neededElement('mini-queue-track');
+  const slide = createSlide();
+  const pager = createPager({ tabs: strip, pager: neededElement('mini-queue-pager'), track }, onTurn);
+  let pages: TabPage[] = [];
+  let active: TabPage | undefined;
+  /** Shelves that were opened in search of what plays; null once it is found, or the user has chosen. */
+  let searched: Set<TabType> | null = null;
+
+  function isPlaying({ type }: SheetTab, row: SheetRow): boolean {
+    if (type !== 'myread') return sameWork(row, currentTrack());
+    return core.playbackSource === 'myRead' && takeOf(core, core.track) === wholeNumber(takeIdOf(row));
+  }
+
+  /** A page that is open stays on show until its new rows have come. */
+  function rebuild(isOpen = slide.isOpen()): void {
+    pages = tabsOf(currentTrack()).map(tab => {
+      const same = ({ tab: { type, scope } }: TabPage) =>
+        type === tab.type && (isOpen || scope === tab.scope);
+      const page = pages.find(same) ?? new TabPage(tab, isPlaying);
+      page.tab = tab;
+      return page;
+    });
+    if (!isOpen || !active || !pages.includes(active)) {
+      const type = openingTab(
+        pages.map(({ tab }) => tab),
+        active?.tab.type,
+      );
+      active = pages.find(({ tab }) => tab.type === type)!;
+    }
+    renewChildren(
+      strip,
+      pages.map(page => tabButton(page.tab, page === active)),
+    );
+    putPages();
+    pager.show(pages.indexOf(active));
+  }
+
+  /** A page that moves within the document would forget how far it was scrolled. */
+  function putPages(): void {
+    const elements = pages.map(({ element }) => element);
+    for (const old of [...track.children]) if (!elements.includes(old as HTMLElement)) old.remove();
+    elements.forEach((element, i) => {
+      if (track.children[i] !== element) track.insertBefore(element, track.children[i] ?? null);
+    });
+  }
+
+  function enter(page: TabPage): void {
+    active = page;
+    if (page.tab.type !== 'tingdan') window.__LMR_TINGDAN_FOCUS = 0;
+    void load(page);
+  }
+
+  function onTurn(index: number, by: 'tab' | 'swipe'): void {
+    const page = pages[index]!;
+    searched = null;
+    if (by === 'tab') window.__lmrUserQueueTab = page.tab.type;
+    enter(page);
+  }
+
+  async function load(page: TabPage, isAhead = false): Promise<void> {
+    const { type } = page.tab;
+    if (isAhead && window.LmrHomeLaneHold?.allowSilentWarm() === false) return;
+    const isFresh = page.rows && !page.isOutdated();
+    if (!isAhead) {
+      const atHand = isFresh ? page.rows : rowsAtHand(page.tab, currentTrack());
+      if (atHand) page.show(atHand);
+      else if (!page.rows) page.say('加载中...', 'waiting');
+      if (atHand) settle(page);
+    }
+    // The user's own lists change with every play and every heart.
+    if (isFresh && !page.rows!.isStored && (isAhead || isShelf(type) || type === 'tingdan')) return;
+
+    const isNewest = page.asking.begin();
+    const isWanted = () => isNewest() && pages.includes(page);
+    try {
+      const rows = await askRows(page.tab, currentTrack(), !isAhead);
+      if (isWanted()) renew(page, rows);
+    } catch (error) {
+      if (isWanted()) fail(page, error as Error, isAhead);
+    }
+  }
+
+  function renew(page: TabPage, rows: TabRows): void {
+    const isBetter = rows.items.length > 0 || !page.rows?.isStored || !isShelf(page.tab.type);
+    if (!isBetter) return;
+    const before = page.current;
+    const wasSeen = before !== null && isInView(before);
+    page.show(rows);
+    if (!before) settle(page);
+    else if (wasSeen) bringBack(page);
+  }
+
+  function fail(page: TabPage, error: Error, isAhead: boolean): void {
+    const kind = page.tab.type;
+    const cacheN = page.rows?.items.length ?? 0;
+    if (isAhead && isAbort(error)) return;
+    if (isAhead) probe('playlist.warm', { reason: 'fail', silent: 1, kind, cacheN, key: `warm-${kind}` });
+    if (cacheN || (isAhead && !slide.isOpen())) return;
+    page.say(isAbort(error) ? NO_NETWORK : error.message, 'failed');
+  }
+
+  /** Puts what plays into the middle, or looks for it on the other shelves. */
+  function settle(page: TabPage): void {
+    if (!slide.isOpen() || page !== active) return;
+    if (!page.current) return searchShelves(page);
+    searched = null;
+    void centreRow(page.current, slide.isOpen).then(() => page.fill());
+  }
+
+  function bringBack(page: TabPage): void {
+    const { current } = page;
+    if (slide.isOpen() && current && !isInView(current)) void centreRow(current, slide.isOpen);
+  }
+
+  function searchShelves({ tab: { type }, rows }: TabPage): void {
+    const next = pages.find(
+      page => isShelf(page.tab.type) && page !== active && !searched?.has(page.tab.type),
+    );
+    if (!searched || !next) {
+      searched = null;
+      return;
+    }
+    const curId = idOf(currentTrack());
+    const found = { has: 0, actN: 0, busy: 0, hid: 1, winN: rows?.items.length ?? 0 };
+    probe('playlist.window', {
+      reason: 'pin',
+      tab: type,
+      kind: type,
+      curId,
+      ...found,
+      key: `pin-${type}-${curId}`,
+    });
+    searched.add(next.tab.type);
+    const isUp = strip.closest('.is-open') !== null;
+    pager.show(pages.indexOf(next), isUp);
+    enter(next);
+  }
+
+  /** Gets ready what the user is about to see. */
+  function loadAhead(): void {
+    rebuild();
+    const at = pages.indexOf(active!);
+    for (const page of [active!, pages[at - 1], pages[at + 1]]) if (page) void load(page, true);
+  }
+
+  function followTrack(): void {
+    const before = active;
+    if (!slide.isOpen()) loadAhead();
+    else rebuild();
+    const marked = active!.current;
+    for (const page of pages) page.mark();
+    if (slide.isOpen() && (active !== before || active!.isOutdated())) void load(active!);
+    else if (active!.current !== marked) bringBack(active!);
+
+    // Playback goes on beyond what the sheet has shown so far.
+    const playing = pages.find(({ tab }) => tab.type === window.__lmrUserQueueTab);
+    if (playing?.current && !playing.current.nextElementSibling) void playing.extend('after');
+  }
+
+  async function open(): Promise<void> {
+    if (slide.isOpen()) return;
+    const rising = slide.raise();
+    rebuild(false);
+    searched = new Set();
+    void load(active!);
+    if (!(await rising)) return;
+    const key = `win-open-${active!.tab.type}`;
+    probe('playlist.window', { via: 'overlay', reason: 'ok', around: 1, key });
+    window.LmrQueueActivate?.flushPending(core);
+  }
+
+  function tap({ target }: MouseEvent): void {
+    const item = (target as Element).closest('li');
+    const page = pages.find(({ element }) => element === item?.parentElement);
+    if (!item || !page) return;
+    if ((target as Element).closest('.mini-queue-retry')) return void load(page);
+    const { rows, tab, element } = page;
+    const index = [...element.children].indexOf(item);
+    const row = rows?.items[index];
+    if (!row) return;
+    const offer = (target as Element).closest<HTMLElement>('.mini-queue-share');
+    if (offer) void offerToSquare(offer, row, rows);
+    else playRow(tab.type, rows.items, index, options);
+  }
+
+  function forgetAccount(): void {
+    for (const page of pages) if (!isShelf(page.tab.type)) page.forget();
+    if (slide.isOpen()) void load(active!);
+  }
+
+  track.addEventListener('click', tap);
+  track.addEventListener(
+    'scroll',
+    ({ target }) => {
+      if (slide.isOpen()) pages.find(({ element }) => element === target)?.extendNearEnd();
+    },
+    { capture: true, passive: true },
+  );
+  for (const change of ACCOUNT_CHANGES) document.addEventListener(change, forgetAccount);
+
+  const button = neededElement('mini-playlist');
+  for (const key of [button, neededElement('full-btn-open-playlist')]) {
+    key.addEventListener('pointerdown', loadAhead);
+  }
+  button.addEventListener('click', () => (slide.isOpen() ? slide.close() : void open()));
+
+  return { open: () => void open(), close: slide.close, followTrack };
+}

@@ -1,0 +1,80 @@
+/** How the playlist sheet rises over the page, and goes away again. */
+import { neededElement } from '../../kernel/element';
+import { createLatest } from '../../kernel/latest';
+import { pause } from '../../kernel/pause';
+
+export interface Slide {
+  isOpen(): boolean;
+  /** The sheet is laid out when this returns, below the screen; it tells when it has begun to rise. */
+  raise(): Promise<boolean>;
+  close(skipAnimation?: boolean): void;
+}
+
+const BACK_KEY = 'mini-queue';
+const OPEN_CLASS = 'lmr-mini-queue-open';
+const SLIDE_MS = 360;
+/** The phone's own player needs this long to show the page behind it. */
+const NATIVE_MS = 120;
+
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+async function startIsPainted(): Promise<void> {
+  if (document.documentElement.classList.contains('lmr-native-player-ui')) return pause(NATIVE_MS);
+  await nextFrame();
+  await nextFrame();
+}
+
+export function createSlide(): Slide {
+  const sheet = neededElement('mini-queue-sheet');
+  const backdrop = neededElement('mini-queue-overlay');
+  const latest = createLatest();
+  let isOpen = false;
+
+  function show(shown: boolean): void {
+    sheet.hidden = !shown;
+    backdrop.hidden = !shown;
+    backdrop.setAttribute('aria-hidden', String(!shown));
+    for (const { classList } of [document.documentElement, document.body]) {
+      classList.toggle(OPEN_CLASS, shown);
+    }
+  }
+
+  function lift(up: boolean): void {
+    for (const { classList } of [sheet, backdrop]) classList.toggle('is-open', up);
+  }
+
+  async function raise(): Promise<boolean> {
+    isOpen = true;
+    const current = latest.begin();
+    lift(false);
+    show(true);
+    window.LmrOverlayStack?.push(BACK_KEY, lower);
+    await startIsPainted();
+    if (current()) lift(true);
+    return current();
+  }
+
+  async function lower(skipAnimation = false): Promise<void> {
+    // Away, or on its way.
+    if (!isOpen && (sheet.hidden || !skipAnimation)) return;
+    isOpen = false;
+    const current = latest.begin();
+    lift(false);
+    if (!skipAnimation) {
+      const slides = sheet.getAnimations().map(({ finished }) => finished);
+      await Promise.race([Promise.allSettled(slides), pause(SLIDE_MS)]);
+      if (!current()) return;
+    }
+    show(false);
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.(false);
+  }
+
+  backdrop.addEventListener('click', () => close());
+
+  function close(skipAnimation?: boolean): void {
+    void lower(skipAnimation);
+    if (window.LmrOverlayStack?.contains(BACK_KEY)) window.LmrOverlayStack.discard(BACK_KEY);
+  }
+
+  return { isOpen: () => isOpen, raise, close };
+}

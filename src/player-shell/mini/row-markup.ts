@@ -1,0 +1,59 @@
+/** How the playlist sheet shows a work, a recording, and that there is none. */
+import { html, toElement } from '../../kernel/html';
+import { toast } from '../../kernel/toast';
+import { applySquareShare, paintSquareShareBtn, squareShareToast } from '../../sync/square-share';
+import type { SheetRow } from './catalog-window';
+import type { TabRows } from './playlist-rows';
+
+const CURRENT = '▶';
+
+export const takeIdOf = ({ take_id, id }: SheetRow) => take_id || id;
+
+/** Marks the row that plays; the others show their number. */
+export function markRow(element: Element, index: number, isCurrent: boolean): void {
+  element.classList.toggle('is-active', isCurrent);
+  element.firstElementChild!.textContent = isCurrent ? CURRENT : String(index + 1);
+}
+
+export function workRow(row: SheetRow): HTMLElement {
+  const { title, full_title, artist, author_name, duration_label } = row;
+  const meta = artist || author_name || duration_label;
+  return toElement(html`
+    <li class="mini-queue-item" data-id="${row.id}">
+      <span class="mini-queue-item-num"></span>
+      <span class="mini-queue-item-main">
+        <span class="mini-queue-item-title">${title || full_title || '未命名'}</span>
+        ${meta && html`<span class="mini-queue-item-meta">${meta}</span>`}
+      </span>
+    </li>`);
+}
+
+/** One of the user's recordings, with the button that offers it to the square. */
+export function recordingRow(row: SheetRow, squares: TabRows['squares']): HTMLElement {
+  const element = workRow(row);
+  const button = toElement(html`<button class="mini-queue-share btn-ghost btn-sm" type="button"></button>`);
+  const { status, reason } = squares[takeIdOf(row)] ?? {};
+  paintSquareShareBtn(button, status, reason);
+  element.dataset['take'] = String(takeIdOf(row));
+  element.append(button);
+  return element;
+}
+
+export async function offerToSquare(button: HTMLElement, row: SheetRow, { squares }: TabRows): Promise<void> {
+  const answer = await applySquareShare(takeIdOf(row));
+  const { status } = answer;
+  if (status) {
+    squares[takeIdOf(row)] = { status, reason: '' };
+    paintSquareShareBtn(button, status);
+  }
+  toast(squareShareToast(answer));
+}
+
+/** Stands in place of rows; after a failure with a way to try again. */
+export function notice(text: string, kind?: 'waiting' | 'failed'): HTMLElement {
+  return toElement(html`
+    <li class="mini-queue-empty">
+      ${kind === 'waiting' && html`<span class="lmr-spin" aria-hidden="true"></span>`}${text}
+      ${kind === 'failed' && html`<button class="mini-queue-retry btn-ghost btn-sm" type="button">重试</button>`}
+    </li>`);
+}

@@ -147,19 +147,6 @@ declare global {
         },
       ): FollowReadEngine;
     };
-    /** The rise of the player out of the mini player. */
-    LmrPlayerHeroExpand?: {
-      runOpen(
-        context: {
-          panel: HTMLElement;
-          EXPAND_MS: number;
-          modeRegistry: ModeController | undefined;
-          miniExpandPending: ProbeExtra | null | undefined;
-        },
-        done: () => void,
-      ): void;
-      runClose(context: { panel: HTMLElement }): void;
-    };
     /** What random listening wants of the mini player, whatever lies over it. */
     __lmrHoldMiniBar?: 0 | 1;
     __lmrForceMiniBar?: 0 | 1;

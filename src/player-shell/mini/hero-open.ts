@@ -1,13 +1,14 @@
 /** After a tap on the mini player the full one rises from near it, together with its controls. */
+import type { ModeController } from '../../kernel/awaited';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/probe-channel';
 
 export interface HeroContext {
   panel: HTMLElement;
-  EXPAND_MS?: number;
+  EXPAND_MS: number;
   /** The tap that this opening follows. */
-  miniExpandPending?: ProbeExtra | null;
-  modeRegistry?: { getModeId(): string; surfaceOwner(): string };
+  miniExpandPending: ProbeExtra | null | undefined;
+  modeRegistry: Pick<ModeController, 'getModeId' | 'surfaceOwner'> | undefined;
 }
 
 export interface HeroExpand {
@@ -25,7 +26,6 @@ declare global {
 
 const ACTIVE = 'lmr-hero-expand-active';
 const START = 'is-hero-opening';
-const EXPAND_MS = 300;
 
 function takesOver({ miniExpandPending, modeRegistry }: HeroContext): boolean {
   const isNative =
@@ -57,7 +57,7 @@ function runOpen(context: HeroContext, done: () => void): void {
   // The movement needs a laid out start.
   void panel.offsetWidth;
   requestAnimationFrame(() => panel.classList.replace(START, 'is-expanded'));
-  setTimeout(done, context.EXPAND_MS ?? EXPAND_MS);
+  setTimeout(done, context.EXPAND_MS);
 }
 
 export function installHeroExpand(): void {

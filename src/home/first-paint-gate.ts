@@ -3,13 +3,6 @@
  * the others down. It loads before the home page does, for its patience counts from then.
  */
 import { runList } from '../kernel/run-list';
-import type { WorkTrack } from '../kernel/work';
-
-/** What the playlist sheet hands over when it fills one of its tabs. */
-export interface SheetBox {
-  getTingdan(): { items: WorkTrack[] } | null;
-  renderQueueItems(kind: string, items: WorkTrack[], empty: string): void;
-}
 
 export interface HomeLaneHold {
   /** The block's data is there. */
@@ -32,13 +25,6 @@ export interface HomeLaneHold {
   shouldRelease(nextTab: string): boolean;
   /** Whether the playlist sheet may load ahead: not while the home page still does. */
   allowSilentWarm(): boolean;
-  /** Fills the sheet's tab of the listening list that plays. False for any other tab. */
-  applyTingdan(
-    box: SheetBox,
-    kind: string,
-    host: Element | null,
-    cache: Record<string, { items: WorkTrack[]; empty: string }>,
-  ): boolean;
 }
 
 declare global {
@@ -49,7 +35,6 @@ declare global {
 
 const FIRST_SCREEN = ['slideshow', 'recommend', 'tingdan', 'guji'];
 const BUDGET_MS = 2500;
-const NOTHING = '暂无内容';
 
 const isShown = (id: string) => document.getElementById(id)?.hidden === false;
 
@@ -114,13 +99,6 @@ export function createFirstPaintGate(): HomeLaneHold {
     },
     shouldRelease: nextTab => nextTab !== 'home' && window.LmrHomeShell?.homeModulesSettled?.() !== false,
     allowSilentWarm: () => isShown('panel-home') && !isShown('home-recommend-loading'),
-    applyTingdan(box, kind, host, cache) {
-      if (kind !== 'tingdan') return false;
-      const items = box.getTingdan()?.items ?? [];
-      cache[kind] = { items, empty: NOTHING };
-      if (host) box.renderQueueItems(kind, items, NOTHING);
-      return true;
-    },
   };
 }
 

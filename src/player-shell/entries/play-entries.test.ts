@@ -60,6 +60,9 @@ test('a listening list stays the queue and goes round', async () => {
   await box.playQueue(list, 2, { type: 'tingdan', id: 9, name: '晨读', playAll: true });
   expect(box.setTingdanCtx).toHaveBeenCalledWith({ id: 9, name: '晨读', items: list });
   expect([core.getLoopMode(), core.index, activated]).toEqual(['list', 2, []]);
+
+  await box.playQueue(works(4, 5), 1, { keepTingdan: true, listPick: true });
+  expect(activated, 'nor does a list that the user picked from change').toEqual([]);
 });
 
 test('own recordings are played as such, and the next pick is a reading again', async () => {

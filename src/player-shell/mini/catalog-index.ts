@@ -87,6 +87,7 @@ export function storedAround(shelf: Shelf, track: WorkTrack): WorkTrack[] {
 }
 
 export function installCatalogIndex(): void {
+  index = undefined;
   let isAsking = false;
   const save = writeSoon(() => void writeJson(KEY, open()));
 

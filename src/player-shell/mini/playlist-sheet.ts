@@ -14,7 +14,7 @@ import { createPager } from './pager';
 import { playRow } from './play-row';
 import { askRows, NO_NETWORK, rowsAtHand, type TabRows } from './playlist-rows';
 import { createSlide } from './playlist-slide';
-import { isShelf, openingTab, type SheetTab, type TabType, tabsOf } from './playlist-tabs';
+import { isShelf, openingTab, type SheetTab, tabsOf } from './playlist-tabs';
 import { centreRow, isInView } from './row-centring';
 import { offerToSquare, takeIdOf } from './row-markup';
 import { TabPage } from './tab-page';
@@ -41,13 +41,13 @@ const tabButton = ({ type, name }: SheetTab, isActive: boolean) =>
 export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   const { core, currentTrack } = options;
   const strip = neededElement('mini-queue-tabs');
-  const track = neededElement('mini-queue-track');
+  const rail = neededElement('mini-queue-track');
   const slide = createSlide();
-  const pager = createPager({ tabs: strip, pager: neededElement('mini-queue-pager'), track }, onTurn);
+  const pager = createPager({ tabs: strip, pager: neededElement('mini-queue-pager'), track: rail }, onTurn);
   let pages: TabPage[] = [];
   let active: TabPage | undefined;
-  /** Shelves that were opened in search of what plays; null once it is found, or the user has chosen. */
-  let searched: Set<TabType> | null = null;
+  /** Shelves to look for what plays; none once it is found, or the user has chosen. */
+  let unsearched: TabPage[] = [];
 
   function isPlaying({ type }: SheetTab, row: SheetRow): boolean {
     if (type !== 'myread') return sameWork(row, currentTrack());
@@ -56,19 +56,21 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
   /** A page that is open stays on show until its new rows have come. */
   function rebuild(isOpen = slide.isOpen()): void {
+    const old = pages;
     pages = tabsOf(currentTrack()).map(tab => {
-      const same = ({ tab: { type, scope } }: TabPage) =>
+      const isSame = ({ tab: { type, scope } }: TabPage) =>
         type === tab.type && (isOpen || scope === tab.scope);
-      const page = pages.find(same) ?? new TabPage(tab, isPlaying);
+      const page = old.find(isSame) ?? new TabPage(tab, isPlaying);
       page.tab = tab;
       return page;
     });
+    unsearched = [];
     if (!isOpen || !active || !pages.includes(active)) {
-      const type = openingTab(
-        pages.map(({ tab }) => tab),
+      const opening = openingTab(
+        pages.map(({ tab }) => tab.type),
         active?.tab.type,
       );
-      active = pages.find(({ tab }) => tab.type === type)!;
+      active = pages.find(({ tab }) => tab.type === opening)!;
     }
     renewChildren(
       strip,
@@ -81,9 +83,9 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   /** A page that moves within the document would forget how far it was scrolled. */
   function putPages(): void {
     const elements = pages.map(({ element }) => element);
-    for (const old of [...track.children]) if (!elements.includes(old as HTMLElement)) old.remove();
+    for (const old of [...rail.children]) if (!elements.includes(old as HTMLElement)) old.remove();
     elements.forEach((element, i) => {
-      if (track.children[i] !== element) track.insertBefore(element, track.children[i] ?? null);
+      if (rail.children[i] !== element) rail.insertBefore(element, rail.children[i] ?? null);
     });
   }
 
@@ -95,7 +97,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
   function onTurn(index: number, by: 'tab' | 'swipe'): void {
     const page = pages[index]!;
-    searched = null;
+    unsearched = [];
     if (by === 'tab') window.__lmrUserQueueTab = page.tab.type;
     enter(page);
   }
@@ -145,8 +147,8 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   /** Puts what plays into the middle, or looks for it on the other shelves. */
   function settle(page: TabPage): void {
     if (!slide.isOpen() || page !== active) return;
-    if (!page.current) return searchShelves(page);
-    searched = null;
+    if (!page.current) return searchNext(page);
+    unsearched = [];
     void centreRow(page.current, slide.isOpen).then(() => page.fill());
   }
 
@@ -155,27 +157,15 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     if (slide.isOpen() && current && !isInView(current)) void centreRow(current, slide.isOpen);
   }
 
-  function searchShelves({ tab: { type }, rows }: TabPage): void {
-    const next = pages.find(
-      page => isShelf(page.tab.type) && page !== active && !searched?.has(page.tab.type),
-    );
-    if (!searched || !next) {
-      searched = null;
-      return;
-    }
+  function searchNext({ tab: { type }, rows }: TabPage): void {
+    const next = unsearched.shift();
+    if (!next) return;
     const curId = idOf(currentTrack());
     const found = { has: 0, actN: 0, busy: 0, hid: 1, winN: rows?.items.length ?? 0 };
-    probe('playlist.window', {
-      reason: 'pin',
-      tab: type,
-      kind: type,
-      curId,
-      ...found,
-      key: `pin-${type}-${curId}`,
-    });
-    searched.add(next.tab.type);
-    const isUp = strip.closest('.is-open') !== null;
-    pager.show(pages.indexOf(next), isUp);
+    const key = `pin-${type}-${curId}`;
+    probe('playlist.window', { reason: 'pin', tab: type, kind: type, curId, ...found, key });
+    // Below the screen nothing needs to slide.
+    pager.show(pages.indexOf(next), strip.closest('.is-open') !== null);
     enter(next);
   }
 
@@ -204,7 +194,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     if (slide.isOpen()) return;
     const rising = slide.raise();
     rebuild(false);
-    searched = new Set();
+    unsearched = pages.filter(page => page !== active && isShelf(page.tab.type));
     void load(active!);
     if (!(await rising)) return;
     const key = `win-open-${active!.tab.type}`;
@@ -231,8 +221,8 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     if (slide.isOpen()) void load(active!);
   }
 
-  track.addEventListener('click', tap);
-  track.addEventListener(
+  rail.addEventListener('click', tap);
+  rail.addEventListener(
     'scroll',
     ({ target }) => {
       if (slide.isOpen()) pages.find(({ element }) => element === target)?.extendNearEnd();

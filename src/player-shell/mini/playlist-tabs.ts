@@ -54,14 +54,9 @@ export function tabsOf(track: WorkTrack | null): SheetTab[] {
   return [...playing, ...OWN_LISTS, ...shelves];
 }
 
-/** The list that playback goes on with, then the one that was open last. */
-export function openingTab(tabs: readonly SheetTab[], last?: TabType): TabType {
-  const wishes = [
-    window.__lmrUserQueueTab,
-    window.__LMR_TINGDAN_FOCUS && 'tingdan',
-    last,
-    'genre',
-    'history',
-  ];
-  return wishes.map(wish => tabs.find(({ type }) => type === wish)).find(Boolean)!.type;
+/** The list that playback goes on with, else the one that was open last. */
+export function openingTab(types: readonly TabType[], last?: TabType): TabType {
+  const playing = window.__LMR_TINGDAN_FOCUS && 'tingdan';
+  const wishes = [window.__lmrUserQueueTab, playing, last, 'genre', 'history'] as TabType[];
+  return wishes.find(wish => types.includes(wish))!;
 }

@@ -97,7 +97,8 @@ export class TabPage {
 
   /** A page that can't be scrolled would never ask for more. */
   fill(): void {
-    if (this.element.scrollHeight <= this.element.clientHeight) this.extendNearEnd();
+    const { scrollHeight, clientHeight } = this.element;
+    if (clientHeight && scrollHeight <= clientHeight) this.extendNearEnd();
   }
 
   /** What the user is looking at stays in place. */

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeServer } from '../../../test/fake-server';
+import { readJson } from '../../kernel/storage';
+import { installFetchLane } from '../../lanes/fetch-lane';
+import { installCatalogIndex, storedAround } from './catalog-index';
+
+const row = (id: number, updated_at = '2026-01-01') => ({ id, cid: 3, zid: 1, updated_at, srt: 'long' });
+const rows = (from: number, count: number) => Array.from({ length: count }, (_, i) => row(from + i));
+const stored = () =>
+  readJson<{ since: string; order: string[]; items: Record<string, object> }>('lmr_catalog_index_v1', null!);
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  window.LMR_CONTENT_CONFIG = { contentApiBase: '/content' } as Window['LMR_CONTENT_CONFIG'];
+  installFetchLane();
+  return () => vi.useRealTimers();
+});
+
+/** Until every request that is due has been answered. */
+async function pass(ms: number): Promise<void> {
+  for (let step = 0; step < 20; step++) await vi.advanceTimersByTimeAsync(ms / 20);
+}
+
+test('the phone keeps the newest rows of the catalogue and shows the neighbours of a work', async () => {
+  const pages = [
+    rows(1, 200),
+    [...rows(201, 199), { ...row(400, '2026-02-01'), cid: 0, zid2: '7' }],
+    rows(401, 9),
+  ];
+  const sent = fakeServer({ 'catalog-index.php': () => ({ success: true, items: pages.shift() ?? [] }) });
+  window.LmrShellOtaStay = { applyOtaDiskStay: vi.fn() };
+  installCatalogIndex();
+  await pass(2600);
+  expect(sent.map(({ url }) => new URL(url).search)).toEqual(['?since=&limit=200']);
+  await pass(2000);
+  expect(sent.at(-1)!.url).toContain('since=2026-02-01');
+  expect([stored().order.length, stored().since]).toEqual([409, '2026-02-01']);
+  expect(stored().items['1']).not.toHaveProperty('srt');
+
+  const ids = (work: object) => storedAround('genre', work as never).map(({ id }) => id);
+  expect(ids({ id: 4, cid: 3 })).toEqual(rows(1, 14).map(({ id }) => id));
+  expect(ids({ id: 50, cid: '3' })).toHaveLength(21);
+  expect(ids({ id: 999, cid: 3 })).toEqual([]);
+  expect(storedAround('author', { id: 400, zid: 7 })).toHaveLength(1);
+
+  window.LmrShellOtaStay.applyOtaDiskStay('update');
+  const asked = sent.length;
+  await pass(1300);
+  expect(sent).toHaveLength(asked + 1);
+});
+
+test('a server that always sends the same full page is asked no third time', async () => {
+  localStorage.clear();
+  const sent = fakeServer({ 'catalog-index.php': { success: true, items: rows(1, 200) } });
+  installCatalogIndex();
+  await pass(9000);
+  expect(sent).toHaveLength(2);
+});

@@ -1,0 +1,211 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type Answer, fakeServer, noNetwork } from '../../../test/fake-server';
+import { mountMarkup } from '../../../test/page';
+import type { WorkTrack } from '../../kernel/work';
+import { installFetchLane } from '../../lanes/fetch-lane';
+import { installOverlayStack } from '../../native/overlay-stack';
+import { plays } from '../../sync/list-storage';
+import { installPlayBinding } from '../core/play-url-binding';
+import type { PlayerCore } from '../core/player-core';
+import { setUpPlayer } from '../core/player-fixture';
+import { createMiniBar, type MiniBar } from './mini-player-bar';
+
+/** A shelf of the catalogue with sixty works, and an author who wrote the first two. */
+const SHELF: WorkTrack[] = Array.from({ length: 60 }, (_, i) => ({
+  id: i + 1,
+  title: `第${i + 1}篇`,
+  cid: 3,
+}));
+const WORK = SHELF[29]!;
+const AUTHOR = { zid: 7, author_name: '王维' };
+
+let core: PlayerCore;
+let bar: MiniBar;
+const onPlayQueue = vi.fn(async () => true);
+const $ = (selector: string) => document.querySelector<HTMLElement>(selector)!;
+const page = (tab: string) => $(`.mini-queue-page[data-tab="${tab}"]`);
+const titles = (tab: string) =>
+  Array.from(page(tab).querySelectorAll('.mini-queue-item-title'), node => node.textContent);
+const tapTab = (tab: string) => $(`.mini-queue-tab[data-tab="${tab}"]`).click();
+
+function shelfWindow(url: string): Answer {
+  const query = new URL(url).searchParams;
+  const at = Number(query.get('around_id') ?? query.get('anchor_id')) - 1;
+  const [from, to] = { before: [at - 20, at], after: [at + 1, at + 21] }[query.get('dir') ?? ''] ?? [
+    at - 10,
+    at + 11,
+  ];
+  const ofAuthor = query.has('dir') ? [] : SHELF.slice(0, 2);
+  const works = query.has('zid') ? ofAuthor : SHELF.slice(Math.max(0, from!), to);
+  return { success: true, items: works };
+}
+
+const server = (routes: Record<string, Answer | (() => Answer | Promise<Answer>)> = {}) =>
+  fakeServer({
+    'works.php': ({ url }) => shelfWindow(url),
+    'history.php': { success: true, items: [SHELF[4]!, SHELF[5]!] },
+    'favorites.php': { success: true, items: [SHELF[7]!, SHELF[8]!] },
+    ...routes,
+  });
+
+beforeEach(async () => {
+  await mountMarkup('player-shell/mini-player.html');
+  await mountMarkup('player-shell/full/full-player.html');
+  document.body.className = '';
+  for (const name of ['__lmrUserQueueTab', '__lmrUserQueueItems', '__LMR_TINGDAN__'] as const) {
+    delete window[name];
+  }
+  ({ core } = setUpPlayer());
+  window.LMR_CONTENT_CONFIG = {
+    contentApiBase: `${location.origin}/api/content`,
+    mediaBase: 'https://m.example',
+  } as Window['LMR_CONTENT_CONFIG'];
+  window.LumoraNativeApp = {
+    currentUser: () => ({ logged_in: true, id: 1 }),
+    fetchJson: async (path: string) => (await fetch(`/${path}`)).json(),
+  } as unknown as Window['LumoraNativeApp'];
+  installFetchLane();
+  installPlayBinding();
+  installOverlayStack();
+  onPlayQueue.mockClear();
+  bar = createMiniBar({ core, images: {}, sleepTimer: null, onExpand() {}, onPlayQueue });
+});
+
+const play = (track: WorkTrack) => core.emit('trackchange', track);
+
+async function open(track: WorkTrack = WORK): Promise<void> {
+  play(track);
+  bar.openQueue();
+  await vi.waitFor(() => expect($('#mini-queue-sheet').classList).toContain('is-open'));
+}
+
+/** How far the row of what plays is from the middle of its page. */
+function offCentre(tab: string): number {
+  const middle = (element: Element) => {
+    const { top, height } = element.getBoundingClientRect();
+    return top + height / 2;
+  };
+  return Math.abs(middle(page(tab).querySelector('.is-active')!) - middle(page(tab)));
+}
+
+test('the sheet opens on the shelf of the work, with the work in its middle', async () => {
+  server();
+  await open();
+  await vi.waitFor(() => expect(titles('genre')).toHaveLength(21));
+  expect(page('genre').querySelector('.is-active')!.textContent).toContain('第30篇');
+  expect(offCentre('genre')).toBeLessThan(2);
+
+  page('genre').querySelectorAll<HTMLElement>('.mini-queue-item')[11]!.click();
+  const source = { keepTingdan: true, listPick: true };
+  expect(onPlayQueue).toHaveBeenCalledWith(SHELF.slice(19, 40), 11, source);
+  expect([window.__lmrUserQueueTab, window.__lmrUserQueueItems?.length]).toEqual(['genre', 21]);
+});
+
+test('what plays is looked for on other shelves, until the user chooses a list', async () => {
+  server();
+  window.__lmrUserQueueTab = 'history';
+  await open();
+  await vi.waitFor(() => expect($('.mini-queue-tab.is-active').dataset['tab']).toBe('genre'));
+  await vi.waitFor(() => expect(titles('genre')).toHaveLength(21));
+
+  tapTab('favorite');
+  await vi.waitFor(() => expect(titles('favorite')).toEqual(['第8篇', '第9篇']));
+  expect($('.mini-queue-tab.is-active').dataset['tab']).toBe('favorite');
+  expect(window.__lmrUserQueueItems).toEqual([SHELF[7], SHELF[8]]);
+});
+
+test('a shelf grows at the end that the user comes near, and stays where it is', async () => {
+  const sent = server();
+  await open();
+  await vi.waitFor(() => expect(titles('genre')).toHaveLength(21));
+  page('genre').scrollTop = 20;
+  const place = () => {
+    const row = page('genre').querySelector('[data-id="22"]')!;
+    return row.getBoundingClientRect().top - page('genre').getBoundingClientRect().top;
+  };
+  const before = place();
+  await vi.waitFor(() => expect(titles('genre')).toHaveLength(40));
+  expect(titles('genre')[0]).toBe('第1篇');
+  expect(place()).toBeCloseTo(before, 0);
+
+  window.__lmrUserQueueTab = 'genre';
+  bar.closeQueue(true);
+  play(SHELF[39]!);
+  await vi.waitFor(() => expect(window.__lmrUserQueueItems).toHaveLength(60));
+  expect(sent.filter(({ url }) => url.includes('anchor_id'))).toHaveLength(2);
+});
+
+test('plays that the phone knows show at once, and stay without a network', async () => {
+  server({ 'history.php': noNetwork, 'favorites.php': { success: false, message: '' } });
+  plays().write([{ ...SHELF[1]!, playback_url: '', played_at: 1 }]);
+  await open();
+  tapTab('history');
+  expect(titles('history')).toEqual(['第2篇']);
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(titles('history')).toEqual(['第2篇']);
+
+  window.__lmrUserQueueItems = SHELF;
+  tapTab('favorite');
+  await vi.waitFor(() => expect(page('favorite').textContent).toContain('收藏加载失败'));
+  expect(window.__lmrUserQueueItems).toBe(SHELF);
+  server();
+  page('favorite').querySelector('button')!.click();
+  await vi.waitFor(() => expect(titles('favorite')).toHaveLength(2));
+});
+
+test.each([
+  ['a guest', { success: false, message: '请先登录' }, '登录后查看收藏'],
+  ['nobody', { success: true, items: [] }, '暂无收藏'],
+])('%s has no favourites', async (_who, answer, text) => {
+  server({ 'favorites.php': answer });
+  await open();
+  tapTab('favorite');
+  await vi.waitFor(() => expect(page('favorite').textContent).toContain(text));
+});
+
+test('an own recording plays as the work that it is a reading of', async () => {
+  const take = { id: 90, take_id: 90, work_id: 5, title: '第5篇 · 跟读', work_title: '第5篇' };
+  server({ 'list.php': { success: true, items: [take] }, 'mine.php': { success: true, items: [] } });
+  await open();
+  tapTab('myread');
+  await vi.waitFor(() => expect(titles('myread')).toHaveLength(1));
+  const work = { id: 5, title: '第5篇', take_id: 90 };
+  expect(window.__lmrUserQueueItems).toEqual([expect.objectContaining(work)]);
+  page('myread').querySelector<HTMLElement>('.mini-queue-item')!.click();
+  expect(onPlayQueue).toHaveBeenCalledWith([expect.objectContaining(work)], 0, {
+    from: 'myread',
+    listPick: true,
+  });
+  expect(core._myReadTakeId).toBe(90);
+});
+
+test('a listening list comes first, and a new work on another shelf replaces the old rows', async () => {
+  server();
+  window.__LMR_TINGDAN__ = { id: 4, name: '晨读', items: SHELF.slice(0, 3) };
+  window.__LMR_TINGDAN_FOCUS = 1;
+  await open(SHELF[1]);
+  expect($('.mini-queue-tab.is-active').textContent).toBe('晨读');
+  expect(titles('tingdan')).toHaveLength(3);
+  tapTab('genre');
+  await vi.waitFor(() => expect(titles('genre')).toHaveLength(12));
+
+  bar.closeQueue(true);
+  play({ ...SHELF[0]!, cid: 0, ...AUTHOR });
+  expect(page('genre')).toBeNull();
+  bar.openQueue();
+  await vi.waitFor(() => expect(titles('author')).toEqual(['第1篇', '第2篇']));
+});
+
+test('opened again while it slides away, the sheet stays', async () => {
+  server();
+  await open();
+  bar.closeQueue();
+  bar.openQueue();
+  await new Promise(resolve => setTimeout(resolve, 450));
+  expect($('#mini-queue-sheet').hidden).toBe(false);
+  expect(window.LmrOverlayStack!.contains('mini-queue')).toBe(true);
+
+  window.LmrOverlayStack!.closeTop();
+  await vi.waitFor(() => expect($('#mini-queue-sheet').hidden).toBe(true));
+  expect(document.body.classList).not.toContain('lmr-mini-queue-open');
+});

@@ -16,6 +16,8 @@ export interface PhoneState {
   notifications: boolean;
   /** What the user reads outside the app: an opened address, a left app. */
   outside: string;
+  /** The app has ended: it doesn't wait behind what is outside. */
+  exited: boolean;
 }
 
 export interface Listener {
@@ -39,6 +41,7 @@ export class Phone {
     lightIcons: false,
     notifications: true,
     outside: '',
+    exited: false,
   };
   readonly startedAt = Date.now();
   readonly engine: Engine;

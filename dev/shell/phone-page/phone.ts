@@ -7,6 +7,7 @@ import { PLUGIN_NAMES, type Shell } from '../shell';
 const START_PAGE = '/lumora/boot.html';
 /** The server leaves this browser's app without answers while the cookie stands. */
 const OFFLINE_COOKIE = 'lumora-phone-offline';
+const API = 'api/*';
 const CASE_HEIGHT = 912;
 const MARGIN = 32;
 
@@ -50,16 +51,33 @@ function power(): void {
   else phone.sleep({ suspended: element<HTMLInputElement>('suspend').checked });
 }
 
+/** Without a trace in the history: a started app has nothing to go back to. */
+function openPage(address: string): void {
+  frame.contentWindow!.location.replace(address);
+}
+
 function start(): void {
   phone.engine.stop();
   Faults.keepAlone(sessionStorage);
-  phone.change({ splash: true, splashFadeMs: 0, overlay: false, lightIcons: true, outside: '' });
-  frame.src = START_PAGE;
+  phone.change({
+    splash: true,
+    splashFadeMs: 0,
+    overlay: false,
+    lightIcons: true,
+    outside: '',
+    exited: false,
+  });
+  openPage(START_PAGE);
+}
+
+function comeBack(): void {
+  if (phone.state.exited) start();
+  else phone.comeBack();
 }
 
 /** Forgets all that the browser keeps for the app, as an uninstalled app does. */
 async function reinstall(): Promise<void> {
-  frame.src = 'about:blank';
+  openPage('about:blank');
   localStorage.clear();
   sessionStorage.clear();
   const databases = await indexedDB.databases();
@@ -72,9 +90,12 @@ async function reinstall(): Promise<void> {
   start();
 }
 
-async function setWeather(mode: string): Promise<void> {
-  const rule = mode ? `route=api/*&mode=${mode}` : 'clear=api/*';
-  await fetch(`/dev/weather?${rule}`);
+/** The server keeps its mood when this page is loaded again. */
+async function setWeather(change = ''): Promise<void> {
+  const answer = await fetch(`/dev/weather?${change}`);
+  const { weather } = (await answer.json()) as { weather: { route: string; mode: string }[] };
+  const rule = weather.find(({ route }) => route === API);
+  element<HTMLSelectElement>('weather').value = rule?.mode ?? '';
 }
 
 function listPlugins(): void {
@@ -102,7 +123,8 @@ function show(): void {
   const { state, engine } = phone;
   const screen = element('screen');
   screen.classList.toggle('is-overlay', state.overlay);
-  screen.classList.toggle('is-dark-icons', state.overlay && !state.lightIcons && !state.asleep);
+  const covered = state.asleep || state.outside !== '';
+  screen.classList.toggle('is-dark-icons', state.overlay && !state.lightIcons && !covered);
   screen.classList.toggle('is-splash', state.splash);
   screen.classList.toggle('is-outside', state.outside !== '');
   screen.classList.toggle('is-asleep', state.asleep);
@@ -134,9 +156,9 @@ function tick(): void {
 }
 
 for (const id of ['power', 'wake']) onClick(id, power);
-onClick('back', () => (phone.state.outside ? phone.comeBack() : shell()?.back()));
+onClick('back', () => (phone.state.outside ? comeBack() : shell()?.back()));
 onClick('home', () => phone.leave('The home screen'));
-onClick('return', () => phone.comeBack());
+onClick('return', comeBack);
 onClick('restart', start);
 onClick('reinstall', reinstall);
 onClick('lock-prev', () => phone.engine.skip('prev'));
@@ -146,12 +168,22 @@ onClick('lock-heart', () => phone.engine.favorite());
 bindSwitch('offline', off => setOnline(!off));
 bindSwitch('asleep', power);
 const weather = element<HTMLSelectElement>('weather');
-weather.addEventListener('change', () => setWeather(weather.value));
+weather.addEventListener('change', () =>
+  setWeather(weather.value ? `route=${API}&mode=${weather.value}` : `clear=${API}`),
+);
 
 window.addEventListener('resize', fitWindow);
 window.addEventListener('pagehide', () => setOnline(true));
 phone.watch(show);
 setInterval(tick, 250);
+const night = matchMedia('(prefers-color-scheme: dark)');
+const followNight = () => {
+  document.documentElement.dataset['theme'] = night.matches ? 'dark' : 'light';
+};
+night.addEventListener('change', followNight);
+
+followNight();
+setWeather();
 setOnline(true);
 fitWindow();
 tick();

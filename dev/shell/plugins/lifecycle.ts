@@ -4,6 +4,7 @@ export const lifecycle: MakePlugin<'Lifecycle'> = ({ phone }) => ({
   async exit() {
     phone.engine.stop();
     phone.leave('已退出 Lumora');
+    phone.change({ exited: true });
   },
   async info() {
     return { version: '1.0.0', build: '100' };

@@ -12,6 +12,7 @@ import {
   trackArtworkUrl,
 } from '../core/player-utils';
 import { recordCut, surface } from './cut-probe';
+import { inTime } from './in-time';
 import type { PhoneEngine } from './phone-engine';
 
 /** An answer that takes longer is given up. */
@@ -118,7 +119,7 @@ export class EngineItems {
 
   private async jump(id: string, url: string, play?: boolean): Promise<boolean> {
     const to = play === undefined ? { trackId: id, url } : { trackId: id, url, play };
-    const answer = await inTime(this.engine.plug()?.seekToTrack?.(to));
+    const answer = await inTime(this.engine.plug()?.seekToTrack?.(to), ANSWER_MS);
     const there = isOn(answer?.ok) && String(answer?.trackId) === id;
     if (!there) this.given.delete(id);
     return there;
@@ -190,7 +191,7 @@ export class EngineItems {
     curId: string,
     cut: { didPrepare: 0 | 1; seekHit: 0 | 1 } & ProbeExtra,
   ): Promise<void> {
-    const state = await inTime(this.engine.plug()?.getState?.());
+    const state = await this.engine.state();
     recordCut(this.engine.core, { reason: 'ok', wantId: curId, ...cut }, state);
     const itemN = Number(state?.itemN) || 0;
     const nextId = String(state?.nextId ?? '');
@@ -211,10 +212,4 @@ declare module '../../kernel/work' {
   interface WorkTrack {
     _favorited?: boolean;
   }
-}
-
-/** An answer of the engine, or null when it fails or never comes. */
-async function inTime<Answer>(asked: Promise<Answer> | undefined): Promise<Answer | null> {
-  const given = asked?.catch(() => null) ?? null;
-  return Promise.race([given, new Promise<null>(resolve => setTimeout(resolve, ANSWER_MS, null))]);
 }

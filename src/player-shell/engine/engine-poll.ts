@@ -8,8 +8,6 @@ const TICK_MS = 250;
 /** The bridge is left alone while a switch needs it, and while the phone draws the player screen. */
 const TICKS_IN_SWITCH = 4;
 const TICKS_UNDER_SCREEN = 8;
-/** After that an answer that never comes holds nobody up. */
-const HUNG_MS = 3000;
 const SILENT_MS = 7000;
 
 export function isUnderNativeScreen(): boolean {
@@ -22,8 +20,7 @@ export class EnginePoll {
   last: EngineState | null = null;
   private timer = 0;
   private watchTimer = 0;
-  private asked = 0;
-  private waitingFor = 0;
+  private asking = false;
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -52,23 +49,16 @@ export class EnginePoll {
   /** Asks once, whatever the interval does. */
   async pull(): Promise<void> {
     const { core } = this.engine;
-    const plug = this.engine.plug();
-    if (!core._usingNative || !plug?.getState || this.waitingFor) return;
-    const mine = ++this.asked;
-    this.waitingFor = mine;
-    const free = () => {
-      if (this.waitingFor === mine) this.waitingFor = 0;
-    };
-    const hung = setTimeout(free, HUNG_MS);
-    const state = await plug.getState().catch(() => null);
-    clearTimeout(hung);
-    free();
+    if (!core._usingNative || this.asking) return;
+    this.asking = true;
+    const state = await this.engine.state();
+    this.asking = false;
     if (state && core._usingNative) this.take(state);
   }
 
   private take(state: EngineState): void {
     const { core, cut, ahead } = this.engine;
-    const id = String(state.trackId || '');
+    const { trackId: id } = state;
     const wanted = idOf(core.track);
     this.last = state;
     if (id) noteEngineTrack(this.engine, id);
@@ -84,7 +74,7 @@ export class EnginePoll {
     core._nativeTime = state.currentTime || 0;
     core._nativeDuration = state.duration || 0;
     core._nativeBuffered = state.buffered || 0;
-    core._nativeReady = Boolean(state.ready);
+    core._nativeReady = state.ready;
     if (id) core._nativeTrackId = id;
     if (state.url) core._nativeUrl = state.url;
     this.diagnose(state);
@@ -159,10 +149,9 @@ export class EnginePoll {
         core._usingNative &&
         !core._cutPending &&
         idOf(core.track) === idOf(track);
-      const plug = this.engine.plug();
-      const state = stands() && !track._lmrPlayWatch ? await plug?.getState?.().catch(() => null) : null;
+      const state = stands() && !track._lmrPlayWatch ? await this.engine.state() : null;
       if (!state || !stands() || state.buffering) return;
-      if (String(state.trackId) === idOf(track) && (state.ready || state.playing)) return;
+      if (state.trackId === idOf(track) && (state.ready || state.playing)) return;
       track._lmrPlayWatch = 1;
       this.engine.reloadFresh(track).catch(() => {});
     }, SILENT_MS);

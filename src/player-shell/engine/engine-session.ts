@@ -32,9 +32,9 @@ export class EngineSession {
 
   private async takeOver(): Promise<boolean> {
     const { core, poll } = this.engine;
-    const state = await this.engine.plug()?.getState?.();
+    const state = await this.engine.state();
     if (!state || !(state.ready || state.playing || state.isPlaying || state.url)) return false;
-    const id = String(state.trackId || '');
+    const { trackId: id } = state;
     const snapshot = readQueueSnapshot();
     const kept = snapshot?.queue.length ? snapshot : lone(state);
     if (!kept) {
@@ -51,15 +51,15 @@ export class EngineSession {
     core._nativeQueueLocked = true;
     Object.assign(core, {
       _nativeTrackId: id,
-      _nativeReady: Boolean(state.ready),
+      _nativeReady: state.ready,
       _nativeUrl: state.url || kept.url || '',
       _nativeTime: state.currentTime || 0,
       _nativeDuration: state.duration || 0,
       _nativeBuffered: state.buffered || 0,
-      _nativePlaying: Boolean(state.isPlaying),
+      _nativePlaying: state.isPlaying,
       _nativeEndedHandled: false,
       // A wish to play that makes no sound is nobody's wish.
-      _wantPlaying: Boolean(state.isPlaying),
+      _wantPlaying: state.isPlaying,
     });
     this.engine.enter();
     core.emit('queue', core.queue, index);
@@ -78,21 +78,22 @@ export class EngineSession {
       return;
     }
     events.listen(true);
-    const plug = this.engine.plug();
-    const state = await plug
-      ?.getState?.()
-      .catch(error => window.LmrNativePlayDiag?.fail?.('player.reconcile', error));
-    if (!state) return;
+    const state = await this.engine.state();
+    if (!state) {
+      window.LmrNativePlayDiag?.fail?.('player.reconcile', new Error('No answer'));
+      return;
+    }
 
     if (state.isPlaying) core._wantPlaying = true;
     else if (!state.playing && !this.engine.isSwitching()) core._wantPlaying = false;
     else if (!core._wantPlaying) core.pause();
     core._nativePlaying = state.isPlaying;
     core._nativeReady = state.ready;
+    const plug = this.engine.plug();
     if (state.pendingSkip && plug?.ackPendingSkip) {
       plug.ackPendingSkip().catch(() => {});
       await skip(this.engine, state.pendingSkip);
-    } else noteEngineTrack(this.engine, String(state.trackId || ''));
+    } else noteEngineTrack(this.engine, state.trackId);
   }
 
   /** Goes on with the track that the engine holds, from its start when it had ended. */

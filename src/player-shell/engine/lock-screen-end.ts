@@ -39,9 +39,6 @@ export function settledByEngine(engine: PhoneEngine, told: EngineEnded): boolean
 async function align(engine: PhoneEngine, id: string): Promise<void> {
   const { core } = engine;
   if (!id || core._cutPending) return;
-  const state = await engine
-    .plug()
-    ?.getState?.()
-    .catch(() => null);
-  if (state && String(state.trackId) === id && !engine.isSwitching()) followAdvance(engine, id);
+  const state = await engine.state();
+  if (state?.trackId === id && !engine.isSwitching()) followAdvance(engine, id);
 }

@@ -91,7 +91,7 @@ export class LookAhead {
     this.drop();
     core._prefetchTried = false;
     core._webAheadTried = false;
-    const filling = core._usingNative ? this.fillNative(kindOf(core)) : this.fillWeb();
+    const filling = core._usingNative ? this.fillNative() : this.fillWeb();
     filling.catch(error => console.error('Nothing was readied ahead', error));
   }
 
@@ -103,7 +103,7 @@ export class LookAhead {
     const left = duration - time;
     const nearEnd = duration > NEAR_END_S.shortest && left >= NEAR_END_S.to && left <= NEAR_END_S.from;
     if (!core._nativePlaying && !nearEnd) return;
-    this.fillNative(kindOf(core)).catch(error => console.error('Nothing was readied ahead', error));
+    this.fillNative().catch(error => console.error('Nothing was readied ahead', error));
   }
 
   private isWanted(): boolean {
@@ -112,19 +112,19 @@ export class LookAhead {
     return core.playbackSource !== 'myRead' && mode !== 'once' && mode !== 'single';
   }
 
-  async fillNative({ depth, live, kind = '' }: AheadKind): Promise<number> {
+  async fillNative(): Promise<number> {
     const { core } = this.engine;
     const generation = this.generation;
-    const plug = this.engine.plug();
-    if (!core._usingNative || core._prefetchTried || depth < 1 || !this.isWanted()) return 0;
-    if (!plug?.addNext && !plug?.prepareStandby) return 0;
+    // Until the engine is on the current work there is nothing to put another behind.
+    const ready = core._usingNative && core._nativeTrackId === idOf(core.track);
+    if (!ready || core._prefetchTried || !this.isWanted()) return 0;
+    const { depth, live, kind = '' } = kindOf(core);
+    if (depth < 1) return 0;
     const told = { depth: Math.min(2, depth), live: live ? 1 : 0, kind };
     if (!core.queue[core.index]) {
       probe('native-play.ahead', { reason: 'want-miss', aheadN: 0, ...told, key: 'ahead-want' });
       return 0;
     }
-    // Until the engine is on the current work there is nothing to put behind it.
-    if (core._nativeTrackId !== idOf(core.track)) return 0;
     core._prefetchTried = true;
     const index = await this.following(depth, kind);
     const track = index === core.index ? null : core.queue[index];
@@ -183,7 +183,7 @@ export function installAheadBuffer(engine: () => PhoneEngine | null): void {
   const buffer: AheadBuffer = {
     DEPTH,
     kindOf,
-    fillNative: async core => engine()?.ahead.fillNative(kindOf(core)) ?? 0,
+    fillNative: async () => engine()?.ahead.fillNative() ?? 0,
     fillWeb: async () => engine()?.ahead.fillWeb() ?? 0,
     attachOne: async (_core, track) => engine()?.ahead.attach(track) ?? false,
     releaseLane: () => window.LmrFetchLane?.release('prefetch'),

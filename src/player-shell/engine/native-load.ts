@@ -59,23 +59,21 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
   return true;
 }
 
-function noteCarriedPosition(engine: PhoneEngine, before: string, track: WorkTrack): void {
+async function noteCarriedPosition(engine: PhoneEngine, before: string, track: WorkTrack): Promise<void> {
   const diag = window.LmrNativePlayDiag;
-  if (!diag?.cutCarry) return;
-  engine
-    .plug()
-    ?.getState?.()
-    .then(state => diag.cutCarry?.(before, track, state))
-    .catch(() => {});
+  const state = diag?.cutCarry ? await engine.state() : null;
+  if (state) diag?.cutCarry?.(before, track, state);
 }
 
 /** A start that a newer load has overtaken is silenced, unless the engine is on the newer work already. */
 async function dropOvertaken(engine: PhoneEngine, track: WorkTrack, token: number): Promise<void> {
   const trackId = idOf(track);
   probe('player-start.load', { reason: 'stale-play', phase: '', trackId, key: `${trackId || 'na'}:stale` });
-  const plug = engine.plug();
-  const state = await plug?.getState?.().catch(() => null);
-  const id = String(state?.trackId ?? '');
+  const state = await engine.state();
+  const id = state?.trackId;
   if (!state || engine.core._loadToken === token || (id && trackId && id !== trackId)) return;
-  await plug?.pause?.().catch(() => {});
+  engine
+    .plug()
+    ?.pause?.()
+    .catch(() => {});
 }

@@ -106,6 +106,7 @@ test('an engine that leaves questions unanswered holds nobody up', async () => {
 test('a work is readied under the finger, and the tap only starts it', async () => {
   const { core, phone } = await setUpEngine();
   const prepare = vi.spyOn(phone.engine, 'prepare');
+  const addNext = vi.spyOn(phone.engine, 'addNext');
   const [work] = works(7);
   core.engine.armNext(work!);
   await vi.waitFor(() => expect(phone.engine.state()).toMatchObject({ trackId: '7', ready: true }));
@@ -115,7 +116,7 @@ test('a work is readied under the finger, and the tap only starts it', async () 
   expect(prepare).toHaveBeenCalledTimes(1);
 
   core.engine.armNext(works(9)[0]!);
-  await vi.waitFor(() => expect(phone.engine.state().nextId).toBe('9'));
+  await vi.waitFor(() => expect(addNext).toHaveBeenCalledWith(expect.objectContaining({ trackId: '9' })));
   await playList(core, [9]);
   await heardAlone(phone, 9);
   expect(prepare, 'it waited in the playlist').toHaveBeenCalledTimes(1);

@@ -1,4 +1,4 @@
-import { nativePlugin, type Plugin } from '../../kernel/native-bridge';
+import { type EngineState, isOn, nativePlugin, type Plugin } from '../../kernel/native-bridge';
 import type { WorkTrack } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
 import type { NativeEngine } from '../core/engine-seam';
@@ -11,6 +11,7 @@ import { EngineEvents } from './engine-events';
 import { EngineItems } from './engine-items';
 import { EnginePoll } from './engine-poll';
 import { EngineSession } from './engine-session';
+import { inTime } from './in-time';
 import { LookAhead } from './look-ahead';
 import { LyricPush } from './lyric-push';
 import { loadNative } from './native-load';
@@ -18,6 +19,7 @@ import { watchStart } from './play-start-checks';
 import { TrackSwitch } from './track-switch';
 
 const PLUGIN_LOOK_MS = 80;
+const ANSWER_MS = 3000;
 
 export type Playback = Plugin<'LumoraPlayback'>;
 
@@ -42,6 +44,21 @@ export class PhoneEngine implements NativeEngine {
 
   plug(): Playback | null {
     return nativePlugin('LumoraPlayback');
+  }
+
+  /** How the engine stands, or null when it can't say. */
+  async state(): Promise<EngineState | null> {
+    const told = await inTime(this.plug()?.getState?.(), ANSWER_MS);
+    if (!told) return null;
+    return {
+      ...told,
+      trackId: String(told.trackId ?? ''),
+      ready: isOn(told.ready),
+      playing: isOn(told.playing),
+      isPlaying: isOn(told.isPlaying),
+      buffering: isOn(told.buffering),
+      ended: isOn(told.ended),
+    };
   }
 
   canUse(url?: string): boolean {

@@ -50,17 +50,14 @@ export function watchStart(engine: PhoneEngine, index: number, options: LoadOpti
   };
 
   async function compareClocks(): Promise<void> {
-    const heard = await engine
-      .plug()
-      ?.getState?.()
-      .catch(() => null);
+    const heard = await engine.state();
     const { track, playing, currentTime: nowT } = core.getState();
     const jsTid = idOf(track);
     if ((jsTid && jsTid !== trackId) || core._cutPending || window.LumoraAudioAccess?.lastAuth.abort) return;
     const runs = core._nativeTime > SOME_S;
     const dt = nowT - before.prevT;
     const stale = prevId && prevId !== trackId && runs && Math.abs(core._nativeTime - before.prevT) < SOME_S;
-    const plugTid = String(heard?.trackId ?? '');
+    const plugTid = heard?.trackId ?? '';
     const mismatch = plugTid && jsTid && plugTid !== jsTid && (playing || runs);
     if (!stale && !mismatch) return;
     probe('player-start.work', {

@@ -182,7 +182,7 @@ export class TrackSwitch {
     }
     const cutPMs = Date.now() - this.since;
     if (cutPMs < LIMIT_MS) return;
-    const engTid = String(state?.trackId ?? '');
+    const engTid = state?.trackId ?? '';
     const seekHit = core._lastSeekHit ?? 0;
     probe('native-play.cut', {
       reason: 'cut-stuck',

@@ -4,6 +4,7 @@ import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import { idOf } from '../core/player-utils';
+import { inTime } from '../engine/in-time';
 import type { PhoneEngine } from '../engine/phone-engine';
 
 /** How long a click waits for what its press is still doing. */
@@ -68,9 +69,7 @@ export class PressArm {
 
   /** Settles when no arming of the work is under way any more, or when that takes too long. */
   async settled(id: string): Promise<void> {
-    const arming = this.underWay.get(id);
-    if (!arming) return;
-    await Promise.race([arming, new Promise(resolve => setTimeout(resolve, PATIENCE_MS))]);
+    await inTime(this.underWay.get(id), PATIENCE_MS);
   }
 
   /** Readies a work. True: the engine has it. Never rejects. */
@@ -139,11 +138,8 @@ export class PressArm {
     const mine = ++this.newestPrepare;
     const token = core._loadToken;
     await items.prepareIdle(track, url);
-    const state = await this.engine
-      .plug()
-      ?.getState?.()
-      .catch(() => null);
-    if (mine === this.newestPrepare && token === core._loadToken) this.adopt(state ?? null, track, url);
+    const state = await this.engine.state();
+    if (mine === this.newestPrepare && token === core._loadToken) this.adopt(state, track, url);
     return true;
   }
 

@@ -78,7 +78,7 @@ export function createAncientBooks(home: Home): AncientBooks {
         const told = { reason: books.length || reason === 'fail' ? reason : 'empty', n: books.length };
         probe(place.report, { ...told, hid: wrap.hidden ? 1 : 0, poolN, dual: 0, ...size, key: 'strip' });
         if (place !== HOME) return;
-        home.tabs.markHomeMod('guji');
+        home.firstScreen.settle('guji');
         if (books.length) void reportFace(scroller);
       };
       // Without books there is nothing either that the blocks above need to wait for.
@@ -102,8 +102,8 @@ export function createAncientBooks(home: Home): AncientBooks {
     }
 
     function start(): void {
-      const rows = readJson<BookRow[]>(MEMORY, [], Array.isArray);
-      if (rows.length) void paint(rows, 'ok', 0, false);
+      const rows = readJson<BookRow[] | null>(MEMORY, null, Array.isArray);
+      if (rows) void paint(rows, 'ok', 0, false);
     }
 
     return { start, load };

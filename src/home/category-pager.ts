@@ -8,10 +8,6 @@ import { readText, writeText } from '../kernel/storage';
 import { bindCategorySwipe } from './category-swipe';
 import { type Home, PAGES, type PageId } from './home-state';
 
-/** What the first screen is made of. */
-const MODULES = ['slide', 'tingdan', 'guji', 'author', 'foryou', 'grid'] as const;
-export type HomeModule = (typeof MODULES)[number];
-
 export interface CategoryPager {
   activePage(): PageId;
   pageElement(page?: PageId): HTMLElement | null;
@@ -23,9 +19,6 @@ export interface CategoryPager {
   setTopbarHeightVar(): void;
   /** Shows the page that was open last, and lets go of the place that the page's start has held for it. */
   start(): void;
-  /** A part of the first screen has painted, or found that it has nothing to paint. */
-  markHomeMod(module: HomeModule): void;
-  homeModulesSettled(): boolean;
   hideLoading(id: string): void;
   /** The full address of a picture on the media host. */
   absMedia(path: string): string;
@@ -42,7 +35,6 @@ export function createCategoryPager(home: Home): CategoryPager {
   const strip = neededElement('home-slider-wrapper');
   const nav = neededElement('home-category-nav');
   const buttons = [...nav.querySelectorAll<HTMLElement>('.home-category-item')];
-  const settled = new Set<HomeModule>();
   let isSliding = false;
 
   const buttonOf = (page: string) => buttons.find(button => button.dataset['homePage'] === page);
@@ -160,15 +152,6 @@ export function createCategoryPager(home: Home): CategoryPager {
       setTopbarHeightVar();
     },
     setTopbarHeightVar,
-    markHomeMod(module) {
-      settled.add(module);
-      if (settled.size === MODULES.length) {
-        const all = Object.fromEntries(MODULES.map(name => [name, 1]));
-        probe('home.mods.ready', { reason: 'all', key: 'six', ...all, n: MODULES.length });
-      }
-      window.LumoraNativeApp?.pingHomeReady?.();
-    },
-    homeModulesSettled: () => settled.size === MODULES.length,
     hideLoading(id) {
       const line = element(id);
       if (line) line.hidden = true;

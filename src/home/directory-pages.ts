@@ -4,7 +4,7 @@ import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
 import type { WorkId } from '../kernel/work';
-import { browseCard, nothingHere } from './browse-card';
+import { browseCard, nothingHere, notLoaded } from './browse-card';
 import { type Group, type Named, paintGroups, paintNames } from './directory-view';
 import { askHome, paintReply, sentenceOf } from './home-requests';
 import type { Home, PageId } from './home-state';
@@ -78,6 +78,20 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     renewChildren(neededElement('home-tingdan-grid'), cards.length ? cards : [nothingHere()]);
   }
 
+  function tellFailure(page: PageId, reason: string): void {
+    const grid = neededElement(`home-${page}-grid`);
+    const line = `home-${page}-loading`;
+    home.tabs.hideLoading(line);
+    ctx.toast(reason);
+    if (grid.querySelector('button')) return;
+    const again = () => {
+      grid.replaceChildren();
+      neededElement(line).hidden = false;
+      lazyLoadPage(page);
+    };
+    grid.replaceChildren(notLoaded(reason, again));
+  }
+
   /** Asks for a page's content, once at a time. When that fails, the next visit asks again. */
   async function load<T extends ServerAnswer>(
     page: PageId,
@@ -95,8 +109,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
       });
       await answer.fresh;
     } catch (error) {
-      home.tabs.hideLoading(`home-${page}-loading`);
-      if (!loaded[page]) ctx.toast(sentenceOf(error, failed));
+      if (!loaded[page]) tellFailure(page, sentenceOf(error, failed));
     } finally {
       underWay.delete(page);
     }
@@ -129,17 +142,19 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     else void home.strips.loadGroups();
   }
 
+  function lazyLoadPage(page: PageId): void {
+    if (page === 'recommend') return loadRecommendPage(home);
+    if (page === 'video') {
+      if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed?.(true);
+      return;
+    }
+    if (page !== 'tingdan') visitDirectory(page);
+    else if (!loaded.tingdan) void loadLists();
+    loadTopStrip(page);
+  }
+
   return {
-    lazyLoadPage(page) {
-      if (page === 'recommend') return loadRecommendPage(home);
-      if (page === 'video') {
-        if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed?.(true);
-        return;
-      }
-      if (page !== 'tingdan') visitDirectory(page);
-      else if (!loaded.tingdan) void loadLists();
-      loadTopStrip(page);
-    },
+    lazyLoadPage,
 
     async refreshActiveHomePage() {
       const page = home.tabs.activePage();

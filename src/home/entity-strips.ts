@@ -105,7 +105,7 @@ export function createEntityStrips(home: Home): EntityStrips {
       window.LmrHomeLaneHold?.markTingdan();
       window.LmrHomeLaneHold?.markFirstPaint('tingdan');
     }
-    if (kind === 'tingdan' || kind === 'author') home.tabs.markHomeMod(kind);
+    if (kind === 'tingdan' || kind === 'author') home.firstScreen.settle(kind);
   }
 
   async function load(kind: EntityKind): Promise<void> {
@@ -144,8 +144,8 @@ export function createEntityStrips(home: Home): EntityStrips {
   return {
     start() {
       for (const kind of Object.keys(KINDS) as EntityKind[]) {
-        const rows = readJson<EntityRow[]>(memoryOf(kind), [], Array.isArray);
-        if (rows.length) paint(kind, rows);
+        const rows = readJson<EntityRow[] | null>(memoryOf(kind), null, Array.isArray);
+        if (rows) paint(kind, rows);
       }
     },
     load,

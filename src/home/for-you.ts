@@ -84,7 +84,7 @@ export function createForYou(home: Home): ForYou {
     const err = String((error as Error | undefined)?.message ?? '').slice(0, 40);
     const told = { reason: groups ? 'ok' : reason, n: items.length, hid: wrap.hidden ? 1 : 0, groups };
     probe('home.foryou', { ...told, key: 'strip', abort: /abort/i.test(err) ? 1 : 0, err });
-    home.tabs.markHomeMod('foryou');
+    home.firstScreen.settle('foryou');
   }
 
   bindTaps(scroller, touched => {

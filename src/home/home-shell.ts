@@ -8,6 +8,7 @@ import { createCatalogPanel } from './catalog-panel';
 import { createCategoryPager } from './category-pager';
 import { createDirectoryPages } from './directory-pages';
 import { createEntityStrips } from './entity-strips';
+import { createFirstScreen } from './first-screen';
 import { createForYou } from './for-you';
 import { type Home, startingState } from './home-state';
 import { createRecommendFeed } from './recommend-feed';
@@ -57,6 +58,7 @@ const isInView = () => document.getElementById('panel-home')?.hidden === false;
 function createHome(context: HomeContext): Home {
   const home = { state: startingState(context) } as Home;
   home.tabs = createCategoryPager(home);
+  home.firstScreen = createFirstScreen();
   home.grid = createWorkGrid(home);
   home.slideshow = createSlideshow(home);
   home.feed = createRecommendFeed(home);
@@ -91,18 +93,8 @@ function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): voi
   window.addEventListener('resize', tabs.setTopbarHeightVar);
 }
 
-function homePage({
-  state,
-  tabs,
-  grid,
-  slideshow,
-  feed,
-  strips,
-  forYou,
-  guji,
-  catalog,
-  dirs,
-}: Home): HomePage {
+function homePage(home: Home): HomePage {
+  const { state, tabs, grid, slideshow, feed, strips, forYou, guji, catalog, dirs } = home;
   return {
     onHomeTabShow() {
       const page = tabs.activePage();
@@ -135,7 +127,7 @@ function homePage({
     loadHomeForYou: forYou.load,
     loadHomeGujiRec: guji.loadHomeGujiRec,
     loadAncientGujiRec: guji.loadAncientGujiRec,
-    homeModulesSettled: tabs.homeModulesSettled,
+    homeModulesSettled: home.firstScreen.isSettled,
     showNav: tabs.showNav,
     setTopbarHeightVar: tabs.setTopbarHeightVar,
   };

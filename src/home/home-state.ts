@@ -6,6 +6,7 @@ import type { CatalogPanel } from './catalog-panel';
 import type { CategoryPager } from './category-pager';
 import type { DirectoryPages } from './directory-pages';
 import type { EntityStrips } from './entity-strips';
+import type { FirstScreen } from './first-screen';
 import type { ForYou } from './for-you';
 import type { RecommendFeed } from './recommend-feed';
 import type { FeedState } from './recommend-run';
@@ -85,6 +86,7 @@ export function startingState(ctx: HomeContext): HomeState {
 export interface Home {
   state: HomeState;
   tabs: CategoryPager;
+  firstScreen: FirstScreen;
   grid: WorkGrid;
   slideshow: Slideshow;
   feed: RecommendFeed;

@@ -6,6 +6,7 @@ import { probe } from '../kernel/probe';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, paintReply } from './home-requests';
 import { type Home, isWork } from './home-state';
+import { loadRecommendPage } from './page-load-order';
 import { FAILED, type FeedReply, paintAnswer, paintFailure } from './recommend-paint';
 import { type FirstPage, keepPool, lastFirstPage, openRun, poolOf } from './recommend-run';
 import { bindTaps, type Target } from './recommend-taps';
@@ -165,7 +166,8 @@ export function createRecommendFeed(home: Home): RecommendFeed {
 
   const loadNext = () => loadPage(feed.page + 1);
 
-  more.addEventListener('click', () => void loadNext());
+  // Without a first page the strips may be missing as well.
+  more.addEventListener('click', () => void (feed.page ? loadNext() : loadRecommendPage(home)));
   page.addEventListener(
     'scroll',
     () => {
@@ -195,7 +197,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
       feed.page = 1;
       state.loaded.recommend = true;
       window.LmrHomeLaneHold?.markFirstPaint('recommend');
-      home.tabs.markHomeMod('grid');
+      home.firstScreen.settle('grid');
     },
     loadNext,
     refresh() {

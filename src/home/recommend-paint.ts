@@ -44,7 +44,7 @@ export function paintAnswer(home: Home, request: FeedRequest, reply: FeedReply):
     if (news.length) keepFirstPage(feed, slides);
   }
   home.state.loaded.recommend = true;
-  if (isFirst) home.tabs.markHomeMod('grid');
+  if (isFirst) home.firstScreen.settle('grid');
   const recMs = Number.parseInt(String(reply.rec_ms), 10) || 0;
   report('ok', request, { recMs, n: news.length, pool: feed.pool });
 }
@@ -61,5 +61,5 @@ export function paintFailure(home: Home, request: FeedRequest, error: Error): vo
     home.state.ctx.toast(sentenceOf(error, FAILED));
   }
   home.feed.setLoadMoreText(RETRY, true);
-  home.tabs.markHomeMod('grid');
+  home.firstScreen.settle('grid');
 }

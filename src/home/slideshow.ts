@@ -89,7 +89,7 @@ export function createSlideshow(home: Home): Slideshow {
         window.LmrHomeLaneHold?.holdFirstPaint('slideshow', reveal);
         window.LmrHomeLaneHold?.markFirstPaint('slideshow');
       }
-      home.tabs.markHomeMod('slide');
+      home.firstScreen.settle('slide');
     },
     hasSlides: () => host.children.length > 0,
     startSlideshow,

@@ -1,0 +1,44 @@
+/** The upper end of the recommend page while it fills: where its blocks will stand, and which have settled. */
+import { neededElement } from '../kernel/element';
+import { probe } from '../kernel/probe';
+
+const MODULES = ['slide', 'tingdan', 'guji', 'author', 'foryou', 'grid'] as const;
+export type HomeModule = (typeof MODULES)[number];
+
+export interface FirstScreen {
+  /** The part has painted, or has found that it has nothing to paint. */
+  settle(module: HomeModule): void;
+  isSettled(): boolean;
+}
+
+/** Blocks that stand above the others. While they are empty their style draws cards. */
+const PLACES: [HomeModule, string][] = [
+  ['slide', 'home-slideshow'],
+  ['tingdan', 'home-tingdan-rec'],
+  ['guji', 'home-guji-rec'],
+  ['author', 'home-author-rec'],
+];
+
+/** Whatever shows first doesn't have to move when the others come. */
+function keepPlaces(first: HomeModule): void {
+  for (const [module, id] of PLACES) if (module !== first) neededElement(id).hidden = false;
+  window.LmrHomeLaneHold?.ready('places', () => {});
+}
+
+export function createFirstScreen(): FirstScreen {
+  const settled = new Set<HomeModule>();
+  const isSettled = () => settled.size === MODULES.length;
+
+  return {
+    settle(module) {
+      if (!settled.size) keepPlaces(module);
+      settled.add(module);
+      if (isSettled()) {
+        const all = Object.fromEntries(MODULES.map(name => [name, 1]));
+        probe('home.mods.ready', { reason: 'all', key: 'six', ...all, n: MODULES.length });
+      }
+      window.LumoraNativeApp?.pingHomeReady?.();
+    },
+    isSettled,
+  };
+}

@@ -4,11 +4,11 @@
  */
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
+import { currentCore } from '../core/current-core';
 import { cuesFromTrack } from './lyric-cues';
 import { isClassicShellMode, trackYinDuiYiOn, useYinDuiYiLyricLayout } from './lyric-mode';
 import { decodeReferences } from './lyric-text';
 import type { LyricCue, LyricWork } from './lyric-types';
-import { playerCore } from './player-core';
 import { noteServerHash, type SplitRow, splitFingerprint, splitMem, splitMemKey } from './split-store';
 import { parseSrt } from './srt-parse';
 
@@ -74,7 +74,7 @@ export function shouldCloudSplit(track: LyricWork | null | undefined): boolean {
 }
 
 function isWanted(track: WorkTrack): boolean {
-  const wanted = String(playerCore()?._loadWantId ?? '');
+  const wanted = String(currentCore()?._loadWantId ?? '');
   const id = splitMemKey(track);
   return !wanted || !id || wanted === id;
 }
@@ -85,7 +85,7 @@ function isStale(track: WorkTrack): boolean {
   probe('native-play.cut', {
     reason: 'lyric-split-stale',
     persist: true,
-    screenId: String(playerCore()?._loadWantId),
+    screenId: String(currentCore()?._loadWantId),
     key: splitMemKey(track),
   });
   return true;
@@ -94,7 +94,7 @@ function isStale(track: WorkTrack): boolean {
 /** Brings the lyrics of the wanted work to the native player screen once more. */
 export function repush(track: WorkTrack): void {
   if (isStale(track)) return;
-  const core = playerCore();
+  const core = currentCore();
   if (!core) return;
   if (String(core._loadWantId) === splitMemKey(track)) core._lyricFlushPending = 1;
   void window.LmrCutAlign?.flushAfterAlign?.(core);

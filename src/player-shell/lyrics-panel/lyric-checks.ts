@@ -3,7 +3,6 @@ import { probe } from '../../kernel/probe';
 import { visibleWindow } from './line-painter';
 import { trackYinDuiYiOn, useYinDuiYiLyricLayout } from './lyric-mode';
 import { hasField, plainText } from './lyric-text';
-import type { LyricWork } from './lyric-types';
 import { isPaperLook, isYinLayout, offersTranslation, type PanelView, playerPanel } from './panel-view';
 import { parseSrt, textLines } from './srt-parse';
 
@@ -99,8 +98,6 @@ function isInSight(line: HTMLElement): boolean {
   return width > 0 && height > 0;
 }
 
-const linesOfText = (work: LyricWork) => textLines(plainText(work.yuanwen)).length;
-
 /** On paper every row of the work has to be there. */
 function checkRows(view: PanelView): void {
   const { work, timed, cues, lines } = view;
@@ -109,18 +106,15 @@ function checkRows(view: PanelView): void {
   const mode = panel?.classList.contains('is-bg-color') ? 'color' : 'image';
   const timeN = work.srt?.match(TIME_STAMP)?.length ?? 0;
   const visN = lines.filter(isInSight).length;
-  const yuanN = timed ? 0 : linesOfText(work);
+  const yuanN = timed ? 0 : textLines(plainText(work.yuanwen)).length;
   const trackId = String(work.id ?? '');
-  const reason =
-    timed && timeN > cues.length
-      ? 'parse-drop'
-      : lines.length < cues.length
-        ? 'render-drop'
-        : visN < lines.length
-          ? 'vis-drop'
-          : yuanN && cues.length < yuanN + 1
-            ? 'fallback-drop'
-            : 'ok';
+  const faults: [found: boolean, name: string][] = [
+    [timed && timeN > cues.length, 'parse-drop'],
+    [lines.length < cues.length, 'render-drop'],
+    [visN < lines.length, 'vis-drop'],
+    [yuanN > 0 && cues.length < yuanN + 1, 'fallback-drop'],
+  ];
+  const reason = faults.find(([found]) => found)?.[1] ?? 'ok';
   probe('shell-lyrics.set', {
     reason,
     key: `${mode}:${trackId}:${reason}`,

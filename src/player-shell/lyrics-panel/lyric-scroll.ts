@@ -9,7 +9,7 @@ const ROWS_ABOVE = 4;
 
 const ease = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - (2 - 2 * share) ** 3 / 2);
 
-export const scrollTo = ({ scroller }: PanelView, top: number) =>
+export const moveTo = ({ scroller }: PanelView, top: number) =>
   window.LmrStateWrite?.scrollTop(scroller, top);
 
 /** Where the box stands when the row, with its translation, is in its middle; null without a place. */
@@ -37,7 +37,7 @@ function glide(view: PanelView, index: number, way: number): void {
     const share = Math.min(1, (now - started) / GLIDE_MS);
     const place = restingPlace(view, index);
     view.glide = share < 1 && place !== null ? requestAnimationFrame(step) : 0;
-    if (place !== null) scrollTo(view, place - way * (1 - ease(share)));
+    if (place !== null) moveTo(view, place - way * (1 - ease(share)));
   };
   view.glide = requestAnimationFrame(step);
 }
@@ -51,7 +51,7 @@ export function centreRow(view: PanelView, index: number, smooth: boolean): void
   const way = Math.min(longest, Math.max(-longest, place - view.scroller.scrollTop));
   const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;
   if (smooth && !calm && Math.abs(way) >= 1) glide(view, index, way);
-  else scrollTo(view, place);
+  else moveTo(view, place);
 }
 
 const edgeOf = (element: Element | undefined, edge: 'top' | 'bottom') =>
@@ -76,7 +76,7 @@ export function keepPlace(view: PanelView, repaint: (focus: number) => void): vo
   const before = edgeOf(view.lines[row], 'top');
   repaint(row);
   if (view.active >= 0) centreRow(view, row, false);
-  else scrollTo(view, view.scroller.scrollTop + edgeOf(view.lines[row], 'top') - before);
+  else moveTo(view, view.scroller.scrollTop + edgeOf(view.lines[row], 'top') - before);
 }
 
 export function bindScrolling(view: PanelView): void {

@@ -1,16 +1,16 @@
 import { createLatest } from '../../kernel/latest';
 import { writeText } from '../../kernel/storage';
 import { sameWork } from '../../kernel/work';
+import { currentCore } from '../core/current-core';
 import { paintLines } from './line-painter';
 import { checkPaint, lacksSentences, type PaintCause, reportTranslationTap } from './lyric-checks';
 import { cuesFromTrack } from './lyric-cues';
 import { highlight, markActive, rowAt, stepRow } from './lyric-highlight';
-import { bindScrolling, centreRow, keepPlace, scrollTo } from './lyric-scroll';
+import { bindScrolling, centreRow, keepPlace, moveTo } from './lyric-scroll';
 import { hasField } from './lyric-text';
 import type { LyricCue, LyricWork } from './lyric-types';
 import { type LyricButtons, paintToolbar } from './lyrics-toolbar';
 import { offersPinyin, offersTranslation, type PanelView } from './panel-view';
-import { playerCore } from './player-core';
 
 export interface LyricsPanelOptions extends LyricButtons {
   /** The element that the lines are painted into. */
@@ -126,17 +126,17 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
 
   async function setTrack(track: LyricWork | null | undefined): Promise<void> {
     const given = track ?? {};
-    const playing = playerCore()?.getState().track;
+    const playing = currentCore()?.getState().track;
     const current = newest.begin();
     if (!sameWork(given, view.work)) {
       time = -1;
       whole = false;
       view.active = -1;
-      scrollTo(view, 0);
+      moveTo(view, 0);
     }
     view.work = withHead(playing && sameWork(given, playing) ? playing : given);
     view.settled = view.work.lyricSourcesReady === 1;
-    showRows(withHead(given), whole ? 0 : FIRST_ROWS);
+    showRows(withHead(given), whole && view.cues.length ? 0 : FIRST_ROWS);
     if (whole) return;
     if (!isAtRest()) await untilRest();
     if (current()) showRows(view.work, 0);

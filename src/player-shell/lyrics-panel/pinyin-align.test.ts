@@ -44,8 +44,9 @@ test.each([
 
 test('a phrase ends after its mark and what closes with it', () => {
   const line = document.createElement('div');
-  line.innerHTML = phrasedPinyin('曰：“善！”《诗》云', []).text;
-  expect(Array.from(line.children, phrase => phrase.textContent)).toEqual(['曰：', '“善！”', '《诗》云']);
+  line.innerHTML = phrasedPinyin('曰：“善！”\n《诗》云', []).text;
+  const parts = Array.from(line.children, part => part.textContent || part.tagName);
+  expect(parts).toEqual(['曰：', '“善！”', 'BR', '《诗》云']);
 });
 
 test('the server may list syllables row by row', () => {

@@ -36,6 +36,11 @@ export function phrasedPinyin(text: string, tokens: unknown): Markup {
   };
   const pairs = pinyinPairs(text, tokens);
   pairs.forEach(([sign, syllable], i) => {
+    if (sign === '\n') {
+      close();
+      phrases.push(html`<br>`);
+      return;
+    }
     const hangs = i > 0 && HANGS.test(sign);
     if (ended && !hangs) close();
     ended ||= ENDS_PHRASE.test(sign);

@@ -3,6 +3,7 @@
  * its answer is there the phone splits by itself: the opening at once, the rest when the page is idle.
  */
 import { probe } from '../../kernel/probe';
+import { whenIdle } from '../../kernel/when-idle';
 import type { WorkTrack } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
 import { cuesFromTrack } from './lyric-cues';
@@ -43,6 +44,8 @@ declare global {
 
 const PATH = 'api/lyric-split.php';
 const FIRST_ROWS = 20;
+/** A page that is never idle splits all the same. */
+const IDLE_LIMIT_MS = 10_000;
 const IDLE_MS = 80;
 
 /** Works whose split the server is being asked for. */
@@ -141,9 +144,6 @@ function splitRest(track: WorkTrack): void {
   repush(track);
 }
 
-const whenIdle = (run: () => void) =>
-  window.requestIdleCallback ? window.requestIdleCallback(run) : setTimeout(run, IDLE_MS);
-
 function splitOpening(track: WorkTrack, reply: SplitAnswer): void {
   const stale = isStale(track);
   const hash = reply.hash ?? '';
@@ -169,7 +169,7 @@ function splitOpening(track: WorkTrack, reply: SplitAnswer): void {
   if (cues.some(cue => !cue.meta)) repush(track);
   reportTimes(track, { parseMs: track.__lyricParseMs });
   if (whole) void saveSplit(track);
-  else whenIdle(() => splitRest(track));
+  else void whenIdle(IDLE_LIMIT_MS, IDLE_MS).then(() => splitRest(track));
 }
 
 function noteSeen(track: WorkTrack): void {

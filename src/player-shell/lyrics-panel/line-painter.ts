@@ -17,8 +17,7 @@ export interface RowWindow {
 }
 
 /** The rows around one of them, as many as the box has room for. */
-export function visibleWindow({ cues, scroller }: PanelView, focus: number): RowWindow {
-  const height = scroller.clientHeight;
+export function visibleWindow({ cues, height }: PanelView, focus: number): RowWindow {
   const size = height ? Math.max(6, Math.round(height / LINE_HEIGHT) + 4) : ROWS_WITHOUT_HEIGHT;
   const to = Math.min(cues.length, Math.max(0, focus - Math.floor(size / 2)) + size);
   return { from: Math.max(0, to - size), to, size };

@@ -89,13 +89,14 @@ export function bindScrolling(view: PanelView): void {
   scroller.addEventListener('touchstart', hold(true), passive);
   scroller.addEventListener('touchend', hold(false), passive);
   scroller.addEventListener('touchcancel', hold(false), passive);
-  scroller.addEventListener(
-    'scroll',
-    () => {
-      if (view.showPinyin) enrichAround(view, topRow(view) + ROWS_ABOVE);
-    },
-    passive,
-  );
+  const enrichInSight = () => {
+    if (view.showPinyin) enrichAround(view, topRow(view) + ROWS_ABOVE);
+  };
+  scroller.addEventListener('scroll', enrichInSight, passive);
   // The box gets its height when the player opens, and another one when the phone is turned
-  new ResizeObserver(() => centreRow(view, view.active, false)).observe(scroller);
+  new ResizeObserver(() => {
+    view.height = scroller.clientHeight;
+    centreRow(view, view.active, false);
+    enrichInSight();
+  }).observe(scroller);
 }

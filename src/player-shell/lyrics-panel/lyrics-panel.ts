@@ -1,5 +1,6 @@
 import { createLatest } from '../../kernel/latest';
 import { writeText } from '../../kernel/storage';
+import { whenIdle } from '../../kernel/when-idle';
 import { sameWork } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
 import { paintLines } from './line-painter';
@@ -40,6 +41,7 @@ export interface LyricsPanel {
 
 /** A long text starts with these rows; the others follow when the player has come to rest. */
 const FIRST_ROWS = 20;
+const CHECK_MS = 1000;
 const REST_CHECK_MS = 40;
 const REST_CHECKS = 13;
 
@@ -77,6 +79,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     short: true,
     active: -1,
     lines: [],
+    height: 0,
     glide: 0,
     held: false,
   };
@@ -94,15 +97,21 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   }
 
   function repaint(cause: PaintCause): void {
-    paintToolbar(view, options);
     const { cues, showPinyin, showTranslation } = view;
     const content = JSON.stringify([cues, showPinyin, showTranslation && offersTranslation(view)]);
-    if (content === painted) return followTime(true);
+    if (content === painted) {
+      paintToolbar(view, options);
+      followTime(true);
+      return;
+    }
     painted = content;
-    keepPlace(view, focus => paintLines(view, focus));
-    markActive(view);
+    keepPlace(view, focus => {
+      paintLines(view, focus);
+      markActive(view);
+      paintToolbar(view, options);
+    });
     followTime(false);
-    checkPaint(view, cause, btnTranslation);
+    void whenIdle(CHECK_MS, CHECK_MS).then(() => checkPaint(view, cause, btnTranslation));
   }
 
   /** However many changes a frame brings, it paints once. */

@@ -44,3 +44,9 @@ export function sameWork(
 ): boolean {
   return a?.id !== undefined && b?.id !== undefined && String(a.id) === String(b.id);
 }
+
+/** Fills a list's row with the whole work. Its address and the app's own fields stay. */
+export function fillRow(row: WorkTrack, work: WorkTrack): void {
+  const news = Object.entries(work).filter(([field]) => field !== 'playback_url' && !field.startsWith('_'));
+  Object.assign(row, Object.fromEntries(news));
+}

@@ -1,4 +1,4 @@
-import type { WorkTrack } from '../../kernel/work';
+import { fillRow, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { currentCore } from '../../player-shell/core/current-core';
 import type { PlayerCore } from '../../player-shell/core/player-core';
@@ -60,10 +60,7 @@ function fillEnv(core: PlayerCore, track: WorkTrack, index: number, currentId: s
       }
     },
     mergeWorkDetail(row: WorkTrack, work: WorkTrack) {
-      const own = Object.entries(work).filter(
-        ([field]) => field !== 'playback_url' && !field.startsWith('_'),
-      );
-      Object.assign(row, Object.fromEntries(own));
+      fillRow(row, work);
       if (core._loadWantId === idOf(row)) core.emit('trackchange', core.track);
     },
   };

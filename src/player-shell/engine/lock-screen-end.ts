@@ -1,5 +1,6 @@
 import { type EngineEnded, isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
+import { surface } from './cut-probe';
 import { followAdvance } from './engine-events';
 import type { PhoneEngine } from './phone-engine';
 
@@ -19,6 +20,7 @@ export function settledByEngine(engine: PhoneEngine, told: EngineEnded): boolean
   const reason = settled ? 'ok' : stuck ? 'fail' : isOn(told.stale) ? 'stale' : 'dead';
   const flag = (value: EngineEnded['last']) => (isOn(value) ? 1 : 0);
   probe('play.lock.end', {
+    via: surface(),
     reason,
     last: flag(told.last),
     javaNext: flag(told.javaNext),

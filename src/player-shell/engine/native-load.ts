@@ -27,7 +27,10 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
   if (!held) {
     core._nativeReady = false;
     core._nativeTime = 0;
-    if (core._nativePlaying) core.emit('playstate', (core._nativePlaying = false));
+    if (core._nativePlaying) {
+      core._nativePlaying = false;
+      core.emit('playstate', false);
+    }
   }
   core.emit('trackchange', track);
   if (!held && !(await items.take(load))) return false;

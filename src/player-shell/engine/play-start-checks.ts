@@ -15,6 +15,7 @@ export function watchStart(engine: PhoneEngine, index: number, options: LoadOpti
   const prevId = core._nativeTrackId || core._htmlTrackId;
   const before = {
     prevT: core._nativeTime,
+    hit: core._lastSeekHit,
     wantPre: core._wantPlaying ? 1 : 0,
     npPre: core._nativePlaying ? 1 : 0,
   };
@@ -27,9 +28,11 @@ export function watchStart(engine: PhoneEngine, index: number, options: LoadOpti
       if (shown && shown !== trackId) return;
       const playing = state.playing ? 1 : 0;
       if (!playing || state.currentTime <= SOME_S) {
+        const totalMs = Date.now() - asked;
+        const switched = core._lastSeekHit !== before.hit;
         probe('player-start.work', {
           reason: 'want-silent',
-          totalMs: Date.now() - asked,
+          totalMs,
           wantPre: before.wantPre,
           wantNow: core._wantPlaying ? 1 : 0,
           keepLeft: Math.max(0, core._keepPlayUntil - Date.now()),
@@ -37,7 +40,8 @@ export function watchStart(engine: PhoneEngine, index: number, options: LoadOpti
           np: core._nativePlaying ? 1 : 0,
           autoplay: 1,
           sameId: prevId === trackId ? 1 : 0,
-          seekHit: core._lastSeekHit ?? -1,
+          seekMs: switched ? totalMs : -1,
+          seekHit: switched ? (core._lastSeekHit ?? -1) : -1,
           using: core._usingNative ? 1 : 0,
           playing,
           t: state.currentTime,

@@ -1,5 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { fillRow, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import { idOf } from '../core/player-utils';
 import type { PhoneEngine } from '../engine/phone-engine';
 import { type PlayWorkApi, type PlayWorkContext, stampClick } from './play-work';
@@ -58,12 +58,6 @@ declare global {
     /** 1: the playlist sheet opens on the listening list. */
     __LMR_TINGDAN_FOCUS?: 0 | 1;
   }
-}
-
-/** Copies a full record into a row, which keeps its address and the app's own fields. */
-export function mergeDetail(row: WorkTrack, full: WorkTrack): void {
-  const news = Object.entries(full).filter(([key]) => key !== 'playback_url' && !key.startsWith('_'));
-  Object.assign(row, Object.fromEntries(news));
 }
 
 function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEntries {
@@ -155,7 +149,7 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
 
     mergeWorkDetail(row, full, index) {
       if (!row || !full || !sameWork(row, full)) return;
-      mergeDetail(row, full);
+      fillRow(row, full);
       if (sameWork(box.state.items[index], row)) box.state.items[index] = row;
       if (sameWork(box.player.track, row)) box.player.emit('trackchange', box.player.track);
     },

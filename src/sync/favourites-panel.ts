@@ -5,7 +5,7 @@ import { LOAD_FAILED, loadFavorites, toggleFavorite } from './favourites';
 import type { ListView } from './history-panel';
 import { type ListRow, rowId, without } from './user-lists';
 import type { UserWorksContext } from './user-works';
-import { actionButton, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
+import { actionButton, detailsOf, type ListPaint, paintListPage, paintWaiting, workRow } from './work-row';
 
 interface RowActions {
   removeAt(index: number): void;
@@ -34,20 +34,23 @@ let painted: ListRow[] = [];
 export async function refreshFavoritesPanel(context: UserWorksContext): Promise<void> {
   const isCurrent = latest.begin();
   if (!context.loggedIn) {
-    return paint([], context, '登录后可同步收藏到云端', '请先登录查看收藏');
+    return paint([], context, { hint: '登录后可同步收藏到云端', emptyText: '请先登录查看收藏' });
   }
   paintWaiting('favorites');
   const rows = await loadFavorites(true).catch(() => null);
   if (!isCurrent()) return;
   if (rows) paintRows(rows, context);
-  else paint([], context, LOAD_FAILED, LOAD_FAILED);
+  else {
+    const again = () => void refreshFavoritesPanel(context);
+    paint([], context, { hint: LOAD_FAILED, emptyText: LOAD_FAILED, again });
+  }
 }
 
 function paintRows(rows: ListRow[], context: UserWorksContext): void {
-  paint(rows, context, `已收藏 ${rows.length} 首`, '暂无收藏，播放页可点 ♡ 收藏');
+  paint(rows, context, { hint: `已收藏 ${rows.length} 首`, emptyText: '暂无收藏，播放页可点 ♡ 收藏' });
 }
 
-function paint(rows: ListRow[], context: UserWorksContext, hint: string, emptyText: string): void {
+function paint(rows: ListRow[], context: UserWorksContext, texts: Omit<ListPaint, 'rows'>): void {
   painted = rows;
   const play = (row: ListRow) => context.onPlay(row as WorkTrack);
   const remove = (row: ListRow) => void removeRow(row, context);
@@ -56,9 +59,10 @@ function paint(rows: ListRow[], context: UserWorksContext, hint: string, emptyTe
     element.append(actionButton('profile-work-remove', '取消收藏', () => remove(row)));
     return element;
   });
-  paintListPage('favorites', { hint, rows: elements, emptyText });
+  paintListPage('favorites', { ...texts, rows: elements });
 
   void feedIsland(FAVOURITES_ISLAND, () => {
+    const { hint, emptyText } = texts;
     const titles = rows.map(({ title }) => title || '未命名');
     const bridge = window.LmrViewFavoritesBridge;
     bridge?.setView({ hint, titles, emptyText, canRemove: rows.length > 0 });

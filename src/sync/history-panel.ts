@@ -38,13 +38,15 @@ export async function refreshHistoryPanel(context: UserWorksContext): Promise<vo
   if (isCurrent()) paint(history, context);
 }
 
-function paint({ rows, failed }: History, { loggedIn, onPlay }: UserWorksContext): void {
+function paint({ rows, failed }: History, context: UserWorksContext): void {
+  const { loggedIn, onPlay } = context;
   const isLost = failed && !rows.length;
   const place = loggedIn ? '' : '（本机记录，登录后可云端同步）';
   const hint = isLost ? FAILED : `最近播放 ${rows.length} 首${place}`;
   const emptyText = isLost ? FAILED : '暂无播放记录';
   const elements = rows.map(row => workRow(row, detailsOf(row), () => onPlay(row as WorkTrack)));
-  paintListPage('history', { hint, rows: elements, emptyText });
+  const again = isLost ? () => void refreshHistoryPanel(context) : undefined;
+  paintListPage('history', { hint, rows: elements, emptyText, again });
   const titles = rows.map(({ title }) => title || '未命名');
   void feedIsland(HISTORY_ISLAND, () => window.LmrViewHistoryBridge?.setView({ hint, titles, emptyText }));
 }

@@ -7,7 +7,7 @@ import { bindAddSheet, showAddSheet } from './add-sheet';
 import { claimLibrary } from './library-owner';
 import { createPlaylist } from './playlist-actions';
 import { bindPlaylistPage, openPlaylist } from './playlist-page';
-import { LIBRARY_ISLAND, showPlaylists } from './playlists';
+import { LIBRARY_ISLAND, reloadPlaylists, showPlaylists } from './playlists';
 
 export interface LibraryPages {
   init(): void;
@@ -36,6 +36,7 @@ function createFromTab(): void {
 function init(): void {
   element('panel-library')!.addEventListener('click', openCard);
   element('btn-library-new')!.addEventListener('click', createFromTab);
+  element('btn-library-retry')!.addEventListener('click', () => void reloadPlaylists());
   bindPlaylistPage();
   bindAddSheet();
 }

@@ -56,8 +56,9 @@ let shown: Required<PlaylistLists> = { created: [], favorited: [] };
 
 export const ownPlaylists = () => shown.created;
 
-function tellStatus(text: string): void {
+function tellStatus(text: string, failed = false): void {
   element('library-status')!.textContent = text;
+  element('btn-library-retry')!.hidden = !failed;
 }
 
 function card({ id, name, cover_url, track_count, is_mine }: Playlist): HTMLElement {
@@ -123,7 +124,7 @@ export async function reloadPlaylists(): Promise<void> {
     if (isCurrent()) setCachedPlaylists(lists);
   } catch (error) {
     if (!isCurrent()) return;
-    tellStatus((error as Error).message);
+    tellStatus((error as Error).message, true);
     await showCopy();
   }
 }

@@ -54,7 +54,8 @@ function paint({ rows, failed, unauth }: MyReads, context: UserWorksContext): vo
   // What waits for its upload is counted, but can't be played from here yet.
   const elements = rows.flatMap((row, index) => (rowId(row) ? readingRow(row, index, rows, context) : []));
   const nothing = isLost ? FAILED : '还没有录音';
-  paintListPage('my-read', { hint, rows: elements, emptyText: rows.length ? '' : nothing });
+  const again = isLost ? () => void refreshMyReadPanel(context) : undefined;
+  paintListPage('my-read', { hint, rows: elements, emptyText: rows.length ? '' : nothing, again });
   paintStates();
   reportRows(rows.length);
 }

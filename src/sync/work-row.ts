@@ -36,7 +36,12 @@ export function actionButton(name: string, text: string, onTap: () => void): HTM
 export const detailsOf = ({ duration_label, genre_name }: ListRow) =>
   [duration_label, genre_name].filter(Boolean).join(' · ');
 
-export const emptyRow = (text: string) => toElement(html`<li class="empty-state">${text}</li>`);
+/** Stands where rows would be; `again` when they may come at another try. */
+export function emptyRow(text: string, again?: () => void): HTMLElement {
+  const row = toElement(html`<li class="empty-state">${text}</li>`);
+  if (again) row.append(actionButton('list-retry', '重试', again));
+  return row;
+}
 
 /** The pages behind the profile tab that hold a list. */
 export type ListPage = 'history' | 'favorites' | 'my-read';
@@ -45,11 +50,13 @@ export interface ListPaint {
   hint: string;
   rows: Element[];
   emptyText: string;
+  /** Loads the list once more: given when it could not be loaded. */
+  again?: () => void;
 }
 
-export function paintListPage(page: ListPage, { hint, rows, emptyText }: ListPaint): void {
+export function paintListPage(page: ListPage, { hint, rows, emptyText, again }: ListPaint): void {
   element(`profile-${page}-hint`)!.textContent = hint;
-  renewChildren(element(`profile-${page}-list`)!, rows.length ? rows : [emptyRow(emptyText)]);
+  renewChildren(element(`profile-${page}-list`)!, rows.length ? rows : [emptyRow(emptyText, again)]);
 }
 
 /** Shows that something is coming, unless the rows of the last visit still stand. */

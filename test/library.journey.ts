@@ -1,0 +1,76 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { type App, openApp, serve } from './journey.ts';
+
+/** What the player tells the library while a work sounds. */
+const hear = ({ page }: App, work: number, seconds: number) =>
+  page.evaluate(([id, at]) => window.LumoraSync!.saveProgress(id!, at!), [work, seconds]);
+
+const love = ({ page }: App, work: number, on: boolean) =>
+  page.evaluate(
+    ([id, add]) => window.LumoraUserWorks!.toggleFavorite(id as number, add as boolean, { id: id as number }),
+    [work, on],
+  );
+
+const synced = ({ page }: App) =>
+  page.evaluate(async () => {
+    await window.LumoraSync!.init();
+    await window.LumoraUserWorks!.syncQuiet(true);
+  });
+
+const positions = ({ page }: App, works: number[]) =>
+  page.evaluate(ids => Promise.all(ids.map(id => window.LumoraSync!.loadProgress(id))), works);
+
+async function favourites({ page }: App): Promise<string[]> {
+  await page.locator('[data-tab="profile"]').click();
+  await page.getByRole('button', { name: '我的收藏' }).click();
+  await page.getByText(/^已收藏/).waitFor();
+  return page.locator('#profile-favorites-list .work-title').allTextContents();
+}
+
+async function restart(app: App): Promise<void> {
+  const { page } = app;
+  app.page = await page.context().newPage();
+  await page.close();
+  await app.page.goto(page.url());
+  await app.page.waitForFunction(() => window.LumoraNativeApp?.currentUser?.().logged_in);
+}
+
+test('two phones of one user end up alike, whatever the network did to them', async () => {
+  const server = await serve();
+  const phones = [await openApp({ user: 'demo', server }), await openApp({ user: 'demo', server })] as const;
+  const [one, two] = phones;
+  for (const { page, errors } of phones) {
+    errors.expect(/ERR_INTERNET_DISCONNECTED|ERR_FAILED/);
+    await page.waitForFunction(() => window.LumoraNativeApp?.currentUser?.().logged_in);
+    await page.context().setOffline(true);
+  }
+  await hear(one, 1, 11);
+  await hear(one, 2, 12);
+  await hear(two, 2, 22);
+  await hear(two, 3, 23);
+  await love(one, 1, true);
+  await love(two, 2, true);
+  await love(two, 134, false);
+
+  // The first is closed while its positions go up, the second never hears that they have arrived.
+  for (const { page } of phones) await page.context().setOffline(false);
+  server.weather.set('sync/api/push.php', 'slow', { times: 1 });
+  const pushed = one.page.waitForRequest(/push\.php/);
+  void one.page.evaluate(() => window.LumoraSync!.flushOutbox()).catch(() => {});
+  await pushed;
+  await restart(one);
+  await two.page.route(/push\.php/, async route => {
+    await route.fetch();
+    await route.abort();
+  });
+  await two.page.evaluate(() => window.LumoraSync!.flushOutbox());
+  await two.page.unroute(/push\.php/);
+
+  for (const app of [two, one, two]) await synced(app);
+  for (const app of phones) expect(await positions(app, [1, 2, 3])).toEqual([11, 22, 23]);
+  const loved = await favourites(one);
+  expect(loved).toHaveLength(8);
+  expect(loved).not.toContain('山居秋暝');
+  expect(await favourites(two)).toEqual(loved);
+});

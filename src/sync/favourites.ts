@@ -14,6 +14,8 @@ export const LOAD_FAILED = '收藏加载失败';
 /** Quick taps on one heart reach the cloud in their order, and only the last that matters. */
 const commit = createCommits((id: string, add: boolean) => send(id, add));
 
+const isIn = (rows: ListRow[], id: number) => rows.some(row => rowId(row) === id);
+
 async function send(work_id: WorkId, add: boolean): Promise<void> {
   const { success, message } = await ask(url, { action: add ? 'add' : 'remove', work_id });
   if (success === false) throw new Error(message || 'refused');
@@ -41,8 +43,15 @@ export async function loadFavorites(loggedIn: boolean): Promise<ListRow[]> {
   const list = favourites();
   const tombs = favouriteTombs();
   if (!loggedIn) return list.read();
-  const backUp = (id: number) => send(id, true);
-  const drop = (id: number) => send(id, false).then(() => tombs.mark(id, false));
+  // Hearts that were tapped since the sync began have told the cloud themselves.
+  const backUp = async (id: number) => {
+    if (isIn(list.read(), id)) await send(id, true);
+  };
+  const drop = async (id: number) => {
+    if (!tombs.read().has(id)) return;
+    await send(id, false);
+    tombs.mark(id, false);
+  };
   try {
     return await syncList({ list, url, cap: NO_LIMIT, tombs, backUp, drop });
   } catch {
@@ -58,5 +67,5 @@ export async function isFavorite(loggedIn: boolean, workId: WorkId): Promise<boo
   if (!loggedIn || !id) return false;
   const list = favourites();
   const known = list.exists() ? list.read() : await loadFavorites(true).catch(() => []);
-  return known.some(row => rowId(row) === id);
+  return isIn(known, id);
 }

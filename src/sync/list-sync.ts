@@ -55,17 +55,13 @@ export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Pr
   if (!plan.order.length && rows.length === plan.pending.length) return list.read();
   list.write(rows.slice(0, cap));
 
-  const isSame = () => accountId() === account;
   // The oldest first: the cloud puts each at the head of its list.
-  for (const id of plan.extraLocal.reverse()) {
-    if (isSame() && planNow([]).byId.has(id)) await attempt(backUp?.(id));
-  }
-  for (const id of plan.dropIds) {
-    if (isSame() && tombs?.read().has(id)) await attempt(drop?.(id));
+  const jobs = [
+    ...plan.extraLocal.reverse().map(id => () => backUp?.(id)),
+    ...plan.dropIds.map(id => () => drop?.(id)),
+  ];
+  for (const job of jobs) {
+    if (accountId() === account) await job()?.catch(error => reportFailure('favorite.chain', error));
   }
   return rows;
-}
-
-async function attempt(job: Promise<unknown> | undefined): Promise<void> {
-  await job?.catch(error => reportFailure('favorite.chain', error));
 }

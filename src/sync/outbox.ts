@@ -15,7 +15,7 @@ export interface OutboxOp {
 export type Cursors = Record<string, unknown>;
 
 const OUTBOX_KEY = 'lumora_sync_outbox_v1';
-const OUTBOX_MAX = 1000;
+const OUTBOX_MAX = 500;
 const CURSORS_KEY = 'lumora_sync_cursors_v1';
 
 const store = () => window.LumoraOfflineStore;

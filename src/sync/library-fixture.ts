@@ -1,0 +1,38 @@
+import { vi } from 'vitest';
+import { type Answer, fakeServer, type SentRequest } from '../../test/fake-server';
+import { installNativeConfig } from '../native/native-config';
+import { installServerSession } from '../native/server-session';
+import { fetchJson } from '../native/user-bootstrap';
+import { installOfflineStore } from './offline-store';
+import { installSyncEngine } from './sync-engine';
+
+/** Who uses the phone from now on; 0 for a guest. */
+export function signIn(id: number): void {
+  const user = { logged_in: id > 0, id };
+  window.LumoraNativeApp = {
+    currentUser: () => user,
+    isNative: () => false,
+    apiBase: () => '/lumora',
+    syncApiBase: () => '/lumora/sync/api',
+    fetchJson,
+  } as Partial<Window['LumoraNativeApp']> as Window['LumoraNativeApp'];
+}
+
+/** A phone with the library of member 1 and nothing in it. */
+export function setUpLibrary(routes: Record<string, (sent: SentRequest) => Answer | Promise<Answer>>) {
+  localStorage.clear();
+  installNativeConfig();
+  installServerSession();
+  installOfflineStore();
+  installSyncEngine();
+  signIn(1);
+  return fakeServer(routes);
+}
+
+/** Timers that wait for the test instead of the clock. */
+export function holdTimers(): { ms: number; run(): void }[] {
+  const held: { ms: number; run(): void }[] = [];
+  vi.spyOn(window, 'setTimeout').mockImplementation(((run: () => void, ms = 0) =>
+    held.push({ ms, run })) as never);
+  return held;
+}

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Answer, SentRequest } from '../../test/fake-server';
+import { holdTimers, setUpLibrary, signIn } from './library-fixture';
+import type { OutboxOp } from './outbox';
+
+const sync = () => window.LumoraSync!;
+const done = { success: true };
+
+let push: (ops: OutboxOp[]) => Answer | Promise<Answer>;
+let pull: (asked: { cursors: object }) => Answer | Promise<Answer>;
+let sent: SentRequest[];
+const pushes = () => sent.filter(({ url }) => url.includes('push')).map(({ body }) => opsOf(body));
+const opsOf = (body: unknown) =>
+  (body as { ops: OutboxOp[] }).ops.map(op => [op.payload.work_id, op.payload.progress]);
+
+beforeEach(async () => {
+  push = () => done;
+  pull = () => done;
+  sent = setUpLibrary({
+    'push.php': ({ body }) => push((body as { ops: OutboxOp[] }).ops),
+    'pull.php': ({ body }) => pull(body as { cursors: object }),
+  });
+  await window.LumoraOfflineStore!.clearUserData();
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('a run of saves goes up together, and what is saved meanwhile follows', async () => {
+  const timers = holdTimers();
+  push = async () => {
+    sync().saveProgress(9, 90);
+    return done;
+  };
+  for (const seconds of [3, 6, 9]) sync().saveProgress(7, seconds);
+  expect(timers.map(timer => timer.ms)).toEqual([4000, 4000, 4000]);
+  await sync().flushOutbox();
+  expect(timers.length).toBe(5);
+  push = () => done;
+  await sync().flushOutbox();
+  expect(pushes()).toEqual([
+    [
+      [7, 3],
+      [7, 6],
+      [7, 9],
+    ],
+    [[9, 90]],
+  ]);
+  expect(await window.LumoraOfflineStore!.getOutbox()).toEqual([]);
+  expect(localStorage['lumora_sync_outbox_v1']).toBe('[]');
+});
+
+test('refused and lost pushes are tried again, later each time, until one is taken', async () => {
+  const timers = holdTimers();
+  sync().saveProgress(7, 3);
+  const answers: (() => Answer | Promise<Answer>)[] = [
+    () => ({ success: false }),
+    () => 500,
+    () => Promise.reject(new TypeError('Failed to fetch')),
+    () => new Response('<p>'),
+  ];
+  for (const answer of [...answers, ...answers]) {
+    push = answer;
+    await sync().flushOutbox();
+  }
+  const delays = timers.slice(1).map(({ ms }) => ms / 1000);
+  expect(delays).toEqual([8, 16, 32, 64, 128, 256, 300, 300]);
+  push = () => done;
+  await sync().flushOutbox();
+  sync().saveProgress(8, 3);
+  push = answers[0]!;
+  await sync().flushOutbox();
+  expect(timers[timers.length - 1]!.ms).toBe(8000);
+  expect(pushes().map(ops => ops.length)).toEqual(Array(10).fill(1));
+});
+
+test('nobody gets, sees or sends the library of the one before', async () => {
+  const store = window.LumoraOfflineStore!;
+  sync().saveProgress(7, 70);
+  await store.setPlaylistsList({ created: [{ id: 1, name: '甲', track_count: 1 }] });
+  signIn(0);
+  sync().saveProgress(8, 80);
+  signIn(1);
+  expect((await store.getOutbox()).length).toBe(1);
+
+  signIn(2);
+  sync().saveProgress(9, 90);
+  await sync().flushOutbox();
+  expect(pushes()).toEqual([[[9, 90]]]);
+  expect((await store.getPlaylistsList()).created).toEqual([]);
+});
+
+test('the cloud gives its news page by page, and an answer for someone else is dropped', async () => {
+  const rows = (from: number, count: number) =>
+    Array.from({ length: count }, (_, at) => ({
+      work_id: from + at,
+      progress: from,
+      updated_at: '2026-01-01',
+    }));
+  const asked: object[] = [];
+  pull = ({ cursors }) => {
+    asked.push(cursors);
+    const page = asked.length;
+    const next_cursors = page === 1 ? { play_progress: 500 } : { other: 'x' };
+    return { ...done, play_progress: rows(page * 1000, page === 1 ? 500 : 2), next_cursors, has_more: true };
+  };
+  await sync().init();
+  expect(asked).toEqual([{}, { play_progress: 500 }]);
+  expect(await sync().loadProgress(1499)).toBe(1000);
+  expect(await window.LumoraOfflineStore!.getCursorsMap()).toEqual({ play_progress: 500, other: 'x' });
+
+  pull = () => {
+    signIn(2);
+    sync().saveProgress(1, 1);
+    return { ...done, play_progress: rows(5000, 1), next_cursors: { play_progress: 900 } };
+  };
+  await sync().init();
+  expect(await window.LumoraOfflineStore!.getCursorsMap()).toEqual({});
+  expect(await sync().loadProgress(5000)).toBe(0);
+});
+
+test('days without network leave the last position of every work, not a full phone', async () => {
+  holdTimers();
+  const store = window.LumoraOfflineStore!;
+  const saved = (work_id: number, progress: number) =>
+    ({
+      client_op_id: `prog_${progress}`,
+      local_id: `${work_id}`,
+      payload: { work_id, progress },
+    }) as OutboxOp;
+  const ops = Array.from({ length: 500 }, (_, second) => saved(second % 2, second));
+  localStorage['lumora_sync_outbox_v1'] = JSON.stringify(ops);
+  for (const op of ops.slice(-3)) await store.appendOutbox(op);
+
+  sync().saveProgress(1, 600);
+  await vi.waitFor(async () => expect((await store.getOutbox()).length).toBe(2));
+  await sync().flushOutbox();
+  const last = [
+    [0, 498],
+    [1, 600],
+  ];
+  expect(pushes()).toEqual([last]);
+});

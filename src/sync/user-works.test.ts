@@ -1,0 +1,126 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Answer, SentRequest } from '../../test/fake-server';
+import { setUpLibrary, signIn } from './library-fixture';
+import { installUserWorks } from './user-works';
+
+type Row = { id?: number; clientKey?: string };
+type Route = (ids: string, sent: SentRequest) => Answer | Promise<Answer>;
+
+const lists = () => window.LumoraUserWorks!;
+const stored = (key: string): Row[] => JSON.parse(localStorage[key] ?? '[]');
+const loved = (user = 1) => stored(`lumora_favorites_v1:${user}`).map(({ id }) => id);
+const work = (id: number) => ({ id, title: `第${id}篇` });
+const form = (body: unknown) => Object.fromEntries(new URLSearchParams(String(body)));
+
+/** The ids that the cloud lists; what it says to changes. */
+let cloud: number[];
+let change: (fields: Record<string, string>) => Answer | Promise<Answer>;
+let fill: Route;
+let sent: SentRequest[];
+const changes = () => sent.filter(({ method }) => method === 'POST').map(({ body }) => form(body));
+
+function answer(asked: SentRequest): Answer | Promise<Answer> {
+  const query = new URL(asked.url).searchParams;
+  if (asked.method === 'POST') return change(form(asked.body));
+  if (query.has('ids_only')) return { success: true, ids: cloud };
+  return fill(query.get('fill') ?? '', asked);
+}
+
+beforeEach(() => {
+  cloud = [];
+  change = () => ({ success: true });
+  fill = ids => ({ items: ids.split(',').map(id => work(Number(id))) });
+  sent = setUpLibrary({ api: answer });
+  installUserWorks();
+});
+
+test('what the user does while the cloud answers stays done', async () => {
+  cloud = [1, 2, 3];
+  await lists().syncQuiet(true);
+  expect(loved()).toEqual([1, 2, 3]);
+  cloud = [1, 2, 3, 4];
+  fill = async () => {
+    await lists().toggleFavorite(2, false);
+    await lists().toggleFavorite(9, true, work(9));
+    await lists().recordPlay(work(8));
+    return { items: [work(4)] };
+  };
+  await lists().syncQuiet(true);
+  expect(loved()).toEqual([1, 3, 4, 9]);
+  expect(stored('lumora_play_history_v1').map(({ id }) => id)).toContain(8);
+});
+
+test('a removal is told until the cloud agrees, and the work does not come back', async () => {
+  cloud = [1, 2];
+  await lists().syncQuiet(true);
+  const answers = [() => Promise.reject(new TypeError('Failed to fetch')), () => ({ success: false })];
+  for (const refuse of answers) {
+    change = refuse;
+    await lists().toggleFavorite(2, false);
+    await lists().syncQuiet(true);
+    expect(loved()).toEqual([1]);
+  }
+  change = () => ({ success: true });
+  sent.length = 0;
+  await lists().syncQuiet(true);
+  await lists().syncQuiet(true);
+  expect(changes().filter(({ action }) => action === 'remove')).toEqual([{ action: 'remove', work_id: '2' }]);
+});
+
+test('what only the phone has goes up in the order in which it came, missing rows come 80 at a time', async () => {
+  for (const id of [1, 2, 3]) await lists().recordPlay(work(id));
+  cloud = Array.from({ length: 200 }, (_, at) => at + 100);
+  sent.length = 0;
+  await lists().syncQuiet(true);
+  expect(changes()).toEqual(['1', '2', '3'].map(work_id => ({ action: 'record', work_id })));
+  const asked = sent.filter(({ url }) => url.includes('history.php?fill'));
+  expect(asked.map(({ url }) => url.split(',').length)).toEqual([80, 80, 40]);
+});
+
+test('an answer for another account changes nothing of this one', async () => {
+  cloud = [1, 2];
+  fill = ids => {
+    signIn(2);
+    return { items: ids.split(',').map(id => work(Number(id))) };
+  };
+  await lists().syncQuiet(true);
+  expect([loved(1), loved(2)]).toEqual([[], []]);
+  expect(changes()).toEqual([]);
+});
+
+test('a failed sync shows what the phone knows, and never an empty list', async () => {
+  cloud = null as never;
+  expect(await lists().isFavorite(true, 5)).toBe(false);
+  await lists().toggleFavorite('5', true, work(5));
+  await lists().syncQuiet(true);
+  expect(await lists().isFavorite(true, 5)).toBe(true);
+  expect(await lists().isFavorite(false, 5)).toBe(false);
+});
+
+test('a recording goes up once, however often it is asked for', async () => {
+  const key = 'lumora_my_reads_v1:1';
+  const uploadPending = vi.fn(async ({ clientKey }: { clientKey: string }) =>
+    clientKey === 'fr-1' ? { ok: 1 as const, take_id: 71 } : { ok: 0 as const, wavPath: 'new.wav' },
+  );
+  Object.assign(window.LumoraNativeApp!, { followReadRec: { uploadPending } });
+  for (const clientKey of ['fr-1', 'fr-2', 'fr-3']) {
+    lists().stageRead({ clientKey, pending: 1, work_id: 7, title: '春晓' });
+  }
+  for (const clientKey of ['fr-1', 'fr-2']) lists().patchRead(clientKey, { wavPath: `${clientKey}.wav` });
+  const counts = await Promise.all([lists().flushPendingReads(), lists().flushPendingReads()]);
+  expect(counts).toEqual([1, 1]);
+  expect(uploadPending).toHaveBeenCalledTimes(2);
+  expect(stored(key)).toMatchObject([
+    { clientKey: 'fr-3', pending: 1 },
+    { clientKey: 'fr-2', pending: 1, wavPath: 'new.wav' },
+    { clientKey: 'fr-1', pending: 0, id: 71, take_id: 71 },
+  ]);
+
+  cloud = [71, 60];
+  await lists().loadMyReads(true);
+  expect(stored(key).map(({ id, clientKey }) => id ?? clientKey)).toEqual(['fr-3', 'fr-2', 71, 60]);
+  change = () => ({ success: false, message: '稍后再试' });
+  await expect(lists().deleteMyRead(60)).rejects.toThrow('稍后再试');
+  await lists().loadMyReads(true);
+  expect(stored(key).map(({ id }) => id)).not.toContain(60);
+});

@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type App, openApp, serve } from './journey.ts';
 
@@ -73,4 +72,36 @@ test('two phones of one user end up alike, whatever the network did to them', as
   expect(loved).toHaveLength(8);
   expect(loved).not.toContain('山居秋暝');
   expect(await favourites(two)).toEqual(loved);
+});
+
+test('a listening list is made, filled, played and emptied again', async () => {
+  const { page, picture } = await openApp({ user: 'demo' });
+  page.on('dialog', dialog => void dialog.accept('清明时节'));
+  const shown = (name: string) => page.locator(`#panel-${name}`).waitFor();
+  await page.locator('[data-tab="profile"]').click();
+  await page.getByRole('button', { name: '我的听单' }).click();
+  await page.getByRole('button', { name: '新建', exact: true }).click();
+  await page.getByRole('button', { name: '清明时节 0 首' }).waitFor();
+
+  await page.evaluate(() => window.LumoraLibrary!.showAddSheet(311, '静夜思'));
+  await page.getByRole('button', { name: '清明时节 (0 首)' }).click();
+  await page.locator('#add-playlist-modal').waitFor({ state: 'hidden' });
+  await page.getByRole('button', { name: '清明时节 1 首' }).click();
+  await shown('playlist');
+  await picture('listening list');
+  await page.getByRole('button', { name: '播放全部' }).click();
+  await page.waitForFunction(() => window.LmrContentApp!.getCurrentTrack()?.title === '静夜思');
+  await page.getByRole('button', { name: '从听单移除' }).click();
+  await page.getByText('听单为空').waitFor();
+
+  await page.goBack();
+  await shown('library');
+  await page.getByRole('button', { name: '清明时节 0 首' }).waitFor();
+  await page.goBack();
+  await shown('profile');
+  await page.getByRole('button', { name: '浏览历史' }).click();
+  await page.locator('#profile-history-list li:first-child').getByText('静夜思').waitFor();
+  await page.goBack();
+  await page.locator('#profile-history-overlay').waitFor({ state: 'hidden' });
+  expect(await page.evaluate(() => window.LmrOverlayStack!.isOpen())).toBe(false);
 });

@@ -177,3 +177,14 @@ test('a page that starts anew takes over the engine that still sounds', async ()
   core.engine.leave();
   core.engine.catchUp = async () => {};
 });
+
+test('a shell without the engine plays from the audio element, and waits for it only once', async () => {
+  const { core, shell } = await setUpEngine();
+  shell.without('LumoraPlayback');
+  await playList(core, [1, 2]);
+  const asked = performance.now();
+  await core.playAt(1);
+  expect(performance.now() - asked).toBeLessThan(1000);
+  expect(core._usingNative).toBe(false);
+  expect(core.getState()).toMatchObject({ track: { id: 2 }, playing: true });
+});

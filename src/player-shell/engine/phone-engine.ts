@@ -37,6 +37,8 @@ export class PhoneEngine implements NativeEngine {
   readonly ahead = new LookAhead(this);
   readonly arm = new PressArm(this);
   readonly lyrics: LyricPush;
+  /** Waited for in vain: an older shell, where no later work should wait again. */
+  private hasNoPlug = false;
 
   constructor(readonly core: PlayerCore) {
     this.lyrics = new LyricPush(core);
@@ -84,11 +86,12 @@ export class PhoneEngine implements NativeEngine {
   }
 
   async waitForPlug(maxMs: number): Promise<boolean> {
-    const until = Date.now() + maxMs;
+    const until = this.hasNoPlug ? 0 : Date.now() + maxMs;
     while (isNativeEngineFlagOn() && !this.plug() && Date.now() < until) {
       await new Promise(resolve => setTimeout(resolve, PLUGIN_LOOK_MS));
     }
-    return isNativeEngineFlagOn() && this.plug() !== null;
+    this.hasNoPlug = !this.plug();
+    return isNativeEngineFlagOn() && !this.hasNoPlug;
   }
 
   /** The engine takes over from the audio element. */

@@ -5,49 +5,14 @@
 import type { HomeState } from '../home/home-state';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
-import type { PageElements } from '../player-shell/full/page-elements';
 import type { LyricCue } from '../player-shell/lyrics-panel/lyric-types';
+import type { PlayerModeController } from '../player-shell/mode/mode-controller';
+import type { ModeContext, NativeModeSpec } from '../player-shell/mode/mode-spec';
 import type { PlayerShell } from '../player-shell/player-shell';
 import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './probe-channel';
 import type { WorkTrack } from './work';
-
-/** One look of the player's page. */
-export interface PlayerMode {
-  id: string;
-  label: string;
-  immersive?: boolean;
-  onLyricHighlight?(context: { els: PageElements; body: HTMLElement; doc: Document }): void;
-}
-
-/** Changes the looks of the player's page. */
-export interface ModeController {
-  getMode(): PlayerMode | null;
-  getModeId(): string;
-  listModes(): PlayerMode[];
-  setMode(id: string, silent?: boolean, force?: boolean): Promise<boolean>;
-  parkDivine(): Promise<unknown>;
-  onTrack(track: WorkTrack | null): void;
-  onTimeUpdate(seconds: number): void;
-  applyView(view: { view: 'stage' | 'lyrics'; hasLyrics: boolean }): void;
-  onOpen(): Promise<unknown>;
-  onClose(): Promise<unknown>;
-  /** Who draws the present look; "native-…" is the phone's own player page. */
-  surfaceOwner(): string;
-}
-
-export interface ModeSheet {
-  show(): void;
-  hide(): void;
-}
-
-/** The record that turns while the work plays. */
-export interface VinylStage {
-  setCoverUrl(url: string): void;
-  setPlaying(playing: boolean): void;
-  setVisible(visible: boolean): void;
-}
 
 /** Paces the reading: a sentence of the recording, then time for the reader to say it. */
 export interface FollowReadEngine {
@@ -67,6 +32,11 @@ export interface FollowReadCallbacks {
   /** Seconds left of the last sentence. */
   onLastTick(seconds: number): void;
   onSessionEnd(): void;
+}
+
+interface DownloadOptions {
+  /** Hears the share that is there, 0 to 1. */
+  onProgress?(share: number): void;
 }
 
 interface DivineManager {
@@ -108,36 +78,24 @@ declare global {
     __lmrMomentsInited?: boolean;
     initMomentsPage?: () => void;
     reloadMomentsList?: () => void;
-    LmrShellLyricUi?: { syncColorMode?(panel: HTMLElement): void; syncImageMode?(panel: HTMLElement): void };
-    LmrPlayerModeRegistry?: {
-      STORAGE_KEY?: string;
-      migrateModeId?(id: string): string;
-      create?(options: {
-        elements: PageElements;
-        /** A look has been put up: the layout goes on top of it. */
-        onViewChange(): void;
-        onModeChanged(): void;
-      }): ModeController;
+    /** The store's themes for the player, and the fonts that some looks are written in. */
+    LmrThemeEngine?: {
+      isStoreId(id: string): boolean;
+      /** How a theme draws that is on the phone; null for others. */
+      specOf(id: string): NativeModeSpec | null;
+      itemOf(id: string): { name?: string; desc?: string } | null;
+      cardState(id: string): string;
+      /** The theme can run from the site. */
+      canWebRemote(id: string): boolean;
+      ensureWebTheme(id: string): Promise<boolean>;
+      ensurePack(id: string, options?: DownloadOptions): Promise<boolean>;
+      apply(id: string): Promise<boolean> | boolean;
+      fontState(name: string): string;
+      ensureFont(name: string, options?: DownloadOptions): Promise<unknown>;
+      onChange(listener: () => void): void;
     };
-    LmrPlayerModeSheet?: {
-      create(options: {
-        registry: ModeController;
-        fabEl: HTMLElement;
-        sheetEl: HTMLElement;
-        overlayEl: HTMLElement;
-        listEl: HTMLElement;
-        closeBtn: HTMLElement;
-        peerHide(): void;
-      }): ModeSheet;
-    };
-    LmrVinylStage?: {
-      create(
-        options: Record<
-          'stageEl' | 'wrapperEl' | 'albumArtEl' | 'labelEl' | 'tonearmEl' | 'discImgEl',
-          HTMLElement
-        > & { onStageClick(): void; onTonearmClick(): void },
-      ): VinylStage;
-    };
+    /** The moving background of the random page. */
+    LmrRandomWebFog?: { activate(context: ModeContext): unknown; deactivate(): unknown };
     LmrFollowRead?: {
       create(
         options: FollowReadCallbacks & {
@@ -153,9 +111,8 @@ declare global {
     LmrRestoreMiniTitle?: { restoreMiniTitle?(): boolean };
     DivineModeManager?: DivineManager;
     DivineModeManagerEarly?: DivineManager;
-    LmrImmersiveChrome?: { updateLockUi?(): void };
+    LmrImmersiveChrome?: { updateLockUi?(): void; stop?(): void };
     LmrZanferPluginRunner?: { getLeftoverBgAudio?(): string };
-    LmrCoverColorExtractor?: { noteTrack?(core: PlayerCore): void };
     LmrPlaySlots?: {
       gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
       owner?(): QueueOwner;
@@ -163,7 +120,7 @@ declare global {
       allowEmptyOpen?(): boolean;
     };
     LmrAudioStandby?: {
-      beforeWebClose?(modes: ModeController | undefined): void;
+      beforeWebClose?(modes: PlayerModeController | undefined): void;
       drop?(): Promise<unknown>;
       holding?(): boolean;
       webClose?(page: PlayerShell['fullView'] | undefined, switchTab: unknown, state: object): void;

@@ -26,8 +26,13 @@ import { installHeroExpand } from '../player-shell/mini/hero-open';
 import { installLoadingMark } from '../player-shell/mini/loading-mark';
 import { installMiniPlayerBar } from '../player-shell/mini/mini-player-bar';
 import { installTabStrip } from '../player-shell/mini/tab-strip';
+import { installLyricChrome } from '../player-shell/mode/lyric-chrome';
+import { installModeRegistry } from '../player-shell/mode/mode-registry';
+import { installCoverColour } from '../player-shell/mode/queue-colour';
+import { installModeSheet } from '../player-shell/mode/style-sheet';
 import { installPlayerShell } from '../player-shell/player-shell';
 import { installSleepTimer } from '../player-shell/sheets/sleep-timer';
+import { installVinylStage } from '../player-shell/vinyl-stage';
 
 runList([
   installPlayerRegistries,
@@ -55,6 +60,11 @@ runList([
   installLoadingMark,
   installMiniPlayerBar,
   installSleepTimer,
+  installCoverColour,
+  installLyricChrome,
+  installVinylStage,
+  installModeRegistry,
+  installModeSheet,
   installScrollHold,
   installFullPlayerView,
   installPlayerShell,

@@ -62,9 +62,13 @@ export function pictureRoutes({ on, library, playlists, accounts, uploads }: Ser
   });
 }
 
-/** The colour that covers most of a drawn picture: its paper. */
+/** The colour that a drawn picture has on the whole: halfway between its paper and its first wash. */
 function toneOf(svg: string): string {
-  return /fill="(#[0-9a-f]{6})"/.exec(svg)?.[1] ?? '';
+  const paper = /fill="#([0-9a-f]{6})"/.exec(svg)?.[1];
+  const wash = /stop-color="#([0-9a-f]{6})"/.exec(svg)?.[1] ?? paper;
+  if (!paper || !wash) return '';
+  const [under, over] = [paper, wash].map(hex => Buffer.from(hex, 'hex'));
+  return `#${Buffer.from(under!.map((channel, i) => (channel + over![i]!) / 2)).toString('hex')}`;
 }
 
 function picture(svg: string): Reply {

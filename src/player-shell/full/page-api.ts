@@ -1,6 +1,6 @@
-import type { PlayerMode } from '../../kernel/awaited';
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
+import type { PlayerVisualMode } from '../mode/mode-spec';
 import type { LyricLayout } from './lyric-layout';
 import type { PageParts, PageState } from './page-state';
 
@@ -18,7 +18,7 @@ export function buildPageApi(state: PageState, mods: PageParts) {
 
     isImmersiveMode: viewport.isImmersiveMode,
     getModeId: () => state.modeRegistry?.getModeId() ?? 'color',
-    listModes: (): PlayerMode[] => state.modeRegistry?.listModes() ?? [],
+    listModes: (): PlayerVisualMode[] => state.modeRegistry?.listModes() ?? [],
     async setMode(id: string, silent?: boolean, force?: boolean): Promise<boolean> {
       if (!state.modeRegistry) return false;
       const isSet = await state.modeRegistry.setMode(id, silent, force);

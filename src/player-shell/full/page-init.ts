@@ -26,7 +26,6 @@ export function initPage(state: PageState, mods: PageParts): void {
   });
   state.vinyl = window.LmrVinylStage?.create({
     stageEl: els.vinylStage,
-    wrapperEl: els.vinylWrapper,
     albumArtEl: els.albumArt,
     labelEl: els.albumArtLabel,
     tonearmEl: els.tonearm,

@@ -1,14 +1,17 @@
 /** What the pieces of the player's page share: one record of what is, one table of what each can do. */
-import type { FollowReadEngine, ModeController, ModeSheet, VinylStage } from '../../kernel/awaited';
+import type { FollowReadEngine } from '../../kernel/awaited';
 import type { PlayerCore } from '../core/player-core';
 import type { FollowReadPart } from '../follow-read/follow-read-part';
 import type { LyricsPanel } from '../lyrics-panel/lyrics-panel';
 import type { MiniBar } from '../mini/mini-player-bar';
+import type { PlayerModeController } from '../mode/mode-controller';
+import type { ModeSheet } from '../mode/style-sheet';
 import type { PlayerShellHost } from '../player-shell';
 import type { CommentsPart } from '../sheets/comments-part';
 import type { SharePart } from '../sheets/share-part';
 import type { SleepTimer } from '../sheets/sleep-timer';
 import type { StudyPart } from '../sheets/study-part';
+import type { VinylStage } from '../vinyl-stage';
 import type { CoverLyricsSync } from './cover-lyrics-sync';
 
 import type { LyricLayout } from './lyric-layout';
@@ -35,7 +38,7 @@ export interface PageState extends PageOptions {
   readonly els: PageElements;
   lyrics: LyricsPanel;
   vinyl?: VinylStage;
-  modeRegistry?: ModeController;
+  modeRegistry?: PlayerModeController;
   modeSheet?: ModeSheet;
   followRead?: FollowReadEngine;
 

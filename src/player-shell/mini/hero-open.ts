@@ -1,14 +1,15 @@
 /** After a tap on the mini player the full one rises from near it, together with its controls. */
-import type { ModeController } from '../../kernel/awaited';
+
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/probe-channel';
+import type { PlayerModeController } from '../mode/mode-controller';
 
 export interface HeroContext {
   panel: HTMLElement;
   EXPAND_MS: number;
   /** The tap that this opening follows. */
   miniExpandPending: ProbeExtra | null | undefined;
-  modeRegistry: Pick<ModeController, 'getModeId' | 'surfaceOwner'> | undefined;
+  modeRegistry: Pick<PlayerModeController, 'getModeId' | 'surfaceOwner'> | undefined;
 }
 
 export interface HeroExpand {

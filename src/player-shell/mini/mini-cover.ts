@@ -1,22 +1,6 @@
 import type { WorkTrack } from '../../kernel/work';
 import { idOf, trackArtworkUrl } from '../core/player-utils';
-
-const COMPLETE = /^(https?:\/\/|\/\/|data:|blob:)/i;
-/** Folders of the media host, whatever host the page itself comes from. */
-const MEDIA_FOLDER = /^\/(images|tu|avasuiji|yp|avatar)\//i;
-
-/** Works name their pictures by paths; a style needs the whole address. */
-function fullAddress(path: string): string {
-  const { mediaBase } = window.LMR_CONTENT_CONFIG!;
-  if (!path.trim()) return '';
-  if (COMPLETE.test(path)) return path;
-  if (MEDIA_FOLDER.test(path)) return mediaBase + path;
-  try {
-    return new URL(path, document.baseURI).href;
-  } catch {
-    return `${mediaBase}/${path.replace(/^\/+/, '')}`;
-  }
-}
+import { cssUrl, fullAddress } from '../cover-address';
 
 export function coverAddress(track: WorkTrack, defaultCover = ''): string {
   return (
@@ -33,13 +17,6 @@ function shownPicture(id: string): string {
     if (source) return source;
   }
   return '';
-}
-
-function cssUrl(address: string): string {
-  const text = address
-    .replace(/["\\]/g, '\\$&')
-    .replace(/[\n\r\f]/g, sign => `\\${sign.charCodeAt(0).toString(16)} `);
-  return `url("${text}")`;
 }
 
 /** Puts the work's cover on the disc. */

@@ -1,0 +1,158 @@
+/** Shows a style on the whole screen before the user takes it, and fetches what it needs. */
+import { neededElement } from '../../kernel/element';
+import { html } from '../../kernel/html';
+import { isNativeApp } from '../../kernel/native-bridge';
+import { probe } from '../../kernel/probe';
+import type { PlayerModeController } from './mode-controller';
+import { WAVE_FONT } from './mode-spec';
+import { createCarousel } from './preview-carousel';
+
+export interface PreviewEntry {
+  id: string;
+  name: string;
+  desc: string;
+  picture: string;
+}
+
+export interface ThemePreview {
+  open(id: string, entries: PreviewEntry[]): void;
+  hideNow(): void;
+}
+
+export const PREVIEW_KEY = 'player-mode-preview';
+const FIRST_SHARE = 0.04;
+const LABELS = { idle: '立即使用', progress: '下载中', done: '使用中，去看看' };
+
+type UseState = keyof typeof LABELS;
+
+const engine = () => window.LmrThemeEngine;
+const report = (reason: string, facts: Record<string, string | number> = {}) =>
+  probe('player-skin.preview', { reason, key: reason, ...facts });
+
+function needsDownload(id: string): boolean {
+  const store = engine();
+  if (!store) return false;
+  if (id === 'wave') return ['idle', 'downloading'].includes(store.fontState(WAVE_FONT));
+  if (!store.isStoreId(id) || (!isNativeApp() && store.canWebRemote(id))) return false;
+  return ['idle', 'downloading', 'need-shell'].includes(store.cardState(id));
+}
+
+export function createThemePreview(modes: PlayerModeController, closeSheet: () => void): ThemePreview {
+  const page = neededElement('full-player-mode-preview');
+  const name = neededElement('full-player-mode-preview-name');
+  const desc = neededElement('full-player-mode-preview-desc');
+  const useButton = neededElement('full-player-mode-preview-use');
+  const useFill = useButton.querySelector<HTMLElement>('.full-player-mode-preview__use-fill')!;
+  const useLabel = useButton.querySelector('.full-player-mode-preview__use-label')!;
+  const viewport = neededElement('full-player-mode-preview-viewport');
+  const carousel = createCarousel(viewport, neededElement('full-player-mode-preview-rail'), showEntry);
+
+  let entries: PreviewEntry[] = [];
+  const downloading = new Set<string>();
+  const downloaded = new Set<string>();
+
+  const shownId = () => entries[carousel.index()]?.id ?? '';
+
+  function paintUse(id: string, state: UseState, share = Number(state === 'done')): void {
+    if (id !== shownId()) return;
+    useLabel.textContent = LABELS[state];
+    useFill.style.width = `${Math.round(Math.min(Math.max(share, 0), 1) * 100)}%`;
+    useButton.classList.toggle('is-progress', state === 'progress');
+    useButton.classList.toggle('is-done', state === 'done');
+  }
+
+  function showEntry(): void {
+    const entry = entries[carousel.index()]!;
+    name.textContent = entry.name;
+    desc.textContent = entry.desc;
+    useButton.dataset['previewUse'] = entry.id;
+    const isReady = downloaded.has(entry.id);
+    paintUse(entry.id, isReady ? 'done' : downloading.has(entry.id) ? 'progress' : 'idle');
+  }
+
+  async function download(id: string): Promise<void> {
+    const store = engine()!;
+    downloading.add(id);
+    paintUse(id, 'progress', FIRST_SHARE);
+    const options = {
+      onProgress(share: number) {
+        if (downloading.has(id)) paintUse(id, 'progress', share);
+      },
+    };
+    let outcome = 'pack-throw';
+    try {
+      // The style does without its font, too
+      const hasAll =
+        id === 'wave'
+          ? await store.ensureFont(WAVE_FONT, options).then(() => true)
+          : await store.ensurePack(id, options);
+      outcome = hasAll ? 'ready-stay' : 'pack-fail';
+    } catch {}
+    downloading.delete(id);
+    if (outcome === 'ready-stay') downloaded.add(id);
+    paintUse(id, outcome === 'ready-stay' ? 'done' : 'idle');
+    report(outcome, { id });
+  }
+
+  async function apply(id: string): Promise<void> {
+    try {
+      const isUp = (await modes.setMode(id, false, true)) && modes.getModeId() === id;
+      const outcome = { want: id, live: modes.getModeId() };
+      probe('mode-sheet.pick', { reason: isUp ? 'picked' : 'no-switch', ...outcome, key: id });
+      if (isUp) await window.LumoraNativeApp?.reportModeSurface?.(id);
+      else report('no-switch', outcome);
+    } catch {
+      report('switch-throw', { want: id });
+    }
+    closeSheet();
+  }
+
+  function use(): void {
+    const id = shownId();
+    if (downloading.has(id)) return;
+    if (!downloaded.has(id) && needsDownload(id)) void download(id);
+    else void apply(id);
+  }
+
+  function show(on: boolean): void {
+    page.hidden = !on;
+    page.setAttribute('aria-hidden', String(!on));
+    window.LmrStatusBar?.sync();
+  }
+
+  const hideNow = () => show(false);
+
+  neededElement('full-player-mode-preview-back').addEventListener('click', () => {
+    if (!window.LmrOverlayStack!.closeUntil(PREVIEW_KEY)) hideNow();
+  });
+  useButton.addEventListener('click', use);
+
+  return {
+    hideNow,
+    open(id, choice) {
+      entries = choice;
+      downloaded.clear();
+      const slides = entries.map(
+        ({ id: entryId, picture }) => html`
+          <div class="full-player-mode-preview__slide" data-preview-id="${entryId}">
+            <div class="full-player-mode-preview__art">
+              <img class="full-player-mode-preview__art-img" src="${picture}" width="3" height="4" alt="" draggable="false">
+            </div>
+          </div>`,
+      );
+      carousel.show(
+        slides,
+        Math.max(
+          0,
+          entries.findIndex(entry => entry.id === id),
+        ),
+      );
+      showEntry();
+      for (const { id: entryId } of entries) {
+        if (engine()?.cardState(entryId) === 'downloading') void download(entryId);
+      }
+      show(true);
+      window.LmrOverlayStack!.push(PREVIEW_KEY, hideNow);
+    },
+  };
+}

@@ -84,8 +84,7 @@ export class CoverColour {
     const told = await askServer(address);
     if (told) return this.learn(cover, address, told);
 
-    const isOwn = address.origin === location.origin;
-    const source = isOwn ? address.pathname + address.search : proxyAddress(address);
+    const source = address.origin === location.origin ? address.href : proxyAddress(address);
     report('proxy-empty', source);
     const seen = await this.measure(cover, source);
     if (!seen) return seen === '' ? '#ffffff' : null;

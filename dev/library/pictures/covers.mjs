@@ -65,6 +65,17 @@ const ANY = [
   'page',
 ];
 
+// Black words lie over them, so no night is among them
+const GROUND = 'translate(0 466)';
+const HANGING = 'translate(-150 0) scale(1.375)';
+const LANDSCAPES = [
+  ...['hills', 'hills', 'moonrise', 'river', 'river', 'reeds', 'lotus'].map(scene => [scene, GROUND]),
+  ['willow', HANGING],
+  ['plum', HANGING],
+  ['bamboo', 'translate(-300 0) scale(2.165)'],
+  ['snow', 'translate(-466 0) scale(2.165)'],
+];
+
 export function coverSvg({ id = 0, title = '', author = '' } = {}) {
   const r = random(`${id}|${title}|${author}`);
   const subject = SUBJECTS.find(([word]) => word.test(title));
@@ -81,6 +92,16 @@ export function sceneSvg({ id = 0, scene = '', side = 1 } = {}) {
   const wanted = Object.hasOwn(SCENES, scene) ? scene : r.pick(ANY);
   const c = r.pick(wanted === 'night' ? NIGHTS : PAPERS);
   return svg(400, c, r, SCENES[wanted](r, c, side));
+}
+
+/** A hanging scroll behind the player, 400 x 866: sky above, the scene where it grows from. */
+export function landscapeSvg({ id = 0 } = {}) {
+  const r = random(`${id}|landscape`);
+  const [scene, place] = r.pick(LANDSCAPES);
+  const c = r.pick(PAPERS);
+  const far = wash(r, ridge(r, { base: 60, height: 90, peaks: 3, lean: -1 }), c.tint, 0.3, 130);
+  const body = place === GROUND && r.bool(0.6) ? far : '';
+  return svg(400, c, r, `<g transform="${place}">${body}${SCENES[scene](r, c, 1)}</g>`, 866);
 }
 
 export function avatarSvg({ id = 0, name = '' } = {}) {
@@ -526,13 +547,13 @@ function down(chars, x, y, size, step, color, weight, opacity = 1) {
 
 /* Frame and helpers */
 
-function svg(size, c, r, body) {
+function svg(size, c, r, body, height = size) {
   const seed = r.int(1, 900);
   return (
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 400 400">` +
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${height}" viewBox="0 0 400 ${(400 * height) / size}">` +
     `<filter id="w" x="-5%" y="-5%" width="110%" height="110%"><feTurbulence type="fractalNoise" baseFrequency=".016 .03" numOctaves="3" seed="${seed}"/><feDisplacementMap in="SourceGraphic" scale="16"/></filter>` +
     `<filter id="b" x="-10%" y="-10%" width="120%" height="120%"><feTurbulence type="fractalNoise" baseFrequency=".05" numOctaves="2" seed="${seed}"/><feDisplacementMap in="SourceGraphic" scale="6"/></filter>` +
-    `<rect width="400" height="400" fill="${c.paper}"/>${body}</svg>`
+    `<rect width="400" height="${(400 * height) / size}" fill="${c.paper}"/>${body}</svg>`
   );
 }
 

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { avatarSvg, coverSvg, sceneSvg } from '../../library/pictures/covers.mjs';
+import { avatarSvg, coverSvg, landscapeSvg, sceneSvg } from '../../library/pictures/covers.mjs';
 import { Reply } from '../exchange';
 import type { Kind } from '../library/catalogue';
 import type { Server } from '../server';
@@ -32,7 +32,7 @@ export function pictureRoutes({ on, library, playlists, accounts, uploads }: Ser
     return picture(sceneSvg({ scene, id: Number(id) || 0 }));
   });
 
-  on.get('background/*', ({ rest }) => picture(sceneSvg({ id: Number.parseInt(rest, 10) || 0 })));
+  on.get('background/*', ({ rest }) => picture(landscapeSvg({ id: Number.parseInt(rest, 10) || 0 })));
 
   // Pictures of the media base that also travel inside the app
   on.get('images/changpian.png', exchange => staticFile(APP_PICTURES, 'changpian.png', exchange));

@@ -68,13 +68,13 @@ function create(options: ModeSheetOptions): ModeSheet {
   const tabs = [...sheetEl.querySelectorAll<HTMLElement>('[data-mode-cat]')];
   const preview = createThemePreview(registry, hide);
 
-  /** The modes by category, in the order of their cards. */
+  /** The modes by category, in the order of their cards. A category whose modes didn't load isn't shown. */
   function shelves() {
     const listed = new Map(registry.listModes().map(mode => [mode.id, mode]));
     return CATEGORIES.map(category => ({
       ...category,
       modes: category.modes.flatMap(id => listed.get(id) ?? []),
-    }));
+    })).filter(({ modes }) => modes.length > 0);
   }
 
   function markTab(category: string): void {
@@ -83,15 +83,20 @@ function create(options: ModeSheetOptions): ModeSheet {
 
   function renderList(): void {
     const current = registry.getModeId();
-    const blocks = shelves().map(({ id, label, modes }) => {
-      if (!modes.length) probe('mode-sheet.list', { reason: 'cat-empty', cat: id, key: `cat-empty-${id}` });
-      return html`
+    const shown = shelves();
+    const blocks = shown.map(
+      ({ id, label, modes }) => html`
         <section class="full-player-mode-block" data-mode-block="${id}">
           <p class="full-player-mode-sheet__section">${label}</p>
           <div class="full-player-mode-block__grid">${modes.map(mode => cardOf(mode, mode.id === current))}</div>
-        </section>`;
-    });
+        </section>`,
+    );
     paint(listEl, html`${blocks}`);
+    for (const tab of tabs) {
+      const cat = tab.dataset['modeCat']!;
+      tab.hidden = !shown.some(({ id }) => id === cat);
+      if (tab.hidden) probe('mode-sheet.list', { reason: 'cat-empty', cat, key: `cat-empty-${cat}` });
+    }
   }
 
   function openPreview(id: string): void {

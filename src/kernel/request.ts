@@ -4,6 +4,9 @@ export interface ServerAnswer {
   message?: string;
 }
 
+/** For the user, when no answer came. */
+export const NO_NETWORK = '网络异常，请检查网络后重试';
+
 export type Fields = Record<string, string | number | boolean | null | undefined>;
 
 /** An answer that is no JSON, or an HTTP error without a JSON body. */

@@ -1,5 +1,6 @@
 /** The accounts that have signed in on this phone, and the ways from one to the other. */
 import { probe } from '../kernel/probe';
+import { NO_NETWORK } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../kernel/user';
 import { becomeGuest, becomeSignedIn, dropSessionCookie, flushSync } from './account-change';
@@ -39,7 +40,6 @@ declare global {
 
 const ACCOUNTS_KEY = 'lmr_device_accounts_v1';
 const ACCOUNTS_MAX = 12;
-const OFFLINE = '网络异常，请检查网络后重试';
 
 type Row = Omit<DeviceAccount, 'session'>;
 
@@ -93,7 +93,7 @@ function createDeviceAccounts(): NativeAccounts {
     }
     // The page stays with its old account until the server has confirmed the new one.
     const answer = await askAppState(row.session).catch(() => null);
-    if (!answer?.success) throw new Error(OFFLINE);
+    if (!answer?.success) throw new Error(NO_NETWORK);
     if (!isSignedIn(answer) || userIdOf(answer.user.id) !== uid) {
       clearDeviceAccountSession(uid);
       throw new Error('need-login');

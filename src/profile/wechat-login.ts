@@ -1,5 +1,6 @@
 /** Every road through WeChat: the phone brings the user back here, whatever was asked for. */
 import { element } from '../kernel/element';
+import { NO_NETWORK } from '../kernel/request';
 import { writeText } from '../kernel/storage';
 import { onTap } from './form-parts';
 import { currentUserId } from './profile-data';
@@ -59,7 +60,7 @@ function refreshLoginButton(): void {
 async function enter(session = ''): Promise<void> {
   if (!(await window.LmrNativeAuth!.enterSession(session))) {
     window.LumoraLoginModal?.hidePass();
-    return say('网络异常，请检查网络后重试');
+    return say(NO_NETWORK);
   }
   window.LumoraLoginModal?.hide();
   const detail = { source: 'wx', id: currentUserId() };

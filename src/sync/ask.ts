@@ -1,6 +1,4 @@
-import { encodeFields, type Fields, type ServerAnswer } from '../kernel/request';
-
-const OFFLINE = '网络异常，请检查网络后重试';
+import { encodeFields, type Fields, NO_NETWORK, type ServerAnswer } from '../kernel/request';
 
 /** A JSON answer of the server, which gets the fields as a form. Rejects with a sentence for the user. */
 export async function ask<Answer extends ServerAnswer>(path: string, fields?: Fields): Promise<Answer> {
@@ -10,7 +8,7 @@ export async function ask<Answer extends ServerAnswer>(path: string, fields?: Fi
     body: encodeFields(fields).toString(),
   };
   const answer = await window.LumoraNativeApp!.fetchJson!<Answer>(path, form).catch(error => {
-    throw error instanceof TypeError ? new Error(OFFLINE) : error;
+    throw error instanceof TypeError ? new Error(NO_NETWORK) : error;
   });
   if (!answer) throw new Error('服务器响应异常');
   return answer;

@@ -1,4 +1,5 @@
 import { probe } from '../../kernel/probe';
+import { NO_NETWORK } from '../../kernel/request';
 import type { WorkTrack } from '../../kernel/work';
 import { heldBy, shareOf, takeOf } from './held-track';
 import { loadElement, resumeElement } from './html-engine';
@@ -16,7 +17,6 @@ import { wantSound } from './transport';
 
 const PLUGIN_WAIT_MS = 1200;
 const NO_ADDRESS = '音频地址无效';
-const NO_NETWORK = '网络异常，请检查网络后重试';
 
 /**
  * The one road from a track to sound. Goes on with what the engine holds, switches from another work,

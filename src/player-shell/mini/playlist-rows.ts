@@ -1,4 +1,5 @@
 /** Where the rows of a tab come from: what the phone keeps, and what the server knows. */
+import { NO_NETWORK } from '../../kernel/request';
 import type { WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { demand } from '../../sync/ask';
@@ -21,7 +22,6 @@ export interface TabRows {
 }
 
 const NOTHING = '暂无内容';
-export const NO_NETWORK = '网络异常，请检查网络后重试';
 const SIGN_IN = /登录|401/;
 
 const OWN_LISTS = {

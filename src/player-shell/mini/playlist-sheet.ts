@@ -3,6 +3,7 @@ import { renewChildren } from '../../home/renew-children';
 import { neededElement } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
+import { NO_NETWORK } from '../../kernel/request';
 import { sameWork, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { takeOf } from '../core/held-track';
@@ -12,7 +13,7 @@ import type { PlayerShellHost } from '../player-shell';
 import type { SheetRow } from './catalog-window';
 import { createPager } from './pager';
 import { playRow } from './play-row';
-import { askRows, NO_NETWORK, rowsAtHand, type TabRows } from './playlist-rows';
+import { askRows, rowsAtHand, type TabRows } from './playlist-rows';
 import { createSlide } from './playlist-slide';
 import { isShelf, openingTab, type SheetTab, tabsOf } from './playlist-tabs';
 import { centreRow, isInView } from './row-centring';
@@ -48,6 +49,8 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   let active: TabPage | undefined;
   /** Shelves to look for what plays; none once it is found, or the user has chosen. */
   let unsearched: TabPage[] = [];
+  /** The work and its lists that were loaded ahead: the player may tell of one work several times. */
+  let readied = '';
 
   function isPlaying({ type }: SheetTab, row: SheetRow): boolean {
     if (type !== 'myread') return sameWork(row, currentTrack());
@@ -178,12 +181,18 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
   function followTrack(): void {
     const before = active;
-    if (!slide.isOpen()) loadAhead();
-    else rebuild();
-    const marked = active!.current;
-    for (const page of pages) page.mark();
-    if (slide.isOpen() && (active !== before || active!.isOutdated())) void load(active!);
-    else if (active!.current !== marked) bringBack(active!);
+    rebuild();
+    const lists = [idOf(currentTrack()), ...pages.map(({ tab }) => tab.scope)].join();
+    const isNew = lists !== readied;
+    readied = lists;
+    if (!slide.isOpen() && isNew) loadAhead();
+
+    const page = active!;
+    const marked = page.current;
+    for (const other of pages) other.mark();
+    const hasGrown = isNew && page.tab.type === 'history';
+    if (slide.isOpen() && (page !== before || page.isOutdated() || hasGrown)) void load(page);
+    else if (page.current !== marked) bringBack(page);
 
     // Playback goes on beyond what the sheet has shown so far.
     const playing = pages.find(({ tab }) => tab.type === window.__lmrUserQueueTab);

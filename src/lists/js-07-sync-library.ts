@@ -1,5 +1,4 @@
 import { runList } from '../kernel/run-list';
-import { installAsyncFail } from '../sync/async-fail';
 import { installLibrary } from '../sync/library';
 import { installOfflineStore } from '../sync/offline-store';
 import { installPlayProgress } from '../sync/play-progress';
@@ -10,7 +9,6 @@ import { installUserWorks } from '../sync/user-works';
 import { installWorkListPaging } from '../sync/work-list-paging';
 
 runList([
-  installAsyncFail,
   installOfflineStore,
   installPlayProgress,
   installProgressKeep,

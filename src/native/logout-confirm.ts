@@ -19,11 +19,17 @@ export function createLogoutConfirm(): LogoutConfirm {
     leaving.catch(() => {}).then(onDone);
   }
 
+  function show(): void {
+    // While the user still thinks it over, their library goes up in their name.
+    void window.LumoraSync?.flushOutbox();
+    layer.show();
+  }
+
   element('logoutConfirmCancel')?.addEventListener('click', hide);
   element('logoutConfirmOverlay')?.addEventListener('click', hide);
   element('logoutConfirmOk')?.addEventListener('click', () => {
     confirm(() => document.dispatchEvent(new CustomEvent('lumora-auth-changed')));
   });
 
-  return { show: layer.show, hide, confirm };
+  return { show, hide, confirm };
 }

@@ -18,14 +18,14 @@ const OUTBOX_KEY = 'lumora_sync_outbox_v1';
 const OUTBOX_MAX = 500;
 const CURSORS_KEY = 'lumora_sync_cursors_v1';
 
-const store = () => window.LumoraOfflineStore;
+const store = () => window.LumoraOfflineStore!;
 
 // The copies among the page's stored values serve where the database doesn't.
 export const storedOutbox = () => readJson<OutboxOp[]>(OUTBOX_KEY, [], Array.isArray);
 export const storedCursors = () => readJson<Cursors>(CURSORS_KEY, {}, value => value?.constructor === Object);
 
-export async function readOutbox(): Promise<OutboxOp[]> {
-  return (await store()?.getOutbox().catch(storedOutbox)) ?? storedOutbox();
+export function readOutbox(): Promise<OutboxOp[]> {
+  return store().getOutbox().catch(storedOutbox);
 }
 
 /** What a later operation on the same work has overtaken. */
@@ -38,7 +38,7 @@ export async function addToOutbox(op: OutboxOp): Promise<void> {
   const ops = [...storedOutbox(), op];
   writeJson(OUTBOX_KEY, ops);
   await store()
-    ?.appendOutbox(op)
+    .appendOutbox(op)
     .catch(() => {});
   // Days without network must not fill the phone.
   if (ops.length > OUTBOX_MAX) await removeFromOutbox(overtaken(ops));
@@ -52,17 +52,17 @@ export async function removeFromOutbox(sent: OutboxOp[]): Promise<void> {
     storedOutbox().filter(op => !ids.has(op.client_op_id)),
   );
   await store()
-    ?.removeFromOutbox(ids)
+    .removeFromOutbox(ids)
     .catch(() => {});
 }
 
-export async function readCursors(): Promise<Cursors> {
-  return (await store()?.getCursorsMap().catch(storedCursors)) ?? storedCursors();
+export function readCursors(): Promise<Cursors> {
+  return store().getCursorsMap().catch(storedCursors);
 }
 
 export async function writeCursors(cursors: Cursors): Promise<void> {
   await store()
-    ?.setCursorsMap(cursors)
+    .setCursorsMap(cursors)
     .catch(() => {});
   writeJson(CURSORS_KEY, cursors);
 }
@@ -72,6 +72,6 @@ export function clearLibrary(): void {
   writeJson(OUTBOX_KEY, []);
   writeJson(CURSORS_KEY, {});
   store()
-    ?.clearUserData()
+    .clearUserData()
     .catch(() => {});
 }

@@ -20,9 +20,10 @@ test('a work goes on where it stopped, also after signing out and without a data
   expect(await loadOne('7')).toBe(42.5);
   await store().clearUserData();
   expect(await loadOne(7)).toBe(42.5);
-  window.LumoraOfflineStore = undefined;
+  vi.spyOn(window, 'indexedDB', 'get').mockReturnValue(undefined as never);
   saveLocal(7, 50);
   expect(await loadOne(7)).toBe(50);
+  vi.restoreAllMocks();
 });
 
 test('positions last as long as the user wants', async () => {

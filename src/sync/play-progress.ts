@@ -31,7 +31,7 @@ export const KEEP_KEY = 'lumora_progress_keep_v1';
 const KEY = 'lumora_play_progress_v1';
 const DAY_MS = 86_400_000;
 
-const store = () => window.LumoraOfflineStore;
+const store = () => window.LumoraOfflineStore!;
 
 export function keepMode(): KeepMode {
   const mode = readText(KEEP_KEY);
@@ -46,9 +46,14 @@ function isAlive(at: number): boolean {
 
 export const readMap = () => readJson<PositionMap>(KEY, {}, value => value?.constructor === Object);
 
-const keepInStore = async (id: string, seconds: number) =>
+// Without the database the page's own copy serves alone.
+const rowsInStore = () =>
   store()
-    ?.setProgress(id, seconds)
+    .getAllProgressMap()
+    .catch((): PositionMap => ({}));
+const keepInStore = (id: string, seconds: number) =>
+  store()
+    .setProgress(id, seconds)
     .catch(() => {});
 
 export function saveLocal(workId: WorkId, seconds: number): void {
@@ -70,7 +75,7 @@ export async function loadOne(workId: WorkId): Promise<number> {
   if (keepMode() === '0') return 0;
   const id = String(workId);
   const row = await store()
-    ?.getProgressMeta(id)
+    .getProgressMeta(id)
     .catch(() => null);
   if (row?.at && !isAlive(row.at)) return drop(id);
   // After signing out only the page's own copy is left.
@@ -87,10 +92,7 @@ function savedAt(row?: PlayProgressEntry, entry?: PlayProgressEntry): number {
 /** Takes over what was saved later than the phone's own. Answers how many positions have changed. */
 export async function mergeMany(rows: PulledPosition[]): Promise<number> {
   if (!rows.length || keepMode() === '0') return 0;
-  const known =
-    (await store()
-      ?.getAllProgressMap()
-      .catch(() => null)) ?? {};
+  const known = await rowsInStore();
   const map = readMap();
   const writes: Promise<unknown>[] = [];
   for (const { work_id, progress, updated_at } of rows) {
@@ -110,10 +112,7 @@ export async function mergeMany(rows: PulledPosition[]): Promise<number> {
 export async function purge(): Promise<void> {
   const alive = Object.entries(readMap()).filter(([, { at }]) => isAlive(at));
   writeJson(KEY, Object.fromEntries(alive));
-  const rows =
-    (await store()
-      ?.getAllProgressMap()
-      .catch(() => null)) ?? {};
+  const rows = await rowsInStore();
   const expired = Object.keys(rows).filter(id => !isAlive(rows[id]!.at));
   await Promise.all(expired.map(id => keepInStore(id, 0)));
 }

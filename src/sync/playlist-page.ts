@@ -37,7 +37,7 @@ const opening = createLatest();
 /** Another opening is another object: that is how a late page of works knows that it is late. */
 let shown: Shown | null = null;
 
-const store = () => window.LumoraOfflineStore;
+const store = () => window.LumoraOfflineStore!;
 const works = () => element('playlist-tracks')!;
 
 function fetchWorks(id: WorkId, offset: number, limit: number): Promise<PlaylistAnswer> {
@@ -53,7 +53,7 @@ export async function openPlaylist(id: WorkId, { from = 'home' }: { from?: Origi
     probe('library.playlist.open', { reason, n, empty: n ? 0 : 1, key: `pl:${id}` });
 
   const copy = await store()
-    ?.getPlaylistDetail(id)
+    .getPlaylistDetail(id)
     .catch(() => null);
   if (!isCurrent()) return;
   if (copy?.playlist) {
@@ -74,7 +74,7 @@ export async function openPlaylist(id: WorkId, { from = 'home' }: { from?: Origi
   show({ playlist, items, total, from });
   report('ok', items.length);
   store()
-    ?.setPlaylistDetail(id, { playlist, items })
+    .setPlaylistDetail(id, { playlist, items })
     .catch(() => {});
 }
 

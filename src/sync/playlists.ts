@@ -94,7 +94,7 @@ function paintLists(): void {
 
 export function setCachedPlaylists({ created = [], favorited = [] }: PlaylistLists): void {
   shown = { created, favorited };
-  window.LumoraOfflineStore?.setPlaylistsList(shown).catch(() => {});
+  window.LumoraOfflineStore!.setPlaylistsList(shown).catch(() => {});
   paintLists();
 }
 
@@ -107,7 +107,7 @@ export function forgetPlaylists(): void {
 
 /** Shows the phone's copy, and answers whether there is anything in it. */
 async function showCopy(): Promise<boolean> {
-  const copy = await window.LumoraOfflineStore?.getPlaylistsList().catch(() => null);
+  const copy = await window.LumoraOfflineStore!.getPlaylistsList().catch(() => null);
   if (!copy?.created.length && !copy?.favorited.length) return false;
   shown = copy;
   paintLists();

@@ -143,7 +143,7 @@ export function createSyncEngine(): LibrarySync {
     async init() {
       if (!followsReturns) onReturn(flushOutbox);
       followsReturns = true;
-      await window.LumoraOfflineStore?.init();
+      await window.LumoraOfflineStore!.init();
       await pullAll();
       await flushOutbox();
     },

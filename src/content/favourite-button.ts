@@ -35,7 +35,7 @@ function paintHeart(on: boolean, title = on ? '取消收藏' : '收藏'): void {
 }
 
 async function post(workId: string, { on, track }: Wish): Promise<void> {
-  const answer = await window.LumoraUserWorks!.toggleFavorite!(workId, on, track);
+  const answer = await window.LumoraUserWorks!.toggleFavorite(workId, on, track);
   if (!answer?.success) throw new Error(answer?.message || '操作失败');
 }
 
@@ -56,7 +56,7 @@ export function favouriteButton(hub: Hub): FavouriteButton {
     if (button) button.hidden = !idOf(track);
     if (!track || !idOf(track)) return;
     const works = window.LumoraUserWorks;
-    if (!hub.isAppLoggedIn() || !works?.isFavorite) {
+    if (!hub.isAppLoggedIn() || !works) {
       show(track, false);
       paintHeart(false, '登录后可收藏');
       return;
@@ -72,7 +72,7 @@ export function favouriteButton(hub: Hub): FavouriteButton {
       hub.playerOverlayToast('请先登录');
       return hub.openLogin();
     }
-    if (!window.LumoraUserWorks?.toggleFavorite) return;
+    if (!window.LumoraUserWorks) return;
     const on = !track._favorited;
     const count = Number(track.fav_count) || 0;
     const setCount = (value: number) => {
@@ -97,7 +97,7 @@ export function favouriteButton(hub: Hub): FavouriteButton {
     addCurrentToPlaylist() {
       const { track } = hub.player.getState();
       if (!track || !idOf(track)) return hub.playerOverlayToast('请先播放作品');
-      window.LumoraLibrary?.showAddSheet?.(track.id, track.title ?? '');
+      window.LumoraLibrary?.showAddSheet(track.id, track.title ?? '');
     },
   };
 }

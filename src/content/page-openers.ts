@@ -78,7 +78,7 @@ export function pageOpeners(hub: Hub): PageOpeners {
   }
 
   return {
-    openPlaylistFromHome: id => window.LumoraLibrary?.openPlaylist?.(id, { from: 'home' }),
+    openPlaylistFromHome: id => window.LumoraLibrary?.openPlaylist(id, { from: 'home' }),
 
     openCategoryList({ id, name, avatar = '', intro = '' }) {
       showList({ cid: id, cidLabel: name, cidAvatar: avatar, cidIntro: intro });

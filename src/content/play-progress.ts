@@ -35,11 +35,11 @@ export function playProgress(): PlayProgress {
       const isClose = last.id === id && at - last.at < STEP_MS && Math.abs(seconds - last.t) < STEP_S;
       if (!id || isClose) return;
       last = { id, t: seconds, at };
-      if (window.LumoraSync?.saveProgress) window.LumoraSync.saveProgress(id, seconds);
+      if (window.LumoraSync) window.LumoraSync.saveProgress(id, seconds);
       else writeJson(KEY, { ...positions(), [id]: { t: seconds, at } });
     },
     async loadProgress(id) {
-      return (await window.LumoraSync?.loadProgress?.(id)) ?? positions()[id]?.t ?? 0;
+      return (await window.LumoraSync?.loadProgress(id)) ?? positions()[id]?.t ?? 0;
     },
     setTingdanCtx(list) {
       const { id = 0, name = '当前听单', items = [] } = list ?? {};

@@ -13,7 +13,7 @@ const ACCOUNT_PAGES = ['profile-account', 'profile-switch-account'];
 export function signOut(hub: Hub): SignOut {
   return {
     paintLoggedOutProfile() {
-      window.LumoraSync?.clearOnLogout?.();
+      window.LumoraSync?.clearOnLogout();
       hub.applyProfileView(false);
       window.UserHeader?.refreshStatus();
       void window.LumoraAppBuildInfo?.refresh?.();

@@ -92,7 +92,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
     if (tab === 'home') window.LmrHomeShell?.onHomeTabShow?.();
     else window.LmrHomeShell?.onHomeTabHide?.();
     if (tab === 'discover') hub.showDiscover();
-    if (tab === 'library') window.LumoraLibrary?.onTabShow?.();
+    if (tab === 'library') window.LumoraLibrary?.onTabShow();
     if (['profile', 'moments', 'discover'].includes(tab) && hub.isAppLoggedIn()) hub.closeLogin();
     if (tab === 'profile') void enterProfile();
     if (tab === 'moments') enterMoments();
@@ -103,9 +103,9 @@ export function tabSwitch(hub: Hub): TabSwitch {
     document.documentElement.classList.remove('lmr-native-sheet-out');
     center?.paintCachedStats?.();
     center?.paintUpdateDots?.();
-    window.LmrProgressKeep?.pin?.();
+    window.LmrProgressKeep?.pin();
     await Promise.all([hub.refreshProfile(true), center?.refreshStats?.()]);
-    if (!byId('panel-profile')?.hidden) window.LumoraUserWorks?.syncQuiet?.(hub.isAppLoggedIn());
+    if (!byId('panel-profile')?.hidden) window.LumoraUserWorks?.syncQuiet(hub.isAppLoggedIn());
   }
 
   function enterMoments(): void {

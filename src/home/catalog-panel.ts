@@ -226,7 +226,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     const work = catalog.items[index];
     if (!id || !work) return null;
     if (touched.closest('.catalog-work-add')) {
-      return { key: `add-${id}`, tap: () => window.LumoraLibrary?.showAddSheet?.(work.id, workLabel(work)) };
+      return { key: `add-${id}`, tap: () => window.LumoraLibrary?.showAddSheet(work.id, workLabel(work)) };
     }
     return {
       key: id,

@@ -38,7 +38,7 @@ export function watchAccount(): () => boolean {
 
 /** Sends what the signed-in user's library has yet to send, while requests still go out in their name. */
 export async function flushSync(): Promise<void> {
-  const sending = window.LumoraSync?.flushOutbox?.();
+  const sending = window.LumoraSync?.flushOutbox();
   if (sending) await within(FLUSH_MS, sending).catch(() => probe('account.switch', { reason: 'flush-late' }));
 }
 
@@ -47,7 +47,7 @@ async function clearForAnother(userId: number): Promise<void> {
   const last = window.LmrNativeAccounts!.readDeviceAccounts()[0]?.id;
   if (!last || last === userId) return;
   await flushSync();
-  window.LumoraSync?.clearOnLogout?.();
+  window.LumoraSync?.clearOnLogout();
 }
 
 /** Settles once requests carry the session in their cookies too. */

@@ -150,7 +150,7 @@ export async function next(core: PlayerCore): Promise<boolean> {
 
 export function advanceTo(core: PlayerCore, index: number): Promise<boolean> {
   const track = core.queue[index];
-  if (idOf(track)) window.LumoraUserWorks?.recordPlay?.(track!);
+  if (idOf(track)) window.LumoraUserWorks?.recordPlay(track!);
   const playing = core.playAt(index);
   const generation = core._playAtGeneration;
   const settled = () => {

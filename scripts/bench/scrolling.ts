@@ -27,7 +27,7 @@ async function lateFrames(page: Page): Promise<number> {
       y: 500,
       yDistance: swipe < SWIPES / 2 ? -SWIPE_PX : SWIPE_PX,
       speed: SPEED_PX_PER_SECOND,
-      gestureSourceType: 'touch',
+      gestureSourceType: 'mouse',
     });
   }
   const frames = await page.evaluate(() => window.__stopwatch.stopFrames());

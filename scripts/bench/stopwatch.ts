@@ -34,7 +34,7 @@ function nextFrame(time: number): void {
 function lyricsStage(): HTMLElement {
   const player = document.getElementById('panel-player')!.cloneNode(true) as HTMLElement;
   player.hidden = false;
-  player.style.cssText = 'position: fixed; inset: 0; transform: none; visibility: visible';
+  player.classList.add('is-expanded', 'is-bg-color', 'is-long-lyrics');
   document.body.append(player);
   return player.querySelector<HTMLElement>('#full-lyrics-body')!;
 }

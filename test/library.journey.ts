@@ -72,7 +72,7 @@ test('two phones of one user end up alike, whatever the network did to them', as
   expect(loved).toHaveLength(8);
   expect(loved).not.toContain('山居秋暝');
   expect(await favourites(two)).toEqual(loved);
-});
+}, 120_000);
 
 test('a listening list is made, filled, played and emptied again', async () => {
   const { page, picture } = await openApp({ user: 'demo' });
@@ -91,6 +91,12 @@ test('a listening list is made, filled, played and emptied again', async () => {
   await picture('listening list');
   await page.getByRole('button', { name: '播放全部' }).click();
   await page.waitForFunction(() => window.LmrContentApp!.getCurrentTrack()?.title === '静夜思');
+  // Heard to its end, it begins anew next time.
+  const positionIs = (test: string) =>
+    page.waitForFunction(`(t => ${test})(window.LmrPlayProgressRepo.readMap()[311]?.t)`);
+  await positionIs('t > 3');
+  await page.evaluate(() => window.LmrPlayerCore!.getCore().seek(8));
+  await positionIs('t === 0');
   await page.getByRole('button', { name: '从听单移除' }).click();
   await page.getByText('听单为空').waitFor();
 

@@ -28,6 +28,7 @@ declare module '../kernel/work' {
 }
 
 const SAVED_FROM_S = 3;
+const ENDING_S = 5;
 const MINI_BUTTON_PX = 30;
 
 export function playerGlue(hub: Hub): PlayerGlue {
@@ -47,9 +48,11 @@ export function playerGlue(hub: Hub): PlayerGlue {
     // The log of listening hears of everything before the hub does.
     window.LmrBehaviorLogger?.attach(hub.player);
     hub.player.on('trackchange', onTrackChange);
-    hub.player.on('timeupdate', seconds => {
+    hub.player.on('timeupdate', (seconds, duration) => {
       const id = hub.player.track?.id;
-      if (id && seconds > SAVED_FROM_S) hub.saveProgress(id, seconds);
+      // Heard to its end, a work begins anew next time.
+      const isHeard = duration > 0 && duration - seconds < ENDING_S;
+      if (id && seconds > SAVED_FROM_S) hub.saveProgress(id, isHeard ? 0 : seconds);
     });
     hub.player.on('playstate', onPlayState);
     hub.player.on('ended', () => hub.maybeOpenWxGuestLogin('ended'));

@@ -73,10 +73,11 @@ function topRow({ lines, scroller }: PanelView): number {
 /** Repaints the rows; the one that the reader looks at stays where it is. */
 export function keepPlace(view: PanelView, repaint: (focus: number) => void): void {
   const row = view.active < 0 ? topRow(view) : view.active;
-  const before = edgeOf(view.lines[row], 'top');
+  const before = view.lines[row]?.getBoundingClientRect().top;
   repaint(row);
   if (view.active >= 0) centreRow(view, row, false);
-  else moveTo(view, view.scroller.scrollTop + edgeOf(view.lines[row], 'top') - before);
+  else if (before !== undefined)
+    moveTo(view, view.scroller.scrollTop + edgeOf(view.lines[row], 'top') - before);
 }
 
 export function bindScrolling(view: PanelView): void {

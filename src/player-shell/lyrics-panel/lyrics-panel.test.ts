@@ -129,6 +129,24 @@ test('the current line stands in the middle, whatever changes around it', async 
   expect(offCentre()).toBeLessThan(2);
 });
 
+test('who reads without a voice begins at the top and keeps the place', async () => {
+  await show({ ...long(1), srt: '' });
+  const scroller = $('full-lyrics-scroll');
+  expect(scroller.scrollTop).toBe(0);
+  scroller.scrollTop = 900;
+  const box = scroller.getBoundingClientRect();
+  const top = () =>
+    document
+      .elementFromPoint(box.left + 40, box.top + 60)!
+      .closest('.lyric-line')
+      ?.getAttribute('data-index');
+  const before = top();
+  panel.setShowPinyin(true);
+  expect(top()).toBe(before);
+  await show({ ...long(2), srt: '' });
+  expect(scroller.scrollTop).toBe(0);
+});
+
 test('pinyin of a long text is there wherever the reader looks', async () => {
   await show(long(1));
   panel.setShowPinyin(true);

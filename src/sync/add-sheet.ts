@@ -33,9 +33,9 @@ export async function showAddSheet(trackId: WorkId, title = ''): Promise<void> {
   const list = element('add-playlist-list')!;
   list.replaceChildren(hint('加载中…'));
   sheet().hidden = false;
-  requestAnimationFrame(() => {
-    if (isCurrent()) sheet().classList.add('is-open');
-  });
+  // It slides only from a place where it has been laid out.
+  sheet().getBoundingClientRect();
+  sheet().classList.add('is-open');
   probe('native-sheet.show', { reason: 'shown', hid: 0, hasTrack, key: 'lib-add' });
   // The phone's own player page would lie above the sheet.
   window.LumoraNativeApp?.setNativePlayerUiSuspended?.(true, 'tingdan');

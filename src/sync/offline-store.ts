@@ -74,12 +74,12 @@ export function createOfflineStore() {
     return connection;
   }
 
-  /** Settles once all of it is on the phone, or nothing. */
-  async function transact<T>(
+  /** Gives what `work` gave, once all of it is on the phone, or rejects when nothing is. */
+  async function transact<Outcome>(
     names: StoreName[],
     mode: 'readonly' | 'readwrite',
-    work: (stores: Stores) => IDBRequest<T> | undefined,
-  ): Promise<T> {
+    work: (stores: Stores) => Outcome,
+  ): Promise<Outcome> {
     const database = await open();
     const key = names[0]!;
     let transaction: IDBTransaction;
@@ -93,22 +93,22 @@ export function createOfflineStore() {
       throw error;
     }
     return new Promise((resolve, reject) => {
-      const request = work(name => transaction.objectStore(name));
-      transaction.oncomplete = () => resolve(request?.result as T);
+      const outcome = work(name => transaction.objectStore(name));
+      transaction.oncomplete = () => resolve(outcome);
       transaction.onabort = () => reject(transaction.error ?? new Error('idb failed'));
     });
   }
 
-  const read = <Row>(name: StoreName, key: WorkId) =>
-    transact<Row | undefined>([name], 'readonly', stores => stores(name).get(String(key)));
-  const readAll = <Row>(name: StoreName) =>
-    transact<Row[]>([name], 'readonly', stores => stores(name).getAll());
-  const change = (names: StoreName[], work: (stores: Stores) => void) =>
-    transact<void>(names, 'readwrite', stores => {
-      work(stores);
-      return undefined;
-    });
-  const write = (name: StoreName, row: object) => change([name], stores => stores(name).put(row));
+  async function read<Row>(name: StoreName, key: WorkId): Promise<Row | undefined> {
+    const request = await transact([name], 'readonly', stores => stores(name).get(String(key)));
+    return request.result;
+  }
+  async function readAll<Row>(name: StoreName): Promise<Row[]> {
+    const request = await transact([name], 'readonly', stores => stores(name).getAll());
+    return request.result;
+  }
+  const change = (names: StoreName[], work: (stores: Stores) => void) => transact(names, 'readwrite', work);
+  const write = (name: StoreName, row: object) => change([name], stores => void stores(name).put(row));
   const clear = (...names: StoreName[]) =>
     change(names, stores => {
       for (const name of names) stores(name).clear();

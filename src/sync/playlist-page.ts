@@ -149,7 +149,7 @@ function playFrom(work: WorkTrack | undefined): void {
   if (!work) return toast('听单为空');
   const source = { type: 'tingdan', playAll: true, id: playlist.id, name: playlist.name || '当前听单' };
   const index = items.findIndex(item => sameWork(item, work));
-  void window.LmrContentApp?.playQueue(items, index, source);
+  void window.LmrContentApp?.playQueue([...items], index, source);
 }
 
 async function remove(work: WorkTrack): Promise<void> {
@@ -166,5 +166,5 @@ async function remove(work: WorkTrack): Promise<void> {
 export function bindPlaylistPage(): void {
   element('btn-playlist-back')!.addEventListener('click', () => window.LmrOverlayStack!.closeUntil(LAYER));
   element('btn-playlist-play-all')!.addEventListener('click', () => playFrom(shown!.items[0]));
-  bindHero(() => shown!.playlist);
+  bindHero(() => shown?.playlist);
 }

@@ -2,11 +2,11 @@
 import { renewChildren } from '../home/renew-children';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
 import { feedIsland } from '../kernel/open-island';
 import type { ServerAnswer } from '../kernel/request';
 import { demand } from './ask';
 import { claimLibrary } from './library-owner';
+import { accountId } from './list-storage';
 import { emptyRow } from './work-row';
 
 /** A listening list as the server sends it. */
@@ -51,7 +51,6 @@ export const DEFAULT_COVER = 'zanfer-assets/images/default_tingdan.png';
 const NO_CREATED = '暂无自建听单';
 const NO_FAVORITED = '暂无收藏听单';
 
-const asking = createLatest();
 let shown: Required<PlaylistLists> = { created: [], favorited: [] };
 
 export const ownPlaylists = () => shown.created;
@@ -100,7 +99,6 @@ export function setCachedPlaylists({ created = [], favorited = [] }: PlaylistLis
 
 /** The lists of a user who has left the phone. */
 export function forgetPlaylists(): void {
-  asking.drop();
   shown = { created: [], favorited: [] };
   for (const id of ['library-created', 'library-favorited']) element(id)?.replaceChildren();
 }
@@ -116,14 +114,13 @@ async function showCopy(): Promise<boolean> {
 
 /** The server's lists, or the phone's copy while it can't be asked. Never rejects. */
 export async function reloadPlaylists(): Promise<void> {
-  const isCurrent = asking.begin();
+  const account = accountId();
   tellStatus('加载中…');
   try {
     const url = 'api/library/playlists.php';
     const lists = await demand<ServerAnswer & PlaylistLists>(url, undefined, '加载失败');
-    if (isCurrent()) setCachedPlaylists(lists);
+    if (accountId() === account) setCachedPlaylists(lists);
   } catch (error) {
-    if (!isCurrent()) return;
     tellStatus((error as Error).message, true);
     await showCopy();
   }

@@ -1,9 +1,10 @@
 /** Raises the player over the app, and gives the app back where it was left. */
 import { createLatest } from '../../kernel/latest';
 import { probe } from '../../kernel/probe';
+import { warmIcons } from '../../kernel/warm-icons';
 import { within } from '../../kernel/within';
 import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
-import { reportOpen } from './open-probes';
+import { type OpenOutcome, reportOpen } from './open-probes';
 import { divineManager } from './page-gates';
 import type { PageParts, PageState } from './page-state';
 
@@ -80,24 +81,18 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     if (!current()) return;
 
     const overlay = isNativeScreenOpen();
-    const native = takeover || isDrawnNatively();
     if (!overlay) showPanel();
-    reportOpen(
-      {
-        openMs: Date.now() - window.__lmrOpenQueueAt!,
-        want: state.modeRegistry?.getModeId() ?? '',
-        owner: isDrawnNatively() ? 'native' : 'web',
-        takeover,
-        overlay,
-        recovered: native && !overlay,
-      },
-      tap,
-    );
     app()?.settleWebFullPlayerAccept?.();
     keepWorkPlaying(core, 'open');
-
+    const outcome: OpenOutcome = {
+      openMs: Date.now() - window.__lmrOpenQueueAt!,
+      want: state.modeRegistry?.getModeId() ?? '',
+      takeover,
+      overlay,
+      owner: isDrawnNatively() ? 'native' : 'web',
+    };
     const expand = () => {
-      if (current()) settle(overlay);
+      if (current()) settle(outcome, tap);
     };
     const hero = window.LmrPlayerHeroExpand;
     const context = { panel, EXPAND_MS, modeRegistry: state.modeRegistry, miniExpandPending: tap };
@@ -112,10 +107,13 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     void panel.offsetHeight;
   }
 
-  function settle(overlay: boolean): void {
-    if (!overlay) panel.classList.add('is-expanded');
-    reportBodyPaint('open');
-    movement = window.setTimeout(() => setSheetSettled(true), EXPAND_MS);
+  function settle(outcome: OpenOutcome, tap: Window['__lmrMiniExpandPending']): void {
+    if (!outcome.overlay) panel.classList.add('is-expanded');
+    movement = window.setTimeout(() => {
+      setSheetSettled(true);
+      reportBodyPaint('open');
+      reportOpen(outcome, tap);
+    }, EXPAND_MS);
   }
 
   function close(skipNav = false): void {
@@ -211,6 +209,14 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     state.miniBar.setVisible(core.getState().track !== null);
     state.miniBar.syncNow();
   }
+
+  /** With the first work, and bit by bit: whoever plays something is likely to open the page. */
+  async function getReady(): Promise<void> {
+    core.off('trackchange', getReady);
+    await warmIcons(panel);
+    panel.classList.add('is-ready');
+  }
+  core.on('trackchange', getReady);
 
   return { open, close };
 }

@@ -35,16 +35,17 @@ export interface OpenOutcome {
   /** The mode that was to be shown. */
   want: string;
   owner: 'native' | 'web';
-  /** The phone's own player page was to take over. */
+  /** The phone's own player page was to take over, and has done so. */
   takeover: boolean;
   overlay: boolean;
-  /** It didn't come up, and the page stepped in. */
-  recovered: boolean;
 }
 
 /** `tap` is the tap on the mini player that asked for the page. */
 export function reportOpen(outcome: OpenOutcome, tap: ProbeExtra | null | undefined): void {
-  const { openMs, want, owner, takeover, overlay, recovered } = outcome;
+  // A browser has no other page to show
+  if (!isNativeApp()) return;
+  const { openMs, want, owner, takeover, overlay } = outcome;
+  const isLost = !overlay && (takeover || owner === 'native');
   const slow = openMs >= SLOW_OPEN_MS;
   const facts = {
     via: 'overlay',
@@ -52,17 +53,17 @@ export function reportOpen(outcome: OpenOutcome, tap: ProbeExtra | null | undefi
     owner,
     takeover: Number(takeover),
     overlay: Number(overlay),
-    panelHidden: Number(recovered || overlay),
+    panelHidden: Number(isLost || overlay),
     hasNp: Number(Boolean(window.LumoraNativePlayer)),
   };
-  const place = overlay ? 'overlay' : recovered ? 'blank' : 'web';
+  const place = overlay ? 'overlay' : isLost ? 'blank' : 'web';
   const seen = { settled: rootHas('lmr-player-sheet-settled'), sheetOut: rootHas('lmr-native-sheet-out') };
   const reason = slow ? 'slow' : place;
   probe('full-player.open', { ...facts, reason, openMs, ...split(OPEN_TIMES), ...seen, key: 'open' });
-  if (recovered && tap) {
+  if (isLost && tap) {
     probe('mini-bar.expand', { ...tap, ...facts, reason: 'blank', blankRecovered: 1, key: 'expand' });
   }
-  if (isNativeApp()) reportTimes(slow, openMs, overlay, want);
+  reportTimes(slow, openMs, overlay, want);
 }
 
 function reportTimes(slow: boolean, queueMs: number, overlay: boolean, kind: string): void {

@@ -18,7 +18,7 @@ function paintButton(
   button.setAttribute('aria-pressed', String(lit));
   const source = window.LMR_CONTENT_IMAGES?.[`${image}${lit ? 'On' : 'Off'}`];
   const picture = button.querySelector('img');
-  if (picture && source) picture.src = source;
+  if (picture && source && picture.getAttribute('src') !== source) picture.src = source;
 }
 
 /** Shows each button only where the work has what it shows, and lights it while it is shown. */

@@ -1,4 +1,4 @@
-import { createCommits, superseded } from '../kernel/commit-newest';
+import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { idOf } from '../player-shell/core/player-utils';
 import { byId, type Hub } from './hub-box';
@@ -20,6 +20,8 @@ const BUTTON = 'full-btn-favorite';
 
 interface Wish {
   on: boolean;
+  /** How many keep the work then. */
+  count: number;
   track: WorkTrack;
 }
 
@@ -51,6 +53,12 @@ export function favouriteButton(hub: Hub): FavouriteButton {
     window.LumoraNativeApp?.setNativeActionChrome?.({ favorited: on });
   }
 
+  function set({ on, count, track }: Wish): void {
+    track.fav_count = count;
+    show(track, on);
+    if (isCurrent(track)) window.LmrRandomActCount?.show(track.like_count, count);
+  }
+
   async function updateFavoriteButton(track: WorkTrack | null): Promise<void> {
     const button = byId(BUTTON);
     if (button) button.hidden = !idOf(track);
@@ -73,21 +81,18 @@ export function favouriteButton(hub: Hub): FavouriteButton {
       return hub.openLogin();
     }
     if (!window.LumoraUserWorks) return;
-    const on = !track._favorited;
-    const count = Number(track.fav_count) || 0;
-    const setCount = (value: number) => {
-      track.fav_count = Math.max(0, value);
-    };
-    setCount(count + (on ? 1 : -1));
-    show(track, on);
+    const before = { on: Boolean(track._favorited), count: track.fav_count ?? 0, track };
+    const on = !before.on;
+    const wish = { on, count: Math.max(0, before.count + (on ? 1 : -1)), track };
+    set(wish);
     try {
-      if ((await commit(idOf(track), { on, track })) === superseded) return;
+      if ((await commit(idOf(track), wish, before)) === superseded) return;
       hub.playerOverlayToast(on ? '已收藏' : '已取消收藏');
       hub.refreshUserWorksPanels();
     } catch (error) {
-      setCount(count);
-      show(track, !on);
-      hub.playerOverlayToast((error as Error).message || '操作失败');
+      const { held, message } = error as NotCommitted<Wish>;
+      set(held ?? before);
+      hub.playerOverlayToast(message || '操作失败');
     }
   }
 

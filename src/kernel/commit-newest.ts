@@ -4,23 +4,38 @@
  */
 export const superseded = Symbol('superseded');
 
+/** The newest wish of a burst of taps was refused or lost. */
+export class NotCommitted<Wish> extends Error {
+  constructor(
+    message: string,
+    /** What the server holds: the last wish that it took, else what was there before the first tap. */
+    readonly held: Wish | undefined,
+  ) {
+    super(message);
+    this.name = 'NotCommitted';
+  }
+}
+
 interface Job<Wish> {
-  wish: Wish;
   newest: number;
   sending: Promise<void>;
+  held: Wish | undefined;
 }
 
 export function createCommits<Wish, Answer>(send: (key: string, wish: Wish) => Promise<Answer>) {
   const jobs = new Map<string, Job<Wish>>();
 
-  return async function commit(key: string, wish: Wish): Promise<Answer | typeof superseded> {
-    const job = jobs.get(key) ?? { wish, newest: 0, sending: Promise.resolve() };
+  /** `before`: what was there before this tap, for whoever goes back to it after a failure. */
+  return async function commit(key: string, wish: Wish, before?: Wish): Promise<Answer | typeof superseded> {
+    const job = jobs.get(key) ?? { newest: 0, sending: Promise.resolve(), held: before };
     jobs.set(key, job);
-    job.wish = wish;
     const mine = ++job.newest;
     await job.sending;
     if (mine !== job.newest) return superseded;
-    const answer = send(key, job.wish);
+    const answer = send(key, wish).then(settled => {
+      job.held = wish;
+      return settled;
+    });
     job.sending = answer.then(
       () => {},
       () => {},
@@ -30,7 +45,7 @@ export function createCommits<Wish, Answer>(send: (key: string, wish: Wish) => P
       return mine === job.newest ? settled : superseded;
     } catch (error) {
       if (mine !== job.newest) return superseded;
-      throw error;
+      throw new NotCommitted((error as Error).message, job.held);
     } finally {
       if (mine === job.newest) jobs.delete(key);
     }

@@ -1,3 +1,5 @@
 import { runList } from '../kernel/run-list';
+import { installActCounts } from '../random/act-count';
+import { installLikeButton } from '../random/like-button';
 
-runList([]);
+runList([installActCounts, installLikeButton]);

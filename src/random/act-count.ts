@@ -1,0 +1,39 @@
+/** How many like a work and how many keep it, on their two keys and on the phone's own player page. */
+import { neededElement } from '../kernel/element';
+import { html, toElement } from '../kernel/html';
+
+export interface ActCounts {
+  show(likes: number | undefined, favourites: number | undefined): void;
+}
+
+declare global {
+  interface Window {
+    LmrRandomActCount?: ActCounts;
+  }
+}
+
+const MOST = 99;
+
+function paintCount(buttonId: string, given: unknown): number {
+  const count = Math.max(0, Math.trunc(Number(given)) || 0);
+  const button = neededElement(buttonId);
+  let badge = button.querySelector<HTMLElement>('.lmr-act-count');
+  if (!badge) {
+    badge = toElement(html`<span class="lmr-random-count lmr-act-count"></span>`);
+    button.append(badge);
+  }
+  badge.hidden = !count;
+  badge.textContent = count > MOST ? `${MOST}+` : String(count || '');
+  button.classList.toggle('has-count', count > 0);
+  return count;
+}
+
+export function installActCounts(): void {
+  window.LmrRandomActCount = {
+    show(likes, favourites) {
+      const likeN = paintCount('full-btn-like', likes);
+      const favN = paintCount('full-btn-favorite', favourites);
+      window.LumoraNativeApp?.setNativeActionChrome?.({ likeN, favN });
+    },
+  };
+}

@@ -1,0 +1,123 @@
+/** The thumb beside the heart. It answers at once; the server follows with the newest tap. */
+import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
+import { neededElement } from '../kernel/element';
+import { oncePageParsed } from '../kernel/once-page-parsed';
+import { encodeFields } from '../kernel/request';
+import type { WorkTrack } from '../kernel/work';
+import type { PlayerCore } from '../player-shell/core/player-core';
+import { idOf } from '../player-shell/core/player-utils';
+
+declare module '../kernel/work' {
+  interface WorkTrack {
+    /** Absent until the server has told. */
+    is_liked?: boolean;
+  }
+}
+
+declare global {
+  interface Window {
+    LmrWorkLikeBtn?: {
+      /** Takes the taps of its kind on the phone's own player page. */
+      nativeKind(kind: string): boolean;
+    };
+  }
+}
+
+interface Liking {
+  on: boolean;
+  count: number;
+}
+
+interface LikeAnswer {
+  success?: boolean;
+  liked?: boolean | 0 | 1;
+  like_count?: number;
+  fav_count?: number;
+  message?: string;
+}
+
+const api = <T>(path: string, body?: URLSearchParams) =>
+  window.LumoraNativeApp!.fetchJson<T>(path, body && { method: 'POST', body });
+
+async function post(id: string, { on }: Liking): Promise<LikeAnswer> {
+  const fields = encodeFields({ id, action: 'set', liked: Number(on) });
+  const answer = await api<LikeAnswer>('api/work-like.php', fields);
+  if (answer?.success !== true) throw new Error(answer?.message);
+  return answer;
+}
+
+function paint(track: WorkTrack | null): void {
+  const on = Boolean(track?.is_liked);
+  const button = neededElement('full-btn-like');
+  button.classList.toggle('is-on', on);
+  button.setAttribute('aria-pressed', String(on));
+  const icon = button.querySelector('.lmr-i')!;
+  icon.classList.toggle('lmr-i-like-on', on);
+  icon.classList.toggle('lmr-i-like', !on);
+  window.LumoraNativeApp?.setNativeActionChrome?.({ liked: on });
+  window.LmrRandomActCount!.show(track?.like_count, track?.fav_count);
+}
+
+function bindLikeButton(core: PlayerCore): void {
+  const commit = createCommits(post);
+  /** What the server was asked last, and in whose name. */
+  let question: { track: WorkTrack; user: unknown } | null = null;
+
+  function set(track: WorkTrack, { on, count }: Liking): void {
+    track.is_liked = on;
+    track.like_count = count;
+    if (track === core.track) paint(track);
+  }
+
+  /** One question tells the thumb and both counts. */
+  async function show(track: WorkTrack | null): Promise<void> {
+    paint(track);
+    const user = window.LumoraNativeApp!.currentUser().id;
+    if (!track || !idOf(track) || (question?.track === track && question.user === user)) return;
+    const mine = { track, user };
+    question = mine;
+    const path = `api/work-like-get.php?id=${encodeURIComponent(track.id)}`;
+    const answer = await api<LikeAnswer>(path).catch(() => null);
+    if (question !== mine) return;
+    if (answer?.success !== true) {
+      question = null;
+      return;
+    }
+    track.fav_count = answer.fav_count;
+    set(track, { on: Boolean(answer.liked), count: answer.like_count ?? 0 });
+  }
+
+  async function toggle(): Promise<void> {
+    const { track } = core;
+    if (!track || !idOf(track)) return;
+    const before = { on: Boolean(track.is_liked), count: track.like_count ?? 0 };
+    const wish = { on: !before.on, count: Math.max(0, before.count + (before.on ? -1 : 1)) };
+    set(track, wish);
+    try {
+      const answer = await commit(idOf(track), wish, before);
+      if (answer === superseded) return;
+      set(track, { on: Boolean(answer.liked), count: answer.like_count ?? wish.count });
+    } catch (error) {
+      const { held, message } = error as NotCommitted<Liking>;
+      set(track, held ?? before);
+      window.LumoraNativeApp!.overlayToast(message || '赞失败');
+    }
+  }
+
+  core.on('trackchange', track => void show(track));
+  neededElement('full-btn-like').addEventListener('click', () => void toggle());
+  for (const event of ['lumora-login-success', 'lumora-auth-guest']) {
+    document.addEventListener(event, () => void show(core.track));
+  }
+  window.LmrWorkLikeBtn = {
+    nativeKind(kind) {
+      if (kind === 'like') void toggle();
+      return kind === 'like';
+    },
+  };
+}
+
+/** The player itself comes with the last script list. */
+export function installLikeButton(): void {
+  oncePageParsed(() => bindLikeButton(window.LmrPlayerCore!.getCore()));
+}

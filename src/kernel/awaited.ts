@@ -59,6 +59,8 @@ declare global {
     };
     /** Readies a work and random ones while the user looks at the home page. */
     LmrHomeWarm?: { go?(): void; bar?(): Promise<unknown> };
+    /** Told when an update of the bundle lies on the phone and the page stays. */
+    LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
     LmrMomentsDoor?: PartRegistry;
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;

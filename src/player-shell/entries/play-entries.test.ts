@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { WorkTrack } from '../../kernel/work';
+import { resolveNext } from '../core/next-track';
 import { setUpPlayer, works } from '../core/player-fixture';
 import { idOf } from '../core/player-utils';
 import { installPlayEntries, type PlayEntries, type PlayHost } from './play-entries';
@@ -57,12 +58,16 @@ test('a home card goes on with works of its kind, unless a newer pick came', asy
 test('a listening list stays the queue and goes round', async () => {
   const { core, box, activated } = setUpEntries();
   const list = works(1, 2, 3);
+  window.__lmrUserQueueTab = 'genre';
+  window.__lmrUserQueueItems = works(7, 8);
   await box.playQueue(list, 2, { type: 'tingdan', id: 9, name: '晨读', playAll: true });
   expect(box.setTingdanCtx).toHaveBeenCalledWith({ id: 9, name: '晨读', items: list });
   expect([core.getLoopMode(), core.index, activated]).toEqual(['list', 2, []]);
+  expect(await resolveNext(core), 'after the last the first').toBe(0);
 
-  await box.playQueue(works(4, 5), 1, { keepTingdan: true, listPick: true });
-  expect(activated, 'nor does a list that the user picked from change').toEqual([]);
+  await box.playQueue(works(4, 5, 3), 2, { keepTingdan: true, listPick: true });
+  expect(core.queue.map(idOf), 'a pick from another list').toEqual(['4', '5', '3']);
+  expect(activated).toEqual([]);
 });
 
 test('own recordings are played as such, and the next pick is a reading again', async () => {

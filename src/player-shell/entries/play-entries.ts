@@ -125,11 +125,14 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
       box.state.items = items;
       showList(items, source);
 
-      const queued = !own && sameWork(box.player.queue[index], track);
+      const { queue } = box.player;
+      const isQueue = items.length === queue.length && items.every((row, i) => sameWork(row, queue[i]));
+      const queued = !own && sameWork(queue[index], track) && (isQueue || !source.listPick);
       const playing = queued ? playSlot(track, index) : playWork(track, index, own ? 'myread' : undefined);
-      // A list that the user has looked at and picked from stays what it is.
-      const isChosen = own || source.type === 'tingdan' || source.listPick;
-      if (!queued && !isChosen) activate(track, source);
+      // A list that the user has chosen goes round; whatever was to follow another one is forgotten.
+      const isChosen = own || source.type === 'tingdan';
+      if (isChosen && !source.listPick) window.__lmrUserQueueTab = '';
+      if (!queued && !isChosen && !source.listPick) activate(track, source);
       const ok = await playing;
       if (source.listPick) notePick(track, ok, Date.now() - asked);
       return ok;

@@ -1,5 +1,4 @@
 /** Rows of the catalogue on the phone, so that a shelf shows at once and also without the network. */
-
 import { probe } from '../../kernel/probe';
 import { requestJson, type ServerAnswer } from '../../kernel/request';
 import { readJson, writeJson } from '../../kernel/storage';
@@ -9,8 +8,16 @@ import { isAbort } from '../../lanes/fetch-abort';
 import { idOf } from '../core/player-utils';
 import type { Shelf } from './playlist-tabs';
 
+/** A work stands on one shelf of its genre, and on up to four of the other kinds. */
 interface IndexRow extends WorkTrack {
   updated_at?: string;
+  zid2?: number;
+  sid2?: number;
+  sid3?: number;
+  sid4?: number;
+  gid2?: number;
+  gid3?: number;
+  gid4?: number;
 }
 
 interface CatalogIndex {
@@ -25,12 +32,6 @@ interface ChangesAnswer extends ServerAnswer {
   items?: IndexRow[];
 }
 
-declare global {
-  interface Window {
-    LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
-  }
-}
-
 const KEY = 'lmr_catalog_index_v1';
 const MAX_ITEMS = 1500;
 const PAGE_ROWS = 200;
@@ -42,13 +43,12 @@ const REACH = 10;
 /** Too long to keep, or signed for an hour. */
 const LEFT_OUT = ['playback_url', '_audioExpiresAt', 'srt', 'yuanwen', 'yiwen'];
 
-/** A work stands on one shelf of its genre, and on up to four others of a kind. */
-const FIELDS: Record<Shelf, readonly string[]> = {
+const FIELDS = {
   genre: ['cid'],
   author: ['zid', 'zid2'],
   collection: ['sid', 'sid2', 'sid3', 'sid4'],
   book: ['gid', 'gid2', 'gid3', 'gid4'],
-};
+} as const;
 
 let index: CatalogIndex | undefined;
 
@@ -60,7 +60,8 @@ function open(): CatalogIndex {
 }
 
 function slim(row: IndexRow): IndexRow {
-  return Object.fromEntries(Object.entries(row).filter(([field]) => !LEFT_OUT.includes(field))) as never;
+  const kept = Object.entries(row).filter(([field]) => !LEFT_OUT.includes(field));
+  return Object.fromEntries(kept) as unknown as IndexRow;
 }
 
 function merge(rows: IndexRow[]): void {
@@ -79,9 +80,9 @@ function merge(rows: IndexRow[]): void {
 /** The works around one on its shelf, in the order of the index; none when it isn't stored. */
 export function storedAround(shelf: Shelf, track: WorkTrack): WorkTrack[] {
   const { items, order } = open();
-  const has = (row: object, field: string) =>
-    Number((row as Record<string, unknown>)[field]) === Number(track[FIELDS[shelf][0] as 'cid']);
-  const works = order.map(id => items[id]!).filter(row => FIELDS[shelf].some(field => has(row, field)));
+  const wanted = Number(track[FIELDS[shelf][0]]);
+  const isThere = (row: IndexRow) => FIELDS[shelf].some(field => Number(row[field]) === wanted);
+  const works = order.map(id => items[id]!).filter(isThere);
   const at = works.findIndex(row => idOf(row) === idOf(track));
   return at < 0 ? [] : works.slice(Math.max(0, at - REACH), at + REACH + 1);
 }

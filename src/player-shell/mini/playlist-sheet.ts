@@ -174,7 +174,6 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
   /** Gets ready what the user is about to see. */
   function loadAhead(): void {
-    rebuild();
     const at = pages.indexOf(active!);
     for (const page of [active!, pages[at - 1], pages[at + 1]]) if (page) void load(page, true);
   }
@@ -242,7 +241,10 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
   const button = neededElement('mini-playlist');
   for (const key of [button, neededElement('full-btn-open-playlist')]) {
-    key.addEventListener('pointerdown', loadAhead);
+    key.addEventListener('pointerdown', () => {
+      rebuild();
+      loadAhead();
+    });
   }
   button.addEventListener('click', () => (slide.isOpen() ? slide.close() : void open()));
 

@@ -70,7 +70,7 @@ function reportTimes(track: WorkTrack, fields: Record<string, unknown>): void {
   report(track, 'probe-push', { ...times, ...fields });
 }
 
-export function shouldCloudSplit(track: LyricWork | null | undefined): boolean {
+function shouldCloudSplit(track: LyricWork | null | undefined): boolean {
   return Boolean(
     splitMemKey(track) && trackYinDuiYiOn(track) && isClassicShellMode() && !parseSrt(track?.srt).length,
   );

@@ -60,7 +60,7 @@ function findTranslations(
 }
 
 /** Writes role, pinyin, translation and layout into the rows of a pack. */
-export function decorate(work: LyricWork, pack: BarePack, yinLayout: boolean): LyricCuePack {
+function decorate(work: LyricWork, pack: BarePack, yinLayout: boolean): LyricCuePack {
   const cues = Array.isArray(pack.cues) ? pack.cues : [];
   const texts = cues.map(cue => String(cue.text ?? ''));
   const metaCount = leadingLyricMetaCount(texts, work);

@@ -41,6 +41,7 @@ export interface LyricsPanel {
 
 /** A long text starts with these rows; the others follow when the player has come to rest. */
 const FIRST_ROWS = 20;
+/** What was painted is checked when nothing else is to do, at the latest after this time. */
 const CHECK_MS = 1000;
 const REST_CHECK_MS = 40;
 const REST_CHECKS = 13;
@@ -120,8 +121,9 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     nextPaint = cause;
     if (due) return;
     requestAnimationFrame(() => {
-      repaint(nextPaint!);
+      const latest = nextPaint!;
       nextPaint = null;
+      repaint(latest);
     });
   }
 
@@ -136,6 +138,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   async function setTrack(track: LyricWork | null | undefined): Promise<void> {
     const given = track ?? {};
     const playing = currentCore()?.getState().track;
+    const known = playing && sameWork(given, playing) ? playing : given;
     const current = newest.begin();
     if (!sameWork(given, view.work)) {
       time = -1;
@@ -143,8 +146,9 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
       view.active = -1;
       moveTo(view, 0);
     }
-    view.work = withHead(playing && sameWork(given, playing) ? playing : given);
-    view.settled = view.work.lyricSourcesReady === 1;
+    // The player's own record may still wait for its texts
+    view.work = withHead(known.srt || known.yuanwen ? known : given);
+    view.settled = known.lyricSourcesReady === 1;
     showRows(withHead(given), whole && view.cues.length ? 0 : FIRST_ROWS);
     if (whole) return;
     if (!isAtRest()) await untilRest();

@@ -26,7 +26,7 @@ const CLAUSE = new RegExp(`[^${CLAUSE_MARKS}]*[${CLAUSE_MARKS}]+[”’」』》
 const hanCount = (text: string) => text.match(/[\u3400-\u9fff]/g)?.length ?? 0;
 
 /** The clauses of a row, each with the mark that ends it. Never empty. */
-export function splitClauses(text: string): string[] {
+function splitClauses(text: string): string[] {
   const clauses = (text.match(CLAUSE) ?? []).map(clause => clause.trim()).filter(Boolean);
   return clauses.length ? clauses : [text];
 }

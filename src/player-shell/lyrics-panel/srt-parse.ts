@@ -9,7 +9,7 @@ export interface TimedText {
 }
 
 /** An untimed row covers every moment of the recording. */
-export const UNTIMED_END = 999_999;
+const UNTIMED_END = 999_999;
 
 const STAMP = String.raw`\d{1,2}:\d{2}:\d{2}[,.]\d{3}`;
 const TIME_LINE = new RegExp(`(${STAMP})\\s*-->\\s*(${STAMP})`);

@@ -32,7 +32,17 @@ function reportRecommend(key: string, reason: string, on: boolean | undefined): 
   probe('playlist.home-rec', { reason, on: on ? 1 : 0, hid: reason === 'hid' ? 1 : 0, key });
 }
 
+const hero = () => document.querySelector<HTMLElement>('.playlist-hero')!;
+
+/** Nothing is known of the list yet. */
+export function clearHero(): void {
+  element('playlist-page-title')!.textContent = '听单';
+  element('btn-playlist-recommend')!.hidden = true;
+  hero().hidden = true;
+}
+
 export function paintHero(playlist: Playlist): void {
+  hero().hidden = false;
   const { name, creator_name, favorite_count } = playlist;
   const texts = {
     'playlist-page-title': name || '听单',

@@ -9,10 +9,10 @@ import { toast } from '../kernel/toast';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { demand } from './ask';
 import { changePlaylists } from './playlist-actions';
-import { bindHero, paintHero } from './playlist-hero';
+import { bindHero, clearHero, paintHero } from './playlist-hero';
 import type { Playlist } from './playlists';
 import { attach, CHUNK, detach, FIRST } from './work-list-paging';
-import { emptyRow, workRow } from './work-row';
+import { emptyRow, waitingRow, workRow } from './work-row';
 
 interface PlaylistAnswer extends ServerAnswer {
   playlist: Playlist;
@@ -30,6 +30,8 @@ interface Shown {
   from: Origin;
 }
 
+/** A slower answer gets a page to arrive on. */
+const PATIENCE_MS = 300;
 const LAYER = 'playlist-detail';
 const OPEN_CLASS = 'lmr-playlist-open';
 
@@ -60,14 +62,18 @@ export async function openPlaylist(id: WorkId, { from = 'home' }: { from?: Origi
     const { playlist, items } = copy;
     show({ playlist, items: items.slice(0, FIRST), total: items.length, from });
   }
+  const patience = setTimeout(() => isCurrent() && !shown && showWaiting(), PATIENCE_MS);
   let answer: PlaylistAnswer;
   try {
     answer = await fetchWorks(id, 0, FIRST);
   } catch (error) {
     if (!isCurrent()) return;
     report('http', 0);
+    if (!shown) window.LmrOverlayStack!.closeUntil(LAYER);
     if (!sameWork(shown?.playlist, { id })) toast((error as Error).message || '无法打开听单');
     return;
+  } finally {
+    clearTimeout(patience);
   }
   if (!isCurrent()) return;
   const { playlist, items = [], total = items.length } = answer;
@@ -78,17 +84,18 @@ export async function openPlaylist(id: WorkId, { from = 'home' }: { from?: Origi
     .catch(() => {});
 }
 
+function showWaiting(): void {
+  clearHero();
+  works().replaceChildren(waitingRow());
+  setOpen(true);
+}
+
 function show(list: Shown): void {
-  const wasOpen = shown !== null;
+  if (!shown) setOpen(true);
   shown = list;
   paintHero(list.playlist);
   renewChildren(works(), list.items.length ? list.items.map(workOf) : [emptyRow('听单为空')]);
   const scrollEl = works().parentElement!;
-  if (!wasOpen) {
-    setOpen(true);
-    scrollEl.scrollTop = 0;
-    window.LmrOverlayStack!.push(LAYER, hide);
-  }
   attach('playlist', {
     scrollEl,
     listEl: works(),
@@ -102,8 +109,11 @@ function setOpen(open: boolean): void {
   document.documentElement.classList.toggle(OPEN_CLASS, open);
   document.body.classList.toggle(OPEN_CLASS, open);
   element('panel-playlist')!.hidden = !open;
-  if (open) window.LmrHomeShell?.onHomeTabHide?.();
-  else if (document.body.classList.contains('lmr-tab-home')) window.LmrHomeShell?.onHomeTabShow?.();
+  if (open) {
+    works().parentElement!.scrollTop = 0;
+    window.LmrOverlayStack!.push(LAYER, hide);
+    window.LmrHomeShell?.onHomeTabHide?.();
+  } else if (document.body.classList.contains('lmr-tab-home')) window.LmrHomeShell?.onHomeTabShow?.();
 }
 
 function hide(): void {

@@ -43,6 +43,10 @@ export function emptyRow(text: string, again?: () => void): HTMLElement {
   return row;
 }
 
+/** Stands where rows will be. */
+export const waitingRow = () =>
+  toElement(html`<li class="lmr-waiting" aria-hidden="true"><i></i><i></i><i></i><i></i></li>`);
+
 /** The pages behind the profile tab that hold a list. */
 export type ListPage = 'history' | 'favorites' | 'my-read';
 
@@ -64,7 +68,5 @@ export function paintWaiting(page: ListPage): void {
   const list = element(`profile-${page}-list`)!;
   if (list.querySelector('.work-row')) return;
   element(`profile-${page}-hint`)!.textContent = '';
-  list.replaceChildren(
-    toElement(html`<li class="lmr-waiting" aria-hidden="true"><i></i><i></i><i></i><i></i></li>`),
-  );
+  list.replaceChildren(waitingRow());
 }

@@ -47,17 +47,19 @@ export function createCategoryPager(home: Home): CategoryPager {
     strip.style.transform = `translateX(calc(${-100 * state.activeIndex}% + ${dragged}px))`;
   }
 
-  function markNav(): void {
+  function markActive(): void {
     for (const button of buttons) {
       button.classList.toggle('is-active', button.dataset['homePage'] === activePage());
     }
+    for (const page of state.PAGE_IDS)
+      pageElement(page)?.classList.toggle('is-active', page === activePage());
     const active = buttonOf(activePage());
     active?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' });
   }
 
   function show(animate: boolean): void {
     place(animate);
-    markNav();
+    markActive();
     window.LmrStateWrite?.scrollTop(pageElement(), 0);
     home.dirs.lazyLoadPage(activePage());
     if (!animate) return;

@@ -1,40 +1,37 @@
-import type { Page } from 'playwright-core';
 import { readSpokenWorks } from '../../dev/server/library/spoken-works';
-import type { LyricWork } from '../../src/player-shell/lyrics-panel/lyric-types';
-import { type Bench, type Figure, NotBuilt, newPhone, ratio } from './bench';
+import { type Bench, type Figure, newPhone, ratio } from './bench';
 import { swipeThrough } from './scrolling';
 
 const ROUNDS = 15;
 
-/** A page with the lyrics panel, and the longest text of the library for it. */
-async function openLongest(bench: Bench): Promise<{ page: Page; work: LyricWork }> {
-  const context = await newPhone(bench);
-  const page = await context.newPage();
-  await page.goto(`${bench.server.url}/lumora/`);
-  if (!(await page.evaluate(() => 'LmrLyricsPanel' in window)))
-    throw new NotBuilt('there is no lyrics panel');
+async function longestText(): Promise<number> {
   const length = ({ lines }: { lines: string[] }) => lines.join('').length;
   const [longest] = (await readSpokenWorks()).sort((a, b) => length(b) - length(a));
-  const address = `${bench.server.url}/lumora/api/content/work.php?include_lyrics=1&id=${longest!.id}`;
-  const { work } = await (await context.request.get(address)).json();
-  return { page, work };
+  return longest!.id;
 }
 
 /** The longest text with its pinyin, against the same rows as ready markup. */
 export async function measureLyrics(bench: Bench): Promise<Figure[]> {
-  const { page, work } = await openLongest(bench);
+  const context = await newPhone(bench);
+  const page = await context.newPage();
+  await page.goto(`${bench.server.url}/lumora/`);
+  const address = `${bench.server.url}/lumora/api/content/work.php?include_lyrics=1&id=${await longestText()}`;
+  const { work } = await (await context.request.get(address)).json();
   const { app, plain } = await page.evaluate(
     ([text, rounds]) => window.__stopwatch.paintLyrics(text, rounds),
     [work, ROUNDS] as const,
   );
-  await page.context().close();
+  await context.close();
   return [ratio('painting the longest text', app, plain, 1.5)];
 }
 
+/** The same text in the full player, while it is read out. */
 export async function measureLyricsScrolling(bench: Bench): Promise<Figure[]> {
-  const { page, work } = await openLongest(bench);
-  await page.evaluate(text => window.__stopwatch.openLyrics(text), work);
+  const context = await newPhone(bench, { user: 'demo' });
+  const page = await context.newPage();
+  await page.goto(`${bench.server.url}/lumora/?id=${await longestText()}`);
+  await page.getByRole('button', { name: '拼音' }).click();
   const figure = await swipeThrough('scrolling the lyrics', page);
-  await page.context().close();
+  await context.close();
   return [figure];
 }

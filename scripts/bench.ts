@@ -6,7 +6,8 @@ import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
 import { chromium } from 'playwright-core';
 import { startServer } from '../dev/server/server';
-import { type Bench, type Figure, NotBuilt } from './bench/bench';
+import type { Bench, Figure } from './bench/bench';
+import { serveBitmaps } from './bench/bitmaps';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
 import { measureHomeScrolling } from './bench/scrolling';
 import { measureSound } from './bench/sound';
@@ -17,14 +18,14 @@ import { CHROMIUM_FLAGS, findChromium } from './chromium.mjs';
 
 const STOPWATCH = fileURLToPath(new URL('./bench/stopwatch.ts', import.meta.url));
 
-const MEASURES: Record<string, (bench: Bench) => Promise<Figure[]>> = {
-  start: measureStart,
-  sound: measureSound,
-  lyrics: measureLyrics,
-  'scrolling the home page': measureHomeScrolling,
-  'scrolling the lyrics': measureLyricsScrolling,
-  weight: measureWeight,
-};
+const MEASURES = [
+  measureStart,
+  measureSound,
+  measureLyrics,
+  measureHomeScrolling,
+  measureLyricsScrolling,
+  measureWeight,
+];
 
 function show({ what, value, goal, unit, from }: Figure): void {
   const measured = `${value.toFixed(unit === '×' ? 2 : 1)} ${unit}`;
@@ -40,13 +41,9 @@ const browser = await chromium.launch({ executablePath: findChromium(), args: CH
 const stopwatch = await esbuild.build({ entryPoints: [STOPWATCH], bundle: true, write: false });
 const bench: Bench = { server, browser, stopwatch: stopwatch.outputFiles[0]!.text };
 try {
-  for (const [name, measure] of Object.entries(MEASURES)) {
-    try {
-      for (const figure of await measure(bench)) show(figure);
-    } catch (error) {
-      if (!(error instanceof NotBuilt)) throw error;
-      console.log(`– ${name}: not measured, ${error.message}`);
-    }
+  await serveBitmaps(bench);
+  for (const measure of MEASURES) {
+    for (const figure of await measure(bench)) show(figure);
   }
 } finally {
   await browser.close();

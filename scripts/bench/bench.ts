@@ -20,12 +20,8 @@ export interface Figure {
   from: string;
 }
 
-/** A measure that lacks its room is left out of the table. */
-export class NotBuilt extends Error {}
-
 /** A work on the home page, in a strip or in the grid. */
 export const WORK = '#panel-home [data-work-id]';
-const PATIENCE_MS = 5000;
 
 /** A phone that nobody has used yet. */
 export async function newPhone(bench: Bench, options?: PhoneOptions): Promise<BrowserContext> {
@@ -35,9 +31,7 @@ export async function newPhone(bench: Bench, options?: PhoneOptions): Promise<Br
 }
 
 export async function waitForWorks(page: Page): Promise<void> {
-  await page.waitForSelector(WORK, { timeout: PATIENCE_MS }).catch(() => {
-    throw new NotBuilt('the home page shows no works');
-  });
+  await page.waitForSelector(WORK);
   await page.waitForLoadState('networkidle');
 }
 

@@ -34,3 +34,21 @@ test('what is picked from the favourites goes on with the next favourite', async
   await page.evaluate(() => window.__lmrMiniCore!.next());
   expect(await sounding(page)).toBe(favourites[2]);
 });
+
+test('the title opens the full player, and its playlist rises over it', async () => {
+  const { page, picture } = await openApp({ user: 'demo', dark: true });
+  await page.locator('#home-work-grid .home-work-item').first().tap();
+  const title = await sounding(page);
+  await page.locator('#mini-track-info').tap();
+  await page.locator('#full-player-title', { hasText: title }).waitFor();
+  await page.locator('#full-btn-open-playlist').tap();
+  const sheet = page.locator('#mini-queue-sheet');
+  await sheet.locator('[data-tab="genre"] .is-active', { hasText: title }).waitFor();
+  await picture('playlist over the player');
+
+  await page.goBack();
+  await sheet.waitFor({ state: 'hidden' });
+  await page.goBack();
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  expect(await page.locator('#mini-player').isVisible()).toBe(true);
+});

@@ -76,7 +76,11 @@ declare global {
     };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LmrDiscoverWorkList?: { loadList?(page: number): void; renderCategoryDetailHead?(): void };
-    LmrVideoPager?: { openId?(id: number): void };
+    LmrVideoPager?: {
+      openId?(id: number): void;
+      /** The comments have opened or closed over the videos. */
+      syncSheets?(): void;
+    };
     __lmrMomentsInited?: boolean;
     initMomentsPage?: () => void;
     reloadMomentsList?: () => void;

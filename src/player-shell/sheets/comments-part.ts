@@ -1,7 +1,11 @@
-/** The comments on a work, as far as the player's page asks for them. */
+/** The page of comments over the player, or over a video whose work it is about. */
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
-import type { PageState } from '../full/page-state';
+import { reportSheet } from '../full/open-probes';
+import { setDim } from '../full/page-gates';
+import type { PageParts, PageState } from '../full/page-state';
+import { createCommentThread } from './comment-thread';
+import { liftAboveKeyboard } from './composer-lift';
 
 export interface CommentsPart {
   openComments(): void;
@@ -14,25 +18,96 @@ export interface CommentsPart {
   loadComments(): Promise<void>;
 }
 
-/** This app can't show comments yet, only how many there are. */
-export function createCommentsPart({ els, onToast }: PageState): CommentsPart {
-  function refuse(): void {
-    onToast('评论暂不可用');
-    probe('work-comment.open', { via: 'click', reason: 'no-api', key: 'cmt-no-api' });
+const BACK_KEY = 'player-comments';
+
+export function createCommentsPart(state: PageState, mods: PageParts): CommentsPart {
+  const { els, onToast } = state;
+  const page = els.commentOverlay;
+  const home = page.parentElement!;
+  const stack = () => window.LmrOverlayStack!;
+  /** The work of a video; without one the comments are about the work that plays. */
+  let other: { id: WorkId; title: string } | null = null;
+
+  const work = () =>
+    other ?? { id: mods.bind.currentTrackId(), title: mods.bind.currentTrack()?.title ?? '' };
+  const thread = createCommentThread({
+    list: els.commentList,
+    apiFetch: mods.bind.apiFetch,
+    work,
+    onCount: updateCommentCount,
+    onToast,
+    onNeedLogin: state.onNeedLogin,
+  });
+  liftAboveKeyboard(page, els.commentInputWrap);
+
+  function show(on: boolean): void {
+    page.hidden = !on;
+    page.classList.toggle('is-open', on);
+    page.setAttribute('aria-hidden', String(!on));
+    setDim(els, on);
+    window.LmrVideoPager?.syncSheets?.();
   }
-  const nothing = () => {};
+
+  function openComments(): void {
+    const { id, title } = work();
+    if (!id) {
+      other = null;
+      onToast('暂无作品');
+      probe('work-comment.open', { via: 'click', reason: 'no-work', key: 'cmt-nowork' });
+      return;
+    }
+    thread.clearReply();
+    mods.share.hideShareNow();
+    mods.study.hideStudyNow();
+    mods.playlist.hidePlaylistNow();
+    mods.follow.hideFollowRecNow();
+    els.commentTitle.textContent = `${title || '作品'} · 评论`;
+    show(true);
+    stack().push(BACK_KEY, hideCommentsUi);
+    void thread.load();
+    void reportSheet('player.comments.open', page, 'comments');
+  }
+
+  function hideCommentsNow(): void {
+    if (page.hidden) return;
+    show(false);
+    other = null;
+    page.classList.remove('lmr-vp-comments');
+    home.append(page);
+    stack().detach(BACK_KEY);
+  }
+
+  function hideCommentsUi(): void {
+    hideCommentsNow();
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+  }
+
+  function updateCommentCount(count: number): void {
+    els.commentCount.hidden = count <= 0;
+    els.commentCount.textContent = count > 99 ? '99+' : String(count);
+    els.btnComment.classList.toggle('has-count', count > 0);
+    window.LumoraNativeApp?.setNativeActionChrome?.({ commentCount: count });
+  }
+
   return {
-    openComments: refuse,
-    openCommentsForWork: refuse,
-    hideCommentsNow: nothing,
-    hideCommentsUi: nothing,
-    closeComments: nothing,
-    updateCommentCount(count) {
-      els.commentCount.hidden = count <= 0;
-      els.commentCount.textContent = count > 99 ? '99+' : String(count);
-      els.btnComment.classList.toggle('has-count', count > 0);
-      window.LumoraNativeApp?.setNativeActionChrome?.({ commentCount: count });
+    openComments,
+    openCommentsForWork(id, title) {
+      other = { id, title };
+      // The player itself is hidden below the videos
+      const videos = document.getElementById('lmr-video-pager');
+      if (videos && !videos.hidden) {
+        page.classList.add('lmr-vp-comments');
+        videos.append(page);
+      }
+      openComments();
     },
-    loadComments: async () => {},
+    hideCommentsNow,
+    hideCommentsUi,
+    closeComments() {
+      if (stack().contains(BACK_KEY)) stack().closeTop(false);
+      else hideCommentsUi();
+    },
+    updateCommentCount,
+    loadComments: thread.load,
   };
 }

@@ -1,0 +1,157 @@
+/** What people say about a work, and the field in which the user joins in. */
+import { neededElement } from '../../kernel/element';
+import { html, type Markup, paint, toElement } from '../../kernel/html';
+import { createLatest } from '../../kernel/latest';
+import { probe } from '../../kernel/probe';
+import { encodeFields } from '../../kernel/request';
+import type { WorkId } from '../../kernel/work';
+import type { PageFetch } from '../full/page-fetch';
+
+interface WorkComment {
+  sjid: number;
+  uid: number;
+  nicheng?: string;
+  time: string;
+  neirong: string;
+  replies?: { nicheng?: string; re_name?: string; neirong: string }[];
+}
+
+interface ThreadAnswer {
+  success?: boolean;
+  message?: string;
+  count?: number;
+  comments?: WorkComment[];
+}
+
+interface ThreadHost {
+  list: HTMLElement;
+  apiFetch: PageFetch['apiFetch'];
+  work(): { id: WorkId; title: string };
+  onCount(count: number): void;
+  onToast(text: string): void;
+  onNeedLogin(): void;
+}
+
+export interface CommentThread {
+  load(): Promise<void>;
+  /** The next comment answers nobody. */
+  clearReply(): void;
+}
+
+const PATH = 'api/library/comments.php';
+const LOAD_FAILED = '加载失败';
+const SEND = '发送';
+
+const nameOf = ({ nicheng }: { nicheng?: string }) => nicheng || '用户';
+
+function commentMarkup({ replies = [], ...comment }: WorkComment): Markup {
+  return html`
+    <div class="full-cmt-item">
+      <div class="full-cmt-user">${nameOf(comment)} · ${comment.time}</div>
+      <div class="full-cmt-body">${comment.neirong}</div>
+      <button class="full-cmt-reply-btn" type="button">回复</button>
+      ${replies.map(
+        reply => html`
+          <div class="full-cmt-reply">
+            <div class="full-cmt-user">${nameOf(reply)}${reply.re_name && ` → @${reply.re_name}`}</div>
+            <div class="full-cmt-body">${reply.neirong}</div>
+          </div>`,
+      )}
+    </div>`;
+}
+
+export function createCommentThread(host: ThreadHost): CommentThread {
+  const { list, work, apiFetch, onToast } = host;
+  const field = neededElement<HTMLTextAreaElement>('full-cmt-textarea');
+  const cancel = neededElement('full-cmt-cancel');
+  const send = neededElement<HTMLButtonElement>('full-cmt-send');
+  const newest = createLatest();
+  let answered: WorkComment | null = null;
+
+  function answer(comment: WorkComment | null): void {
+    answered = comment;
+    field.placeholder = comment ? `回复 @${nameOf(comment)}` : '写下你的评论…';
+    cancel.hidden = !comment;
+    if (comment) field.focus();
+  }
+
+  function show({ count = 0, comments = [] }: ThreadAnswer): void {
+    host.onCount(count);
+    list.replaceChildren(
+      ...comments.map(comment => {
+        const row = toElement(commentMarkup(comment));
+        row.querySelector('button')!.addEventListener('click', () => answer(comment));
+        return row;
+      }),
+    );
+    if (!comments.length) paint(list, html`<div class="lmr-empty">暂无评论，快来抢沙发~</div>`);
+  }
+
+  async function load(): Promise<void> {
+    const { id } = work();
+    if (!id) return;
+    const current = newest.begin();
+    const started = performance.now();
+    paint(list, html`<div class="lmr-empty">加载中…</div>`);
+    const report = (reason: string, facts: object) =>
+      probe('work-comment.open', { reason, ms: Math.round(performance.now() - started), ...facts });
+    try {
+      const thread = await apiFetch<ThreadAnswer>(`${PATH}?id=${encodeURIComponent(id)}`);
+      if (thread?.success !== true) throw new Error(thread?.message);
+      if (!current()) return;
+      show(thread);
+      const n = thread.comments?.length ?? 0;
+      report(n ? 'ok' : 'empty', { n, key: 'cmt-load' });
+    } catch (error) {
+      if (!current()) return;
+      const reason = (error as Error).message || LOAD_FAILED;
+      paint(
+        list,
+        html`<div class="lmr-empty">${reason}<button class="btn-ghost btn-sm" type="button">重试</button></div>`,
+      );
+      list.querySelector('button')!.addEventListener('click', () => void load());
+      report('load-fail', { err: reason, key: 'cmt-load-fail' });
+    }
+  }
+
+  async function post(text: string): Promise<void> {
+    const { id, title } = work();
+    const target = answered && {
+      parent: answered.sjid,
+      re_name: nameOf(answered),
+      parent_id: answered.uid,
+    };
+    const current = newest.begin();
+    const body = encodeFields({ action: 'add', id, neirong: text, title, ...target });
+    const thread = await apiFetch<ThreadAnswer>(PATH, { method: 'POST', body });
+    if (thread?.success !== true) throw new Error(thread?.message);
+    field.value = '';
+    answer(null);
+    if (current()) show(thread);
+    onToast('已发送');
+  }
+
+  async function submit(): Promise<void> {
+    if (!window.LumoraNativeApp!.currentUser().logged_in) {
+      onToast('请先登录');
+      return host.onNeedLogin();
+    }
+    const text = field.value.trim();
+    if (!text || !work().id) return;
+    send.disabled = true;
+    send.textContent = '发送中';
+    try {
+      await post(text);
+    } catch (error) {
+      const reason = (error as Error).message || '提交失败';
+      onToast(reason);
+      probe('work-comment.send', { reason: 'fail', err: reason, key: 'cmt-send-fail' });
+    }
+    send.disabled = false;
+    send.textContent = SEND;
+  }
+
+  cancel.addEventListener('click', () => answer(null));
+  send.addEventListener('click', () => void submit());
+  return { load, clearReply: () => answer(null) };
+}

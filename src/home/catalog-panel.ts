@@ -5,6 +5,7 @@ import { createLatest } from '../kernel/latest';
 import { probe } from '../kernel/probe';
 import { readJson, writeJson } from '../kernel/storage';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
+import { CHUNK, FIRST } from '../sync/work-list-paging';
 import { createRecommendButton } from './catalog-recommend-button';
 import { type CatalogReply, createCatalogView, type Entity, workLabel } from './catalog-view';
 import { askHome, paintReply, sentenceOf } from './home-requests';
@@ -35,8 +36,6 @@ const SLOW = '加载慢，正在重试…';
 const PATIENCE_MS = 300;
 const SLOW_MS = 8000;
 const LIMIT_MS = 12_000;
-const FIRST = 20;
-const CHUNK = 50;
 const MEMORY = 'lmrCatalogCache:v1';
 const LAYER = 'home-catalog';
 const CLOSED: Catalog = { kind: '', id: 0, entity: null, items: [], total: 0 };
@@ -104,6 +103,13 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   }
 
   const ask = (url: string) => askHome<CatalogReply>(url, { pri: 2, failed: FAILED, timeoutMs: LIMIT_MS });
+
+  /** One answer, be it the one that was kept: a list must not grow twice. */
+  async function askOnce(url: string): Promise<CatalogReply> {
+    const reply = await ask(url);
+    if (!reply.success) throw new Error(reply.message || FAILED);
+    return reply;
+  }
 
   function report(page: Pick<Catalog, 'kind' | 'id'>, offset: number, reply?: CatalogReply): void {
     const n = reply?.items?.length ?? 0;
@@ -175,9 +181,8 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     const offset = catalog.items.length;
     isLoading = true;
     try {
-      const reply = await ask(addressOf(catalog, offset, CHUNK));
+      const reply = await askOnce(addressOf(catalog, offset, CHUNK));
       if (!isCurrent()) return;
-      if (!reply.success) throw new Error(reply.message || FAILED);
       const items = reply.items ?? [];
       catalog = { ...catalog, items: [...catalog.items, ...items] };
       view.append(items, catalog.entity!);
@@ -207,7 +212,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
       id,
       entity,
       loaded: items,
-      catalogGet: ask,
+      catalogGet: askOnce,
       catalogUrl: (_kind, _id, offset, limit) => addressOf(catalog, offset, limit),
       toast: ctx.toast,
       playQueue: ctx.playQueue,

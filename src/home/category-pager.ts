@@ -138,7 +138,7 @@ export function createCategoryPager(home: Home): CategoryPager {
       if (step && page) goToPage(page);
       else place(true);
     },
-    scrolled() {
+    scrolledDown() {
       if (activePage() === 'recommend') void home.feed.loadNext();
     },
   });

@@ -8,8 +8,8 @@ export interface SwipeTarget {
   drag(distance: number): void;
   /** Turns to the page before or after, or springs back. */
   release(step: -1 | 0 | 1): void;
-  /** An upright swipe has ended. */
-  scrolled(): void;
+  /** The finger has moved up, for what is further down. */
+  scrolledDown(): void;
 }
 
 /** The bottom of the window belongs to the phone's own gestures. */
@@ -83,10 +83,11 @@ export function bindCategorySwipe(area: HTMLElement, pager: SwipeTarget): void {
   area.addEventListener(
     'touchend',
     ({ changedTouches }) => {
-      const distance = changedTouches[0]!.clientX - startX;
+      const { clientX, clientY } = changedTouches[0]!;
+      const distance = clientX - startX;
       const ended = way;
       way = 'none';
-      if (ended === 'upright') pager.scrolled();
+      if (ended === 'upright' && clientY < startY) pager.scrolledDown();
       if (ended !== 'sideways') return;
       const turns = Math.abs(distance) > pager.width() * TURNING_SHARE;
       pager.release(turns ? (distance > 0 ? -1 : 1) : 0);

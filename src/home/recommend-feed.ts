@@ -2,7 +2,7 @@
 import type { FetchTally } from '../kernel/abort-fetch';
 import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
-import { probe } from '../kernel/probe';
+import { type ProbeFields, probe } from '../kernel/probe';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, paintReply } from './home-requests';
 import { type Home, isWork } from './home-state';
@@ -111,21 +111,30 @@ export function createRecommendFeed(home: Home): RecommendFeed {
     if (number === 1) showWaiting();
     const seen = { cache: hadWorks ? 1 : 0, loadOn: waiting.hidden ? 0 : 1 };
     probe('home.recommend', { reason: 'kick', key: `kick-p${number}`, page: number, ...seen });
+    const trace = (step: string, fields: ProbeFields = {}) => {
+      const told = { step: isCurrent() ? step : `${step}-stale`, page: number, key: `p${number}` };
+      probe('home.rec.trace', { ...told, ms: Date.now() - request.askedAt, ...fields });
+    };
+    trace('kick');
 
     let received = -1;
     try {
       const answer = askHome<FeedReply>(addressOf(number), { pri: 2, failed: FAILED, tally: request.tally });
       await paintReply(answer, FAILED, reply => {
+        trace('then', { rows: reply.items?.length ?? -1 });
         if (!isCurrent()) return;
         received = reply.items?.length ?? 0;
         waiting.hidden = true;
         paintAnswer(home, request, reply);
       });
-      await answer.fresh;
+      // What was kept from last time stays when nothing better comes.
+      await answer.fresh.catch(() => {});
     } catch (error) {
       failedAt = Date.now();
-      if (isCurrent() && received < 0) paintFailure(home, request, error as Error);
+      trace('catch', { err: String((error as Error).message).slice(0, 60) });
+      if (isCurrent()) paintFailure(home, request, error as Error);
     }
+    trace('finally', { hasMore: feed.hasMore ? 1 : 0 });
     if (!isCurrent()) return;
     setBusy(false);
     waiting.hidden = true;
@@ -190,6 +199,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
       if (!first) return;
       feed.items = [...first.items];
       if (first.pool) feed.pool = poolOf(first.pool);
+      if (first.mode) feed.mode = first.mode;
       home.grid.show(first.items);
       if (first.slideshow.length) home.slideshow.renderSlideshow(first.slideshow);
       setLoadMoreText(MORE, true);

@@ -74,6 +74,7 @@ export function keepSeed(feed: FeedState, seed: string): void {
 
 export function keepPool(feed: FeedState, pool: Pool): void {
   feed.pool = pool;
+  feed.mode = pool;
   writeText(POOL, pool, 'session');
 }
 

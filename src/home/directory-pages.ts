@@ -18,7 +18,10 @@ export interface DirectoryPages {
   refreshActiveHomePage(): Promise<void>;
 }
 
-type Directory = Exclude<PageId, 'recommend' | 'video' | 'tingdan'>;
+type GridPage = Exclude<PageId, 'recommend' | 'video'>;
+type Directory = Exclude<GridPage, 'tingdan'>;
+
+const GRID_PAGES: readonly GridPage[] = ['genre', 'author', 'collection', 'type', 'ancient', 'tingdan'];
 
 interface DirectoryReply extends ServerAnswer {
   groups?: Group[];
@@ -45,6 +48,9 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   /** What the directories show, to leave alone what hasn't changed. */
   const shown = new Map<Directory, string>();
   const underWay = new Set<PageId>();
+  const grids = Object.fromEntries(
+    GRID_PAGES.map(page => [page, neededElement(`home-${page}-grid`)]),
+  ) as Record<GridPage, HTMLElement>;
 
   const ask = <T>(query: string, failed: string) =>
     askHome<T>(`${ctx.api}/catalog.php?${query}`, { pri: 2, failed, timeoutMs: LIMIT_MS });
@@ -54,7 +60,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     if (shown.get(kind) === text) return;
     shown.set(kind, text);
     home.tabs.hideLoading(`home-${kind}-loading`);
-    const grid = neededElement(`home-${kind}-grid`);
+    const grid = grids[kind];
     const open = (id: WorkId) => home.catalog.openCatalogFromList(kind, id);
     const n =
       kind === 'type'
@@ -75,11 +81,11 @@ export function createDirectoryPages(home: Home): DirectoryPages {
       }),
     );
     home.tabs.hideLoading('home-tingdan-loading');
-    renewChildren(neededElement('home-tingdan-grid'), cards.length ? cards : [nothingHere()]);
+    renewChildren(grids.tingdan, cards.length ? cards : [nothingHere()]);
   }
 
-  function tellFailure(page: PageId, reason: string): void {
-    const grid = neededElement(`home-${page}-grid`);
+  function tellFailure(page: GridPage, reason: string): void {
+    const grid = grids[page];
     const line = `home-${page}-loading`;
     home.tabs.hideLoading(line);
     ctx.toast(reason);
@@ -94,7 +100,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
 
   /** Asks for a page's content, once at a time. When that fails, the next visit asks again. */
   async function load<T extends ServerAnswer>(
-    page: PageId,
+    page: GridPage,
     query: string,
     failed: string,
     paint: (reply: T) => void,

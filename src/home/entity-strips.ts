@@ -69,37 +69,49 @@ function cardOf(kind: EntityKind, place: Place, { id, name, cover_url }: EntityR
   return card;
 }
 
+/** One row of cards on one page. */
+interface Strip {
+  kind: EntityKind;
+  place: Place;
+  wrap: HTMLElement;
+  scroller: HTMLElement;
+  /** Its name in reports. */
+  report: string;
+}
+
+function stripOf(kind: EntityKind, place: Place): Strip {
+  const { mark } = KINDS[kind];
+  const id = `${place}-${mark}-rec`;
+  const parts = { wrap: neededElement(id), scroller: neededElement(`${id}-scroller`) };
+  return { kind, place, ...parts, report: `${place}.${mark}-rec` };
+}
+
+async function reportStrip({ wrap, scroller, report }: Strip, reason: string, poolN: number): Promise<void> {
+  await whenIdle(REPORT_WITHIN_MS, 0);
+  const told = {
+    reason,
+    n: scroller.children.length,
+    hid: wrap.hidden ? 1 : 0,
+    poolN,
+    key: 'strip',
+  } as const;
+  probe(report, stripFacts(wrap, told));
+}
+
 export function createEntityStrips(home: Home): EntityStrips {
   const { state } = home;
-  const partsOf = (kind: EntityKind, place: Place) => {
-    const id = `${place}-${KINDS[kind].mark}-rec`;
-    return { wrap: neededElement(id), scroller: neededElement(`${id}-scroller`) };
-  };
-  const isDrawn = (kind: EntityKind) => partsOf(kind, 'home').scroller.children.length > 0;
-
-  async function report(kind: EntityKind, place: Place, reason: string, poolN: number): Promise<void> {
-    await whenIdle(REPORT_WITHIN_MS, 0);
-    const { wrap, scroller } = partsOf(kind, place);
-    const told = {
-      reason,
-      n: scroller.children.length,
-      hid: wrap.hidden ? 1 : 0,
-      poolN,
-      key: 'strip',
-    } as const;
-    probe(`${place}.${KINDS[kind].mark}-rec`, stripFacts(wrap, told));
-  }
+  const kinds = Object.keys(KINDS) as EntityKind[];
+  const strips = kinds.flatMap(kind => PLACES.map(place => stripOf(kind, place)));
+  const isDrawn = (kind: EntityKind) =>
+    strips.some(strip => strip.kind === kind && strip.scroller.children.length > 0);
 
   function paint(kind: EntityKind, rows: EntityRow[], reason = 'ok', poolN = 0): void {
     const known = rows.filter(({ id }) => id);
-    for (const place of PLACES) {
-      const { wrap, scroller } = partsOf(kind, place);
-      renewChildren(
-        scroller,
-        known.map(row => cardOf(kind, place, row)),
-      );
-      wrap.hidden = known.length === 0;
-      void report(kind, place, known.length || reason === 'fail' ? reason : 'empty', poolN);
+    for (const strip of strips.filter(other => other.kind === kind)) {
+      const cards = known.map(row => cardOf(kind, strip.place, row));
+      renewChildren(strip.scroller, cards);
+      strip.wrap.hidden = known.length === 0;
+      void reportStrip(strip, known.length || reason === 'fail' ? reason : 'empty', poolN);
     }
     if (kind === 'tingdan') {
       window.LmrHomeLaneHold?.markTingdan();
@@ -127,23 +139,20 @@ export function createEntityStrips(home: Home): EntityStrips {
     else home.catalog.openCatalogFromList(kind, id);
   }
 
-  for (const kind of Object.keys(KINDS) as EntityKind[]) {
-    for (const place of PLACES) {
-      const idName = idNameOf(kind, place);
-      partsOf(kind, place).scroller.addEventListener('click', event => {
-        const id = (event.target as Element).closest<HTMLElement>('.home-work-item')?.dataset[idName];
-        if (!id) return;
-        event.stopPropagation();
-        open(kind, id);
-        const told = { reason: 'open', n: 1, hid: 0, poolN: 0, [idName]: id, key: `open-${id}` };
-        probe(`${place}.${KINDS[kind].mark}-rec`, told);
-      });
-    }
+  for (const { kind, place, scroller, report } of strips) {
+    const idName = idNameOf(kind, place);
+    scroller.addEventListener('click', event => {
+      const id = (event.target as Element).closest<HTMLElement>('.home-work-item')?.dataset[idName];
+      if (!id) return;
+      event.stopPropagation();
+      open(kind, id);
+      probe(report, { reason: 'open', n: 1, hid: 0, poolN: 0, [idName]: id, key: `open-${id}` });
+    });
   }
 
   return {
     start() {
-      for (const kind of Object.keys(KINDS) as EntityKind[]) {
+      for (const kind of kinds) {
         const rows = readJson<EntityRow[] | null>(memoryOf(kind), null, Array.isArray);
         if (rows) paint(kind, rows);
       }

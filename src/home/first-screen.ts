@@ -19,14 +19,16 @@ const PLACES: [HomeModule, string][] = [
   ['author', 'home-author-rec'],
 ];
 
-/** Whatever shows first doesn't have to move when the others come. */
-function keepPlaces(first: HomeModule): void {
-  for (const [module, id] of PLACES) if (module !== first) neededElement(id).hidden = false;
-  window.LmrHomeLaneHold?.ready('places', () => {});
-}
-
 export function createFirstScreen(): FirstScreen {
+  const places = PLACES.map(([module, id]) => ({ module, block: neededElement(id) }));
   const settled = new Set<HomeModule>();
+
+  /** Whatever shows first doesn't have to move when the others come. */
+  function keepPlaces(first: HomeModule): void {
+    for (const { module, block } of places) if (module !== first) block.hidden = false;
+    window.LmrHomeLaneHold?.ready('places', () => {});
+  }
+
   const isSettled = () => settled.size === MODULES.length;
 
   return {

@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { SentRequest } from '../../test/fake-server';
+import { byId, openHome, shownWorks, works } from './home-fixture';
+
+const RECOMMEND = 'works.php?recommend=1';
+const query = ({ url }: SentRequest) => new URL(url).searchParams;
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
+
+/** As many pages of twelve as asked for, each work once. */
+const endless = (sent: SentRequest) => {
+  const page = Number(query(sent).get('page'));
+  return { success: true, items: works(page * 100, 12), slideshow: [], pool: 'recent' };
+};
+
+/** What the button below the works says, once it is there. */
+const moreText = () => (byId('home-load-more').hidden ? '' : byId('home-load-more').textContent);
+
+test('pages follow one another without repeating a work', async () => {
+  const home = await openHome({ [RECOMMEND]: endless });
+  await expect.poll(shownWorks).toHaveLength(12);
+  expect(home.asked(RECOMMEND)[0]!.has('exclude')).toBe(false);
+  await expect.poll(moreText).toBe('加载更多');
+
+  byId('home-load-more').click();
+  byId('home-load-more').click();
+  await expect.poll(shownWorks).toHaveLength(24);
+  expect(home.asked(RECOMMEND).map(asked => asked.get('page'))).toEqual(['1', '2']);
+  expect(home.asked(RECOMMEND)[1]!.get('exclude')).toBe(
+    works(100, 12)
+      .map(({ id }) => id)
+      .join(','),
+  );
+});
+
+test('when the newest works are used up, older ones follow at once, up to the last', async () => {
+  const home = await openHome({
+    [RECOMMEND]: sent =>
+      query(sent).get('pool') === 'recent'
+        ? { success: true, items: works(1, 5) }
+        : // The server may repeat what it has shown.
+          { success: true, items: works(4, 4) },
+  });
+  await expect.poll(shownWorks).toEqual([1, 2, 3, 4, 5, 6, 7]);
+  await expect.poll(moreText).toBe('没有更多作品了');
+  byId('home-load-more').click();
+  expect(home.asked(RECOMMEND)).toHaveLength(2);
+});
+
+test('the last visit shows at once, and stays when the server is away', async () => {
+  await openHome({ [RECOMMEND]: endless });
+  await expect.poll(shownWorks).toHaveLength(12);
+  document.body.replaceChildren();
+
+  // A start of the app, not a reload.
+  sessionStorage.clear();
+  const home = await openHome({ [RECOMMEND]: 500 });
+  expect(shownWorks()).toHaveLength(12);
+  await expect.poll(moreText).toBe('加载失败，点击重试');
+  expect(home.told).toEqual(['推荐加载失败']);
+  expect(shownWorks()).toHaveLength(12);
+});
+
+test('after a pull nothing that was asked for before gets onto the page', async () => {
+  let answerSecond = () => {};
+  const secondPage = new Promise<void>(resolve => {
+    answerSecond = resolve;
+  });
+  const home = await openHome({
+    [RECOMMEND]: async sent => {
+      if (query(sent).get('page') === '2') await secondPage;
+      return endless(sent);
+    },
+  });
+  await expect.poll(moreText).toBe('加载更多');
+  byId('home-load-more').click();
+  await expect.poll(() => home.asked(RECOMMEND)).toHaveLength(2);
+  await window.LmrHomeShell!.refreshActiveHomePage!();
+  answerSecond();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(shownWorks()).toHaveLength(12);
+  expect(home.asked(RECOMMEND).at(-1)!.get('page')).toBe('1');
+});
+
+test('a run of the app keeps its order of works; the next one has another', async () => {
+  const seedOf = async () => {
+    const home = await openHome({ [RECOMMEND]: endless });
+    await vi.waitFor(() => expect(home.asked(RECOMMEND)).toHaveLength(1));
+    document.body.replaceChildren();
+    return home.asked(RECOMMEND)[0]!.get('seed');
+  };
+  const first = await seedOf();
+  expect(await seedOf()).toBe(first);
+  sessionStorage.clear();
+  expect(await seedOf()).not.toBe(first);
+});
+
+test('what was pressed plays with its list, also when the page has changed under the finger', async () => {
+  const home = await openHome({ [RECOMMEND]: endless });
+  await expect.poll(shownWorks).toHaveLength(12);
+  const [first, second] = document.querySelectorAll('#home-work-grid .home-work-item');
+  const touch = (cell: Element, type: string) =>
+    cell.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+
+  touch(first!, 'pointerdown');
+  touch(second!, 'click');
+  touch(second!, 'pointerdown');
+  second!.dispatchEvent(new PointerEvent('pointermove', { bubbles: true, clientY: 40 }));
+  touch(first!, 'click');
+  expect(home.played).toEqual([
+    [100, 12],
+    [100, 12],
+  ]);
+});

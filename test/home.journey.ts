@@ -1,0 +1,67 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp } from './journey.ts';
+
+const works = (page: Page) => page.locator('#home-work-grid .home-work-item');
+
+/** How far blocks of the home page have been pushed about since the page opened. */
+function watchShifts(): void {
+  const watch = window as unknown as { shifted: number };
+  watch.shifted = 0;
+  new PerformanceObserver(list => {
+    for (const entry of list.getEntries() as (PerformanceEntry & {
+      value: number;
+      sources: { node?: Element }[];
+    })[]) {
+      if (entry.sources.some(({ node }) => node?.closest?.('#home-ptr-shift'))) watch.shifted += entry.value;
+    }
+  }).observe({ type: 'layout-shift', buffered: true });
+}
+
+test('the home page is there at once from the last visit, also without the server, and plays', async () => {
+  const { page, server, errors, picture } = await openApp({ user: 'demo' });
+  await works(page).first().waitFor();
+  await page.locator('#home-type-rec-scroller .home-work-item').first().waitFor();
+  const visited = await page.locator('#home-tingdan-rec').innerText();
+
+  errors.expect(/500|Failed to load/);
+  server.weather.set('api/content/*', 'fail');
+  server.weather.set('api/library/*', 'fail');
+  // A start of the app, not a reload.
+  await page.evaluate(() => sessionStorage.clear());
+  await page.addInitScript(watchShifts);
+  await page.goto(page.url());
+  await works(page).first().waitFor();
+  expect(await page.locator('#home-tingdan-rec').innerText()).toBe(visited);
+  await picture('home without its server');
+
+  server.weather.clear();
+  await page.getByText('加载失败，点击重试').tap();
+  await page.getByRole('button', { name: '加载更多' }).waitFor();
+  expect(await page.evaluate(() => (window as unknown as { shifted: number }).shifted)).toBeLessThan(0.01);
+
+  const title = await works(page).nth(1).locator('.home-work-title').innerText();
+  await works(page).nth(1).tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  expect(await page.locator('#mini-title').innerText()).toBe(title);
+  await page.locator('#home-work-grid .is-playing', { hasText: title }).waitFor();
+});
+
+test('from an author in the directory to a work in the middle of the list', async () => {
+  const { page, picture } = await openApp({ user: 'demo', shell: true });
+  await page.getByRole('button', { name: '作者', exact: true }).tap();
+  await page.locator('#home-author-grid').getByRole('button', { name: '唐', exact: true }).tap();
+  await page.locator('#home-author-grid').getByRole('button', { name: '杜甫', exact: true }).tap();
+  const rows = page.locator('.catalog-work-play');
+  await rows.nth(19).scrollIntoViewIfNeeded();
+  await rows.nth(30).tap();
+  const work = await rows.nth(30).innerText();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  expect(work).toContain(await page.locator('#mini-title').innerText());
+  await picture('works of an author');
+
+  await page.goBack();
+  await page.locator('#panel-catalog').waitFor({ state: 'hidden' });
+  await page.reload();
+  await page.locator('.home-category-item.is-active', { hasText: '作者' }).waitFor();
+});

@@ -2,6 +2,7 @@
 import { buildSettings } from '../kernel/build-settings';
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
+import { toast } from '../kernel/toast';
 import { byId, type Hub } from './hub-box';
 
 interface Versions {
@@ -26,24 +27,27 @@ async function installedLabel(): Promise<string> {
   return (info && app.formatInstalledShellLabel?.(info)) || '';
 }
 
-function setPackages({ apk_url_oss, apk_url, apk_vendors_oss = {}, version_code = 0 }: Versions): void {
+function setPackages({ apk_url_oss, apk_url, apk_vendors_oss = {}, version_code }: Versions): void {
   for (const link of packages()) {
     const store = link.dataset['lmrApk']!;
     const official = apk_url_oss || apk_url;
     if (store !== 'official') {
-      link.href = apk_vendors_oss[store] || `${apiBase()}/lumora-${store}.apk?v=${version_code || ''}`;
+      link.href =
+        apk_vendors_oss[store] ||
+        `${apiBase()}/lumora-${store}.apk${version_code ? `?v=${version_code}` : ''}`;
     } else if (official) link.href = official;
   }
 }
 
-async function fillDownloadPage(hub: Hub): Promise<void> {
+async function fillDownloadPage(): Promise<void> {
   const line = byId('profile-download-ver');
   const share = byId('profile-download-copy');
   if (share) share.dataset['shareUrl'] ||= `${buildSettings.publicOrigin}/lumora/download/`;
+  setPackages({});
   const installed = await installedLabel();
   try {
-    const versions = await hub.fetchJson<Versions>(`${apiBase()}/version_lumora.php`);
-    if (!versions.success) return;
+    const versions = await window.LumoraNativeApp!.fetchJson<Versions>('version_lumora.php');
+    if (!versions?.success) return;
     const published = `v${versions.version_name ?? ''} · OTA ${versions.ota_revision || '—'}`;
     if (line) line.textContent = installed ? `${installed} · 线上 ${published}` : published;
     if (share && versions.download_page) share.dataset['shareUrl'] = versions.download_page;
@@ -54,7 +58,7 @@ async function fillDownloadPage(hub: Hub): Promise<void> {
   }
 }
 
-async function shareDownloadPage(hub: Hub): Promise<void> {
+async function shareDownloadPage(): Promise<void> {
   const url = byId('profile-download-copy')!.dataset['shareUrl']!;
   const app = window.LumoraNativeApp;
   if (isNativeApp() && app?.shareToWeChat) {
@@ -63,29 +67,29 @@ async function shareDownloadPage(hub: Hub): Promise<void> {
   }
   const copied = await app?.copyText?.(url);
   // Whoever can't have it copied can still read it.
-  hub.toast(copied ? '已复制下载页链接' : url);
+  toast(copied ? '已复制下载页链接' : url);
 }
 
 /** In the shell a newer shell installs itself; in a browser the package is an ordinary link. */
-async function installNewerShell(hub: Hub, event: Event): Promise<void> {
+async function installNewerShell(event: Event): Promise<void> {
   const install = window.LumoraNativeApp?.downloadApkIfNewer;
   if (!isNativeApp() || !install) return;
   event.preventDefault();
   event.stopPropagation();
   try {
-    hub.toast((await install()) ? '正在下载新壳' : '已是最新壳');
+    toast((await install()) ? '正在下载新壳' : '已是最新壳');
   } catch {
-    hub.toast('下载未开始');
+    toast('下载未开始');
   }
 }
 
 export function bindDownloadPage(hub: Hub): void {
   byId('btn-profile-download')?.addEventListener('click', () => {
-    void fillDownloadPage(hub);
+    void fillDownloadPage();
     hub.openProfileOverlay('profile-download-overlay');
   });
-  byId('profile-download-copy')?.addEventListener('click', () => void shareDownloadPage(hub));
+  byId('profile-download-copy')?.addEventListener('click', () => void shareDownloadPage());
   for (const id of ['profile-download-apk', 'profile-download-ver']) {
-    byId(id)?.addEventListener('click', event => void installNewerShell(hub, event), { capture: true });
+    byId(id)?.addEventListener('click', event => void installNewerShell(event), { capture: true });
   }
 }

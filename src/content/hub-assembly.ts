@@ -1,12 +1,12 @@
 /** Joins the rooms into one app, gives the others a way in, and starts it. */
 import { discoverViews } from '../discover/discover-views';
 import { searchPage } from '../discover/search-page';
+import { toast } from '../kernel/toast';
 import { favouriteButton } from './favourite-button';
 import { guestRules } from './guest-rules';
 import { bindHub, followAccount } from './hub-bindings';
 import { bootHub } from './hub-boot';
 import { type Hub, startingState } from './hub-box';
-import { hubCore } from './hub-core';
 import { offlineDownload } from './offline-download';
 import { pageOpeners } from './page-openers';
 import { playProgress } from './play-progress';
@@ -15,9 +15,9 @@ import { profileHeader } from './profile-header';
 import { profileLists } from './profile-overlays';
 import { signOut } from './sign-out';
 import { tabSwitch } from './tab-switch';
+import { bindToasts } from './toast-line';
 
 const PARTS = [
-  hubCore,
   guestRules,
   playProgress,
   playerGlue,
@@ -35,7 +35,7 @@ const PARTS = [
 /** The hub as the rest of the app sees it. */
 function facadeOf(hub: Hub) {
   return {
-    toast: hub.toast,
+    toast,
     switchTab: hub.switchTab,
     goHome: hub.goHome,
     openSearchPage: hub.openSearchPage,
@@ -63,11 +63,14 @@ declare global {
 }
 
 export function installHub(): void {
+  bindToasts();
+  window.LmrCoverLocal?.watch();
+  window.LmrCoverLocal?.patchImages();
   const hub = { state: startingState() } as Hub;
   for (const part of PARTS) Object.assign(hub, part(hub));
   window.LmrContentPlay!.install(hub);
   hub.initPlayerShell();
-  hub.playWorkApi = window.LmrPlayWork!.attach({ ...hub, userWorks: window.LumoraUserWorks });
+  hub.playWorkApi = window.LmrPlayWork!.attach({ ...hub, toast, userWorks: window.LumoraUserWorks });
   window.LmrContentApp = facadeOf(hub);
   bindHub(hub);
   followAccount(hub);

@@ -1,3 +1,4 @@
+import { toast } from '../kernel/toast';
 import { bindDownloadPage } from './download-page';
 import { bindFavouriteButton } from './favourite-button';
 import { startSync } from './hub-boot';
@@ -20,7 +21,7 @@ function tapTab(hub: Hub, { action, tab = '' }: DOMStringMap): void {
 /** Opens one of the user's lists, or the login dialog for a guest. */
 function openOwnList(hub: Hub, id: string): void {
   if (hub.isAppLoggedIn()) return hub.openProfileOverlay(id);
-  hub.toast('请先登录');
+  toast('请先登录');
   hub.openLogin();
 }
 
@@ -60,18 +61,14 @@ export function bindHub(hub: Hub): void {
 export function followAccount(hub: Hub): void {
   document.addEventListener('lumora-auth-guest', () => {
     hub.paintLoggedOutProfile();
-    hub.toast('已退出');
+    toast('已退出');
     hub.afterLogoutCloseSettings();
   });
   document.addEventListener('lumora-auth-changed', hub.paintLoggedOutProfile);
   document.addEventListener('lumora-login-success', async () => {
     await hub.refreshProfile(true);
-    hub.toast('登录成功');
+    toast('登录成功');
     window.LumoraLibrary?.onTabShow();
     startSync();
-  });
-  document.addEventListener('lmr-toast', event => {
-    const { detail } = event as CustomEvent<string>;
-    if (detail) hub.toast(detail);
   });
 }

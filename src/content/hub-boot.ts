@@ -2,8 +2,10 @@
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText } from '../kernel/storage';
+import { toast } from '../kernel/toast';
 import type { WorkTrack } from '../kernel/work';
 import { SESSION_KEY } from '../native/server-session';
+import { loadCategories } from './category-groups';
 import { contentApi, currentUser, type Hub, isTab, libraryApi } from './hub-box';
 import { readPersistedWebTab, reportTabRestore } from './web-tab';
 
@@ -34,21 +36,14 @@ export function startSync(): void {
   if (currentUser().logged_in) window.LumoraSync?.init().catch(() => {});
 }
 
-async function learnUser(hub: Hub): Promise<void> {
-  await window.LumoraNativeApp?.bootstrap?.();
-  await hub.refreshProfile();
-  startSync();
-}
-
 function startHome(hub: Hub): void {
-  const { fetchJson, toast, prefetchWork, playQueue, playHomeWork, openPlaylistFromHome } = hub;
+  const { prefetchWork, playQueue, playHomeWork, openPlaylistFromHome } = hub;
   if (isNativeApp() && !document.querySelector('#home-work-grid .home-work-item')) {
     window.LmrHomeChromeReady?.setShellLoading(true);
   }
   window.LmrHomeShell?.init?.({
     api: contentApi(),
     libraryApi: libraryApi(),
-    fetchJson,
     toast,
     playWork: playHomeWork,
     prefetchWork,
@@ -81,8 +76,9 @@ function chooseTab(hub: Hub, address: URLSearchParams): string {
 
 async function playLinkedWork(hub: Hub, id: number): Promise<void> {
   const url = `${contentApi()}/work.php?id=${id}&include_lyrics=1`;
-  const { work } = await hub.fetchJson<{ work?: WorkTrack }>(url).catch(() => ({ work: undefined }));
-  if (!work) return;
+  const answer = await window.LumoraNativeApp!.fetchJson<{ work?: WorkTrack }>(url).catch(() => null);
+  if (!answer?.work) return;
+  const { work } = answer;
   hub.setTingdanCtx(null);
   hub.state.items = [work];
   if (await hub.playWork(work, 0)) hub.openFullPlayer();
@@ -112,7 +108,8 @@ export function bootHub(hub: Hub): void {
   startHome(hub);
   window.LumoraAudioCache?.init().then(hub.refreshOfflinePanel, () => {});
   window.LumoraLibrary?.init();
-  learnUser(hub).catch(error => console.warn('Who the user is stays unknown', error));
+  void hub.refreshProfile().then(startSync);
+  void loadCategories(hub);
   probe('home.boot', { reason: 'parallel', key: 'boot' });
   app?.revealHomeAfterPaint?.();
   const tab = chooseTab(hub, address);

@@ -9,7 +9,6 @@ import type { PlayEntries } from '../player-shell/entries/play-entries';
 import type { PlayWorkApi } from '../player-shell/entries/play-work';
 import type { FavouriteButton } from './favourite-button';
 import type { GuestRules } from './guest-rules';
-import type { HubCore } from './hub-core';
 import type { OfflineDownload } from './offline-download';
 import type { PageOpeners } from './page-openers';
 import type { PlayProgress } from './play-progress';
@@ -56,8 +55,7 @@ export interface HubState {
 }
 
 export interface Hub
-  extends HubCore,
-    GuestRules,
+  extends GuestRules,
     PlayProgress,
     PlayerGlue,
     PlayEntries,

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { guestRules } from './guest-rules';
 import type { Hub } from './hub-box';
-import { hubCore } from './hub-core';
 import { absMaybe, isPlaceholderAva } from './page-openers';
 import { playProgress } from './play-progress';
 
@@ -38,19 +37,6 @@ test('an unreadable map of positions is begun anew', () => {
 });
 
 test.each([
-  [200, '{"success":false}', { success: false }],
-  [500, '{"success":true}', { success: true }],
-  [500, '{"message":"忙"}', '忙'],
-  [404, '<p>', 'HTTP 404'],
-  [200, '', '响应不是 JSON'],
-])('an answer of status %i with "%s" gives %j', async (status, body, outcome) => {
-  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }));
-  const answer = hubCore().fetchJson('/x');
-  if (typeof outcome === 'string') await expect(answer).rejects.toThrow(outcome);
-  else expect(await answer).toEqual(outcome);
-});
-
-test.each([
   ['a guest and a work', false, { id: 1 }, true],
   ["a guest and a member's reading", false, { id: 1, share_id: 3 }, false],
   ['a member and a work', true, { id: 1 }, false],
@@ -62,11 +48,10 @@ test.each([
 test('pictures named "0" are none', () => {
   const none = ['', '0', './0.jpg', '/0.PNG', '0.webp?x=1', 'https://a.example/0.jpeg'];
   expect(none.filter(path => !isPlaceholderAva(path))).toEqual([]);
-  window.LMR_CONTENT_CONFIG = { mediaBase: 'https://m.example' } as Window['LMR_CONTENT_CONFIG'];
   expect(['./img/a.jpg', 'img/a.jpg', '/avatar/0a.jpg', 'https://a.example/b.jpg'].map(absMaybe)).toEqual([
-    'https://m.example/img/a.jpg',
-    'https://m.example/img/a.jpg',
-    'https://m.example/avatar/0a.jpg',
+    `${location.origin}/img/a.jpg`,
+    `${location.origin}/img/a.jpg`,
+    `${location.origin}/avatar/0a.jpg`,
     'https://a.example/b.jpg',
   ]);
 });

@@ -1,4 +1,5 @@
 import { html, toElement } from '../kernel/html';
+import { toast } from '../kernel/toast';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { idOf } from '../player-shell/core/player-utils';
 import { byId, type Hub } from './hub-box';
@@ -16,7 +17,7 @@ export function offlineDownload(hub: Hub): OfflineDownload {
   const copies = () => window.LumoraAudioCache;
 
   function playerOverlayToast(text: string): void {
-    hub.toast(text);
+    toast(text);
     const app = window.LumoraNativeApp;
     if (app?.isNativePlayerUiOpen?.()) app.overlayToast(text);
   }
@@ -73,7 +74,7 @@ export function offlineDownload(hub: Hub): OfflineDownload {
 
   async function remove(workId: string): Promise<void> {
     await copies()!.removeTrack(workId);
-    hub.toast('已删除缓存');
+    toast('已删除缓存');
     await refreshOfflinePanel();
     if (idOf(hub.player.track) === workId) await updateDownloadButton(hub.player.track);
   }

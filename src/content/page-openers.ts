@@ -1,6 +1,7 @@
 /** Lists of works by genre or author on the discover tab, and listening lists from anywhere. */
 import { probe } from '../kernel/probe';
 import type { WorkId } from '../kernel/work';
+import { mediaUrl } from '../personal-home/media-address';
 import { contentApi, type Hub } from './hub-box';
 
 export interface PageOpeners {
@@ -26,8 +27,8 @@ export interface Author {
 }
 
 /** The server names "0" or a file "0.jpg" where there is no picture. */
-export function isPlaceholderAva(raw: string | undefined): boolean {
-  const path = String(raw ?? '')
+export function isPlaceholderAva(raw: string): boolean {
+  const path = raw
     .trim()
     .replace(/^\.\//, '')
     .replace(/^https?:\/\/[^/]*/i, '')
@@ -37,10 +38,8 @@ export function isPlaceholderAva(raw: string | undefined): boolean {
 }
 
 /** The full address of a picture, empty for none. */
-export function absMaybe(raw: string | undefined): string {
-  if (isPlaceholderAva(raw)) return '';
-  if (/^https?:\/\//i.test(raw!)) return raw!;
-  return `${window.LMR_CONTENT_CONFIG!.mediaBase}/${raw!.trim().replace(/^(\.?\/)+/, '')}`;
+export function absMaybe(raw = ''): string {
+  return isPlaceholderAva(raw) ? '' : mediaUrl(raw.trim().replace(/^(?!https?:)(\.?\/)*/i, '/'));
 }
 
 export function pageOpeners(hub: Hub): PageOpeners {
@@ -63,7 +62,8 @@ export function pageOpeners(hub: Hub): PageOpeners {
     const fields = () => ({ from: 'refresh', zid, hasAva: hub.state.cidAvatar ? 1 : 0, key, n: 1 });
     const url = `${contentApi()}/catalog.php?kind=author&id=${zid}&per_page=1`;
     try {
-      const { entity } = await hub.fetchJson<{ entity?: Author }>(url);
+      const answer = await window.LumoraNativeApp!.fetchJson<{ entity?: Author }>(url);
+      const entity = answer?.entity;
       if (hub.state.zid !== zid) return;
       if (!entity) return note('live-empty', fields());
       const avatar = absMaybe(entity.cover_url) || absMaybe(entity.ava);

@@ -1,5 +1,6 @@
 /** What the events of the player change on screen, and the way into the full player and out of it. */
 import { probe } from '../kernel/probe';
+import { toast } from '../kernel/toast';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import { idOf } from '../player-shell/core/player-utils';
@@ -41,7 +42,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
       audioEl,
       onExpandFull: openFullPlayer,
       onCloseFull,
-      onToast: hub.toast,
+      onToast: toast,
       onPlayQueue: (items, index = 0, source = { keepTingdan: true }) => hub.playQueue(items, index, source),
       onNeedLogin: hub.openLogin,
     });
@@ -56,7 +57,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
     });
     hub.player.on('playstate', onPlayState);
     hub.player.on('ended', () => hub.maybeOpenWxGuestLogin('ended'));
-    hub.player.on('error', hub.toast);
+    hub.player.on('error', toast);
     bindLockScreen();
   }
 
@@ -129,7 +130,8 @@ export function playerGlue(hub: Hub): PlayerGlue {
   }
 
   function fillTrackLyrics(track: WorkTrack, index: number): void {
-    const { player, fetchJson, mergeWorkDetail } = hub;
+    const { player, mergeWorkDetail } = hub;
+    const { fetchJson } = window.LumoraNativeApp!;
     window.LmrFillTrackLyrics?.run({ track, index, player, api: contentApi(), fetchJson, mergeWorkDetail });
   }
 

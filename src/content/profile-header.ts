@@ -1,4 +1,5 @@
 /** The card on the profile tab that says who is signed in. */
+import { pause } from '../kernel/pause';
 import type { UserRecord } from '../kernel/user';
 import { byId, currentUser, type Hub } from './hub-box';
 
@@ -77,8 +78,9 @@ export function profileHeader(hub: Hub): ProfileHeader {
 
   async function refreshProfile(force = false): Promise<void> {
     try {
-      const answer = await window.LumoraNativeApp?.bootstrap?.(force);
-      if (answer?.unknown) return await retry();
+      const answer = await window.LumoraNativeApp!.bootstrap!(force);
+      // Not knowing who the user is says nothing about them: the card keeps what it shows.
+      if (answer?.unknown && !(await isKnownLater())) return hub.refreshUserWorksPanels();
       const user = currentUser();
       applyProfileView(user.logged_in, user);
       hub.refreshUserWorksPanels();
@@ -91,16 +93,15 @@ export function profileHeader(hub: Hub): ProfileHeader {
     }
   }
 
-  /** Not knowing who the user is says nothing about them: the card keeps what it shows. */
-  async function retry(): Promise<void> {
-    if (++retries <= MOST_RETRIES) {
-      await new Promise(resolve => setTimeout(resolve, RETRY_MS * retries));
-      const answer = await window.LumoraNativeApp!.bootstrap!(true);
+  async function isKnownLater(): Promise<boolean> {
+    if (++retries > MOST_RETRIES) {
       retries = 0;
-      if (answer && !answer.unknown) return refreshProfile();
+      return false;
     }
+    await pause(RETRY_MS * retries);
+    const answer = await window.LumoraNativeApp!.bootstrap!(true);
     retries = 0;
-    hub.refreshUserWorksPanels();
+    return Boolean(answer && !answer.unknown);
   }
 
   return { applyProfileView, refreshProfile };

@@ -1,4 +1,5 @@
 /** The lists behind the profile tab: plays, favourites, own recordings; and the login dialog. */
+import { toast } from '../kernel/toast';
 import type { WorkTrack } from '../kernel/work';
 import type { UserWorksContext } from '../sync/user-works';
 import { byId, type Hub } from './hub-box';
@@ -25,7 +26,7 @@ export function profileLists(hub: Hub): ProfileLists {
 
   const context = (): UserWorksContext => ({
     loggedIn: hub.isAppLoggedIn(),
-    toast: hub.toast,
+    toast,
     onPlay(item) {
       if (!item?.id) return;
       closeProfileOverlay(true);

@@ -1,5 +1,6 @@
 import { probe } from '../kernel/probe';
-import { byId, type Hub } from './hub-box';
+import { hideOverlay } from '../profile/profile-overlays';
+import type { Hub } from './hub-box';
 
 export interface SignOut {
   /** Everything as a guest sees it. May run twice: when the page becomes a guest, and when the server knows. */
@@ -8,7 +9,8 @@ export interface SignOut {
   afterLogoutCloseSettings(): void;
 }
 
-const ACCOUNT_PAGES = ['profile-account', 'profile-switch-account'];
+/** The settings, and what was opened from them: the topmost first. */
+const ACCOUNT_PAGES = ['profile-account', 'profile-switch-account', 'profile-settings'];
 
 export function signOut(hub: Hub): SignOut {
   return {
@@ -22,12 +24,8 @@ export function signOut(hub: Hub): SignOut {
       hub.closeFullPlayer(true);
       void hub.player.load(null);
       hub.shell?.miniBar.setVisible(false);
-      window.LmrProfileCenter?.closeSettings();
       for (const page of ACCOUNT_PAGES) {
-        const panel = byId(`${page}-overlay`);
-        if (panel) panel.hidden = true;
-      }
-      for (const page of [...ACCOUNT_PAGES, 'profile-settings']) {
+        hideOverlay(page);
         if (window.LmrOverlayStack?.contains(page)) window.LmrOverlayStack.discard(page);
       }
       void hub.switchTab('profile');

@@ -25,6 +25,16 @@ const PROFILE_NUMBERS_MS = 10_000;
 
 const ensureLazyList = (list = '') => window.LmrLazyLists?.ensure(list) ?? Promise.resolve();
 
+/** A login dialog that stays over a signed-in user's page is a fault worth hearing of. */
+function reportOpenLogin(): void {
+  const dialog = byId('loginModal');
+  if (!dialog?.classList.contains('show')) return;
+  const { x, y, width, height } = byId('btn-profile-settings')!.getBoundingClientRect();
+  const hitId = document.elementFromPoint(x + width / 2, y + height / 2)?.id ?? '';
+  const facts = { show: 1, hidden: dialog.hidden ? 1 : 0, hitId };
+  probe('login.sheet', { reason: 'still-show', ...facts, key: 'login-sheet' });
+}
+
 export function tabSwitch(hub: Hub): TabSwitch {
   const latest = createLatest();
   const scroll = createTabScrollMemory();
@@ -93,7 +103,10 @@ export function tabSwitch(hub: Hub): TabSwitch {
     else window.LmrHomeShell?.onHomeTabHide?.();
     if (tab === 'discover') hub.showDiscover();
     if (tab === 'library') window.LumoraLibrary?.onTabShow();
-    if (['profile', 'moments', 'discover'].includes(tab) && hub.isAppLoggedIn()) hub.closeLogin();
+    if (['profile', 'moments', 'discover'].includes(tab) && hub.isAppLoggedIn()) {
+      hub.closeLogin();
+      reportOpenLogin();
+    }
     if (tab === 'profile') void enterProfile();
     if (tab === 'moments') enterMoments();
   }
@@ -101,6 +114,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
   async function enterProfile(): Promise<void> {
     const center = window.LmrProfileCenter;
     document.documentElement.classList.remove('lmr-native-sheet-out');
+    window.LumoraAppBuildInfo?.ensureBadgeElements?.();
     center?.paintCachedStats?.();
     center?.paintUpdateDots?.();
     window.LmrProgressKeep?.pin();

@@ -29,6 +29,8 @@ function setSearchChrome(on: boolean): void {
 
 export function searchPage(hub: Hub): SearchPage {
   function leave(): void {
+    // Otherwise the keyboard stays, and the next tap on the box opens nothing.
+    input().blur();
     const back: Tab = hub.state.tabBeforeSearch;
     void hub.switchTab(back === 'search' ? 'home' : back);
     if (input().value.trim()) return;

@@ -50,7 +50,11 @@ declare global {
     __LMR_OTA_REVISION__?: string;
     LmrViewPrivacyBridge?: { setState?(label: string): boolean };
     /** The shell's version and the bundle's revision. */
-    LumoraAppBuildInfo?: { paintCachedNow?(): void; refresh?(): Promise<unknown> };
+    LumoraAppBuildInfo?: {
+      paintCachedNow?(): void;
+      refresh?(): Promise<unknown>;
+      ensureBadgeElements?(): void;
+    };
     /** The short videos among the home pages. */
     LmrHomeVideoShell?: {
       init?(state: HomeState): void;

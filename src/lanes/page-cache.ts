@@ -25,7 +25,7 @@ const MOST_URLS = 12;
 const MOST_LETTERS = 180_000;
 
 const PRIVATE_PATH =
-  /(?:^|\/)api\/(?:get-profile|app-users|list-invitees|promoter-(?:list|mine|applies)|square\/applies|library\/(?:history|favorites)|follow-read\/list)\.php$/;
+  /(?:^|\/)api\/(?:get-profile|user-behavior-(?:dates|log)|app-users|list-invitees|promoter-(?:list|mine|applies)|square\/applies|library\/(?:history|favorites)|follow-read\/list)\.php$/;
 const PAGE_WORDS = [
   'home-',
   'catalog',
@@ -38,6 +38,9 @@ const PAGE_WORDS = [
   'pool',
 ];
 
+/** Answers that are private, or never asked for at the opening of a page. */
+const UNKEPT_SCOPES = ['profile', 'play', 'prefetch', 'lyric-next'];
+
 const isPrivatePath = (url: string) => PRIVATE_PATH.test(url.split(/[?#]/)[0]!);
 
 /** Addresses that are hardly ever asked for again: a work's sound, and its neighbours in a list. */
@@ -45,7 +48,7 @@ const PASSING = /get_audio|[?&](?:around|anchor)_id=/;
 
 function isKept(url: string, scope: string): boolean {
   if (isPrivatePath(url) || PASSING.test(url)) return false;
-  if (['profile', 'play', 'prefetch'].includes(scope)) return false;
+  if (UNKEPT_SCOPES.includes(scope)) return false;
   return Boolean(scope) || PAGE_WORDS.some(word => url.includes(word));
 }
 

@@ -29,6 +29,7 @@ test('answers of the server become values or errors that can be shown', async ()
   const answer = (body: string, status = 200) => parse(new Response(body, { status }));
   expect(await answer('')).toBeNull();
   expect(await answer('[1]')).toEqual([1]);
+  expect(await answer('{"success":true}', 500)).toEqual({ success: true });
   await expect(answer('{"message":"密码错误"}', 403)).rejects.toMatchObject({
     message: '密码错误',
     httpStatus: 403,

@@ -57,8 +57,9 @@ async function parseJsonResponse<T>(response: Response): Promise<T | null> {
     const head = text.replace(/\s+/g, ' ').slice(0, HEAD_LENGTH);
     throw answerError('服务器响应异常', { httpStatus, nBody: text.length, head });
   }
-  if (response.ok) return body as T | null;
-  const { message } = (body ?? {}) as { message?: string };
+  const { success, message } = (body ?? {}) as { success?: boolean; message?: string };
+  // An error page of the server's own may still carry a good answer.
+  if (response.ok || success === true) return body as T | null;
   throw answerError(message || `HTTP ${httpStatus}`, { httpStatus });
 }
 

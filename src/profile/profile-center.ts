@@ -6,7 +6,7 @@ import { bindEmailChange } from './email-change';
 import { bindPasswordChange } from './password-change';
 import { bindPhoneChange } from './phone-change';
 import { bindPrivacySettings } from './privacy-settings';
-import { bindOverlay, hideOverlay } from './profile-overlays';
+import { bindOverlay } from './profile-overlays';
 import { bindSwitchAccount, openSwitchAccounts } from './switch-account';
 import { bindWechat } from './wechat-login';
 
@@ -14,8 +14,6 @@ export interface ProfileCenter {
   /** Shows the pencil beside a name that the user hasn't chosen; empty for a guest. */
   paintDefaultNameEdit(username: string): void;
   openSwitchAccounts(): void;
-  /** Hides the settings and leaves the back stack to the caller. */
-  closeSettings(): void;
   // Statistics, signs of updates and the pages of the staff join with their own modules.
   paintCachedStats?(): void;
   refreshStats?(): Promise<unknown>;
@@ -34,7 +32,6 @@ export function installProfileCenter(): void {
   window.LmrProfileCenter = {
     paintDefaultNameEdit,
     openSwitchAccounts,
-    closeSettings: () => hideOverlay('profile-settings'),
   };
   oncePageParsed(() => {
     runList([

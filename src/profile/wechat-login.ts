@@ -1,12 +1,14 @@
 /** Every road through WeChat: the phone brings the user back here, whatever was asked for. */
+
 import { element } from '../kernel/element';
 import { NO_NETWORK } from '../kernel/request';
 import { writeText } from '../kernel/storage';
+import { toast } from '../kernel/toast';
 import { onTap } from './form-parts';
 import { currentUserId } from './profile-data';
 import { bindFirstBinding, openBindFlow, TICKET_KEY } from './wechat-first-bind';
 import { bindWechatManagement, finishBinding, openManage } from './wechat-manage';
-import { isAvailable, type Purpose, say, sayNotice, startWxLogin } from './wechat-services';
+import { isAvailable, type Purpose, sayNotice, startWxLogin } from './wechat-services';
 
 /** What the phone tells after a visit to WeChat. */
 export interface WxLoginResult {
@@ -60,7 +62,7 @@ function refreshLoginButton(): void {
 async function enter(session = ''): Promise<void> {
   if (!(await window.LmrNativeAuth!.enterSession(session))) {
     window.LumoraLoginModal?.hidePass();
-    return say(NO_NETWORK);
+    return toast(NO_NETWORK);
   }
   window.LumoraLoginModal?.hide();
   const detail = { source: 'wx', id: currentUserId() };
@@ -85,7 +87,7 @@ async function onNativeResult(result: WxLoginResult = {}): Promise<void> {
     if (notice?.trim()) sayNotice(notice);
   }
   if (error) {
-    if (!notice) say(ERRORS[error] ?? '操作失败，请重试');
+    if (!notice) toast(ERRORS[error] ?? '操作失败，请重试');
   } else if (mode === 'bind' || mode === 'rebind') await finishBinding(mode, code);
   else if (ok) await enter(result.session);
   else if (needBind) await beginBinding(result);

@@ -1,10 +1,12 @@
 /** "微信绑定管理": a signed-in user binds WeChat, changes it or ends it. */
+
 import { element } from '../kernel/element';
+import { toast } from '../kernel/toast';
 import { isCode } from '../native/code-button';
 import { empty, messageLine, onTap, textOf, write } from './form-parts';
 import { apiGet } from './profile-data';
 import { bindBackButton, hideOverlay, showOverlay } from './profile-overlays';
-import { ask, isWholePhone, reasonOf, say, sendCode, startWxLogin } from './wechat-services';
+import { ask, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
 const PAGE = 'wx-bind-manage';
 
@@ -49,17 +51,17 @@ export async function finishBinding(purpose: 'bind' | 'rebind', code?: string): 
   const rebind = purpose === 'rebind';
   const fields = rebind ? { action: 'rebind', code, ...proof } : { action: 'bind_loggedin', code };
   proof = null;
-  const answer = await ask('api/wx-bind.php', fields, say);
+  const answer = await ask('api/wx-bind.php', fields, toast);
   const name = rebind ? '微信换绑' : '微信绑定';
   if (answer) {
-    say(answer.success || answer.ok ? `${name}成功` : reasonOf(answer, `${name}失败，请重试`));
+    toast(answer.success || answer.ok ? `${name}成功` : reasonOf(answer, `${name}失败，请重试`));
   }
   void paintBinding();
 }
 
 async function unbind(): Promise<void> {
-  const answer = await ask('api/wx-bind.php', { action: 'unbind' }, say);
-  if (answer) say(answer.unbound ? '已解绑微信' : '解绑失败，请重试');
+  const answer = await ask('api/wx-bind.php', { action: 'unbind' }, toast);
+  if (answer) toast(answer.unbound ? '已解绑微信' : '解绑失败，请重试');
   void paintBinding();
 }
 

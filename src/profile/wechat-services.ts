@@ -8,7 +8,6 @@ import { post } from './profile-data';
 
 export type Purpose = 'login' | 'bind' | 'rebind';
 
-const BAD_NEWS = /失败|异常|不支持|未完成|取消|不可用|重试/;
 /** What the phone tells, as a heading and its second line. */
 const NOTICES: [part: string, title: string, text: string][] = [
   ['正在绑定', '微信授权成功', '正在绑定账号…'],
@@ -34,20 +33,16 @@ export function isAvailable(): boolean {
   return isNativeApp() && nativePlugin('LmrWxLogin') !== null;
 }
 
-export function say(text: string): void {
-  if (!window.View?.lmrNotify?.(text, '', BAD_NEWS.test(text) ? 'warn' : 'ok')) toast(text);
-}
-
 export function sayNotice(notice: string): void {
   const [, title, text] = NOTICES.find(([part]) => notice.includes(part)) ?? [];
-  if (!title || !window.View?.lmrNotify?.(title, text!, 'ok')) say(notice.trim());
+  if (!title || !window.View?.lmrNotify?.(title, text!, 'ok')) toast(notice.trim());
 }
 
 /** Opens WeChat. What the user does there arrives later, as an answer of the phone. */
 export async function startWxLogin(purpose: Purpose = 'login'): Promise<void> {
   const giveUp = (text: string) => {
     if (purpose === 'login') window.LumoraLoginModal?.hidePass();
-    say(text);
+    toast(text);
   };
   if (!isAvailable()) return giveUp('当前环境不支持微信登录');
   const plugin = nativePlugin('LmrWxLogin', 'startLogin');

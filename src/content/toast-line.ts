@@ -1,0 +1,20 @@
+/** Shows what any room says with `toast`: as the app's notice, or in a line of its own until that one stands. */
+const LINE_MS = 2600;
+const BAD_NEWS = /失败|异常|不支持|未完成|取消|不可用|重试|错误/;
+
+export function bindToasts(): void {
+  const line = document.getElementById('toast')!;
+  let timer = 0;
+  document.addEventListener('lmr-toast', event => {
+    const text = String((event as CustomEvent).detail ?? '');
+    // What the browser says of an address that it can't play helps nobody.
+    if (!text || /no supported source/i.test(text)) return;
+    if (window.View?.lmrNotify?.(text, '', BAD_NEWS.test(text) ? 'warn' : 'ok')) return;
+    line.textContent = text;
+    line.hidden = false;
+    clearTimeout(timer);
+    timer = window.setTimeout(() => {
+      line.hidden = true;
+    }, LINE_MS);
+  });
+}

@@ -1,6 +1,7 @@
 import { isNativeBridge, nativePlugin, toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { readText, writeText } from '../../kernel/storage';
+import { whenIdle } from '../../kernel/when-idle';
 import type { WorkId, WorkTrack } from '../../kernel/work';
 import { currentCore } from './current-core';
 import { idOf } from './player-utils';
@@ -39,12 +40,27 @@ declare global {
 
 const WIFI_ONLY_KEY = 'lumora_audio_wifi_only_v1';
 const FOLDER = 'lumora-audio';
+const IDLE_LIMIT_MS = 3000;
 const NOT_A_WORK = '不能缓存跟读录音';
 
 /** Addresses of blobs, which the page must make only once. */
 const blobUrls = new Map<string, string>();
 
+/** Works with a copy, once that was read: a tap need not wait for the database to hear that there is none. */
+let copied: Set<string> | null = null;
+
 const store = () => window.LumoraOfflineStore;
+
+async function readCopied(): Promise<void> {
+  await whenIdle(IDLE_LIMIT_MS, IDLE_LIMIT_MS);
+  const copies = await store()?.listAudioMeta();
+  if (copies) copied = new Set(copies.map(copy => copy.work_id));
+}
+
+async function keep(copy: AudioCacheMeta): Promise<void> {
+  await store()!.setAudioMeta(copy);
+  copied?.add(copy.work_id);
+}
 
 const getWifiOnly = () => readText(WIFI_ONLY_KEY) === '1';
 
@@ -54,6 +70,7 @@ async function isCached(workId: WorkId): Promise<boolean> {
 
 async function resolveOfflineUrl(track: WorkTrack | null): Promise<string> {
   const id = idOf(track);
+  if (copied && !copied.has(id)) return '';
   try {
     const copy = id ? await store()?.getAudioMeta(id) : null;
     if (!copy) return '';
@@ -126,7 +143,7 @@ async function saveFile(copy: AudioCacheMeta): Promise<AudioCacheMeta> {
     .catch(() => {});
   await nativePlugin('Files', 'download')!.download({ url, path });
   const saved = { ...copy, native_path: path };
-  await store()!.setAudioMeta(saved);
+  await keep(saved);
   await fileUrl(saved, path).catch(() => {});
   return saved;
 }
@@ -140,7 +157,7 @@ async function saveBlob(copy: AudioCacheMeta): Promise<AudioCacheMeta> {
   const saved = { ...copy, size: blob.size };
   // The blob first: a record without one would promise a copy that isn't there.
   await store()!.setAudioBlob(copy.work_id, blob);
-  await store()!.setAudioMeta(saved);
+  await keep(saved);
   return saved;
 }
 
@@ -172,6 +189,8 @@ async function removeTrack(workId: WorkId): Promise<void> {
 }
 
 export function installAudioCache(): void {
+  copied = null;
+  void readCopied().catch(() => {});
   window.LumoraAudioCache = {
     init: async () => store()?.init(),
     getWifiOnly,

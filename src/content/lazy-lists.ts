@@ -1,5 +1,6 @@
 /** Script lists that a page has left out and names in `__LMR_LAZY_LISTS__`: loaded when first needed. */
 import { loadScript } from '../kernel/load-script';
+import { createSharedRuns } from '../kernel/shared-runs';
 
 export interface LazyLists {
   /** Settles when every file of the list has loaded or failed. A failed one is tried again next time. */
@@ -25,13 +26,10 @@ async function load(paths: readonly string[]): Promise<void> {
 }
 
 export function installLazyLists(): void {
-  const running = new Map<string, Promise<void>>();
+  const sharedLoads = createSharedRuns<void>();
   window.LmrLazyLists = {
     ensure(list) {
-      const paths = window.__LMR_LAZY_LISTS__?.[list] ?? [];
-      const loading = running.get(list) ?? load(paths).finally(() => running.delete(list));
-      running.set(list, loading);
-      return loading;
+      return sharedLoads(list, () => load(window.__LMR_LAZY_LISTS__?.[list] ?? []));
     },
   };
 }

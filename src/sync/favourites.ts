@@ -1,10 +1,11 @@
 /** The works with a heart. The phone's list changes at once, the cloud's follows. */
 import { createCommits, superseded } from '../kernel/commit-newest';
 import type { ServerAnswer } from '../kernel/request';
+import { createSharedRuns } from '../kernel/shared-runs';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { ask } from './ask';
 import { reportFailure } from './async-fail';
-import { favourites, favouriteTombs } from './list-storage';
+import { accountId, favourites, favouriteTombs } from './list-storage';
 import { syncList } from './list-sync';
 import { type ListRow, NO_LIMIT, putFirst, rowId, snapshotOf, without } from './user-lists';
 
@@ -13,6 +14,8 @@ export const LOAD_FAILED = '收藏加载失败';
 
 /** Quick taps on one heart reach the cloud in their order, and only the last that matters. */
 const commit = createCommits((id: string, add: boolean) => send(id, add));
+
+const sharedSyncs = createSharedRuns<ListRow[]>();
 
 const isIn = (rows: ListRow[], id: number) => rows.some(row => rowId(row) === id);
 
@@ -40,9 +43,12 @@ export async function toggleFavorite(workId: WorkId, add: boolean, work?: WorkTr
 
 /** Rejects when neither the cloud nor the phone knows any: a failure must not look like an empty list. */
 export async function loadFavorites(loggedIn: boolean): Promise<ListRow[]> {
+  return loggedIn ? sharedSyncs(accountId(), syncFavourites) : favourites().read();
+}
+
+async function syncFavourites(): Promise<ListRow[]> {
   const list = favourites();
   const tombs = favouriteTombs();
-  if (!loggedIn) return list.read();
   // Hearts that were tapped since the sync began have told the cloud themselves.
   const backUp = async (id: number) => {
     if (isIn(list.read(), id)) await send(id, true);

@@ -1,5 +1,6 @@
 /** The page's other keys, the choices in its sheets, and the count of comments. */
 import { probe } from '../../kernel/probe';
+import type { WorkId } from '../../kernel/work';
 import type { PageParts, PageState } from './page-state';
 
 type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
@@ -76,7 +77,13 @@ export function bindControls(state: PageState, mods: PageParts): void {
   }
 
   bindSearch(state, mods);
-  core.on('trackchange', () => void countComments(mods));
+  let counted: WorkId = 0;
+  // A work is told of again when its text or its address arrives.
+  core.on('trackchange', () => {
+    const id = mods.bind.currentTrackId();
+    if (id !== counted) void countComments(mods, id);
+    counted = id;
+  });
 }
 
 function bindSearch({ els }: PageState, { search }: PageParts): void {
@@ -92,8 +99,7 @@ function bindSearch({ els }: PageState, { search }: PageParts): void {
   });
 }
 
-async function countComments({ bind, comments }: PageParts): Promise<void> {
-  const id = bind.currentTrackId();
+async function countComments({ bind, comments }: PageParts, id: WorkId): Promise<void> {
   if (!id) return;
   const path = `api/library/comments.php?id=${encodeURIComponent(id)}`;
   const answer = await bind.apiFetch<{ success?: boolean; count?: number }>(path).catch(() => null);

@@ -1,5 +1,6 @@
 /** The colours of covers: each is found once, by the server or else from the picture, and remembered. */
 import { probe } from '../../kernel/probe';
+import { createSharedRuns } from '../../kernel/shared-runs';
 import { fullAddress } from '../cover-address';
 import { liftToLightRange } from './colour-math';
 import { colourOf, loadPicture } from './cover-sample';
@@ -37,6 +38,8 @@ async function askServer(cover: URL): Promise<string> {
     return '';
   }
 }
+
+const sharedAnswers = createSharedRuns<string>();
 
 export class CoverColour {
   /** The colour of the current work's cover, that cover, and the tint that goes under black words. */
@@ -81,7 +84,7 @@ export class CoverColour {
     const address = addressOf(cover);
     if (!address) return null;
     const epoch = this._epoch;
-    const told = await askServer(address);
+    const told = await sharedAnswers(address.href, () => askServer(address));
     if (told) return this.learn(cover, address, told);
 
     const source = address.origin === location.origin ? address.href : proxyAddress(address);

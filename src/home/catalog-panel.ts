@@ -145,7 +145,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     say('');
     const clear = () => {
       catalog = CLOSED;
-      view.clear();
+      view.clear('加载中…');
       recommend.sync();
       skeleton.hidden = false;
     };
@@ -167,6 +167,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
       if (!isCurrent()) return;
       const isLate = (error as FetchError).code === 'LIST_TIMEOUT';
       ctx.toast(sentenceOf(error, FAILED));
+      if (!catalog.entity) view.clear('详情');
       say(isLate ? LATE : FAILED, () => void open(kind, id));
       report(page, 0);
     }

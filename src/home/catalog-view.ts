@@ -40,6 +40,7 @@ export interface CatalogReply extends ServerAnswer {
 
 /** Novels are heard chapter by chapter, so their chapters go into no list. */
 const NOVELS = '古典小说';
+const INTRO_LINES = 8;
 const NO_WORKS = '暂无已录制作品';
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
@@ -96,6 +97,15 @@ export function createCatalogView(openChild: (kind: string, id: WorkId) => void)
     head.classList.toggle('catalog-hero--guji-split', face !== null && Number(entity.level) === 2);
     head.classList.toggle('catalog-hero--guji-center', face !== null && Number(entity.level) === 3);
     reportBook(kind, entity, names.length);
+    if (text) reportIntro();
+  }
+
+  /** An introduction that runs on beyond its last line is worth hearing of. */
+  function reportIntro(): void {
+    const introMax = Math.round(INTRO_LINES * Number.parseFloat(getComputedStyle(intro).lineHeight));
+    const introH = Math.round(intro.getBoundingClientRect().height);
+    const reason = introH > introMax + 2 ? 'ui-miss' : 'ok';
+    probe('discover.list.intro', { via: 'overlay', reason, introH, introMax, key: 'catalog-intro' });
   }
 
   function reportBook(kind: string, entity: Entity, names: number): void {
@@ -128,9 +138,9 @@ export function createCatalogView(openChild: (kind: string, id: WorkId) => void)
   }
 
   return {
-    /** Nothing is known of it yet. */
-    clear() {
-      title.textContent = '加载中…';
+    /** Nothing is known of it, or nothing yet. */
+    clear(text: '加载中…' | '详情') {
+      title.textContent = text;
       head.hidden = true;
       children.replaceChildren();
       works.replaceChildren();

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { byId, openHome } from './home-fixture';
 
 beforeEach(() => {
+  window.LmrHomeVideoShell = {};
   localStorage.clear();
   sessionStorage.clear();
   history.replaceState(null, '', location.pathname);

@@ -51,8 +51,9 @@ export function createCategoryPager(home: Home): CategoryPager {
     for (const button of buttons) {
       button.classList.toggle('is-active', button.dataset['homePage'] === activePage());
     }
-    for (const page of state.PAGE_IDS)
+    for (const page of state.PAGE_IDS) {
       pageElement(page)?.classList.toggle('is-active', page === activePage());
+    }
     const active = buttonOf(activePage());
     active?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' });
   }
@@ -79,8 +80,9 @@ export function createCategoryPager(home: Home): CategoryPager {
 
   function syncVideoTabPages(): void {
     const before = activePage();
-    const button = buttonOf('video');
-    const hasVideo = button !== undefined && !button.hidden;
+    const button = buttonOf('video')!;
+    button.hidden ||= !window.LmrHomeVideoShell;
+    const hasVideo = !button.hidden;
     state.PAGE_IDS.splice(0, Number.POSITIVE_INFINITY, ...PAGES.filter(page => hasVideo || page !== 'video'));
     neededElement('home-page-video').hidden = !hasVideo;
     const index = state.PAGE_IDS.indexOf(before);

@@ -81,6 +81,7 @@ function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): voi
   guji.start();
   window.LumoraNativeApp?.revealHomeAfterPaint?.();
   tabs.start();
+  probe('home.init-skip-fetch', { reason: 'kicked', page: tabs.activePage(), key: 'init' });
   window.LmrHomeVideoShell?.bindVideoScroll?.();
   window.LmrPullRefresh?.register({
     id: 'home',

@@ -44,7 +44,7 @@ function paintAccent({ panel, seek }: PageElements, colour: string): void {
     if (!isCovered) style.setProperty('--dominant-color', colour);
   }
   const shades = `${colour}, ${adjustColor(colour, SEEK_SHADE)}`;
-  document.body.style.setProperty('--lmr-seek-track', `linear-gradient(to right, ${shades})`);
+  panel.style.setProperty('--lmr-seek-track', `linear-gradient(to right, ${shades})`);
   seek.style.accentColor = colour;
   window.LmrStatusBar?.sync();
 }

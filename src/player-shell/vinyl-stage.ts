@@ -1,4 +1,5 @@
 /** The record player in the middle of the page: its record turns and its arm lies on it while the work plays. */
+import { resolveAsset } from '../kernel/asset-base';
 import { cssUrl, fullAddress } from './cover-address';
 
 interface VinylOptions {
@@ -28,7 +29,7 @@ const PICTURES = { disc: '/images/changpian.png', arm: '/images/changzhen3.png' 
 function show(picture: HTMLImageElement, path: string): void {
   picture.onerror = () => {
     picture.onerror = null;
-    picture.src = window.LmrZanferAssetBase!.resolve(path);
+    picture.src = resolveAsset(path);
   };
   picture.src = fullAddress(path);
 }

@@ -19,7 +19,7 @@ import { contextOf, createSurfaces, isNative, type ModeState, type SurfaceOwner 
 import { buildColorMode, buildImageMode, buildMinimalMode } from './shell-modes';
 
 export interface PlayerModeController {
-  getMode(): PlayerVisualMode | null;
+  getMode(): PlayerVisualMode;
   getModeId(): string;
   /** What the user can choose from, in order. */
   listModes(): PlayerVisualMode[];
@@ -55,6 +55,7 @@ const SHEET_ORDER = ['color', 'minimal', 'image', 'cloud', 'starfield', 'wave'];
 const FONT_PATIENCE_MS = 1000;
 
 const engine = () => window.LmrThemeEngine;
+const fetchWaveFont = async () => engine()?.ensureFont(WAVE_FONT);
 const part = <T>(name: string) => window.LmrPlayerWebDoor?.part<T>(name);
 
 const randomMode: PlayerVisualMode = {
@@ -153,27 +154,26 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
   async function setMode(id: string, silent = false, force = false): Promise<boolean> {
     const wanted = migrateModeId(id);
     const isNewest = calls.begin();
-    if (wanted === 'wave')
-      await engine()
-        ?.ensureFont(WAVE_FONT)
-        .catch(() => {});
+    if (wanted === 'wave') await fetchWaveFont().catch(() => {});
     else if (!isBuiltIn(wanted) && !(await prepareTheme(wanted))) return false;
     // A slow download doesn't undo what the user has picked meanwhile
     return isNewest() && change(wanted, silent, force);
   }
 
-  function followStore(): void {
-    if (pendingTheme && engine()!.cardState(pendingTheme) === 'ready') {
-      const theme = pendingTheme;
+  function followStore(store: NonNullable<typeof window.LmrThemeEngine>): void {
+    if (pendingTheme && store.cardState(pendingTheme) === 'ready') {
+      void setMode(pendingTheme, true, true);
       pendingTheme = '';
-      void setMode(theme, true, true);
     }
-    const isGone = !isBuiltIn(state.currentId) && !engine()!.itemOf(state.currentId);
+    const isGone = !isBuiltIn(state.currentId) && !store.itemOf(state.currentId);
     if (isGone) void setMode('color', true, true);
   }
 
-  if (engine()) followStore();
-  engine()?.onChange(followStore);
+  const store = engine();
+  if (store) {
+    followStore(store);
+    store.onChange(() => followStore(store));
+  }
 
   return {
     getMode: present,
@@ -200,7 +200,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
       state.nativeRefused = false;
       state.track = window.LmrPlayerCore!.getCore().getState().track ?? state.track;
       if (state.currentId === 'wave') {
-        await within(FONT_PATIENCE_MS, Promise.resolve(engine()?.ensureFont(WAVE_FONT))).catch(() => {});
+        await within(FONT_PATIENCE_MS, fetchWaveFont()).catch(() => {});
       }
       const id = running ? state.desiredId : state.currentId;
       const isUp = state.desiredId === state.currentId && surfaces.isUp();

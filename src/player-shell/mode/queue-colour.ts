@@ -20,7 +20,6 @@ declare global {
     CoverColorExtractor?: CoverColorExtractor;
     /** Works that bring their own colour. */
     LmrFogHex?: {
-      hold(colours: QueueColour, track: WorkTrack | null | undefined): string;
       /** Takes over the work's own colour, and answers it. */
       paint(track: WorkTrack | null | undefined): string;
     };
@@ -115,5 +114,5 @@ export function installCoverColour(): void {
   window.LmrCoverColorExtractor = colours;
   window.CoverColorExtractor = colours;
   window.LmrPlayerWebDoor?.register('web.cover', colours);
-  window.LmrFogHex = { hold: holdOwnColour, paint: track => holdOwnColour(colours, track) };
+  window.LmrFogHex = { paint: track => holdOwnColour(colours, track) };
 }

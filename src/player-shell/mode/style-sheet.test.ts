@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
-import { installAssetBase } from '../../kernel/asset-base';
 import { installOverlayStack } from '../../native/overlay-stack';
 import type { PlayerModeController } from './mode-controller';
 import type { PlayerVisualMode } from './mode-spec';
@@ -58,7 +57,6 @@ beforeEach(() => {
   current = 'color';
   setMode.mockClear();
   delete window.LmrThemeEngine;
-  installAssetBase();
   installOverlayStack();
   installModeSheet();
 });

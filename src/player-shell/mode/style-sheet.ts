@@ -1,4 +1,6 @@
 /** The page on which the user chooses how the player looks. */
+
+import { resolveAsset } from '../../kernel/asset-base';
 import { html, type Markup, paint } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import type { PlayerModeController } from './mode-controller';
@@ -35,8 +37,7 @@ const CATEGORIES = [
 ];
 const PICTURES: Record<string, string> = { wave: 'shuimo' };
 
-const pictureOf = (id: string) =>
-  window.LmrZanferAssetBase!.resolve(`/images/skin-thumbs/${PICTURES[id] ?? id}.png`);
+const pictureOf = (id: string) => resolveAsset(`/images/skin-thumbs/${PICTURES[id] ?? id}.png`);
 
 function featuresOf(id: string): Markup | null {
   const { hasEffect, hasAudio } = nativeModeSpec(id).extras;

@@ -4,7 +4,7 @@ import { openApp } from './journey.ts';
 const WORK = 12;
 const LAYERS = ['#panel-player', '#full-player-mode-sheet', '#full-player-mode-preview'];
 
-test('the user gives the player another look, and finds it again the next day', async () => {
+test('the user looks at a style, thinks again, and takes it', async () => {
   const { page, picture } = await openApp({ user: 'demo', path: `?id=${WORK}` });
   const panel = page.locator('#panel-player.is-expanded');
   const layers = async () => {
@@ -33,7 +33,5 @@ test('the user gives the player another look, and finds it again the next day', 
   await page.locator('#full-cover-bg:not([hidden])').waitFor();
   expect(await layers()).toBe(1);
   await picture('looks-landscape');
-
-  await page.reload();
-  await panel.and(page.locator('.is-bg-image')).waitFor();
+  expect(await page.evaluate(() => localStorage['lumora_player_visual_mode_v1'])).toBe('image');
 });

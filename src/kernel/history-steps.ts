@@ -14,17 +14,25 @@ interface Queue {
   waiting: (() => void)[];
   /** The timer of the step back that is under way, 0 for none. */
   timer: number;
+  /** The entry that the page began with. Nothing that it added lies before it. */
+  first: number;
 }
 
 /** A step beyond the first entry causes no pop; after this time nobody waits for it any longer. */
 const POP_LIMIT_MS = 1000;
 
+/** Where the history stands, counted from its first entry; NaN where the web view doesn't tell. */
+export const historyIndex = () => window.navigation?.currentEntry?.index ?? Number.NaN;
+
 function queue(): Queue {
   if (window.__lmrHistorySteps) return window.__lmrHistorySteps;
-  const made: Queue = { waiting: [], timer: 0 };
+  const made: Queue = { waiting: [], timer: 0, first: historyIndex() };
   window.__lmrHistorySteps = made;
   window.addEventListener('popstate', event => {
-    if (!made.timer) return;
+    if (!made.timer) {
+      made.first = Math.min(made.first, historyIndex());
+      return;
+    }
     event.stopImmediatePropagation();
     goOn(made);
   });
@@ -59,12 +67,15 @@ export function onceHistoryRests(run: () => void): void {
   if (!steps.timer) goOn(steps);
 }
 
-/** Goes back over `count` entries at once. */
+/** Goes back over `count` entries at once, but never out of the page: Back may have taken some of them. */
 export function stepBack(count = 1): void {
   if (!Number.isInteger(count) || count < 1) return;
   onceHistoryRests(() => {
-    history.go(-count);
     const steps = queue();
+    const own = historyIndex() - steps.first;
+    const reach = Number.isNaN(own) ? count : Math.min(count, own);
+    if (reach < 1) return;
+    history.go(-reach);
     steps.timer = window.setTimeout(goOn, POP_LIMIT_MS, steps);
   });
 }

@@ -69,6 +69,19 @@ test('closing down to a layer takes the topmost of that key and what lies above 
   expect(history.state).toEqual({ page: 1 });
 });
 
+test('a layer that opens while Back is on its way takes no step too many', async () => {
+  const page = window.navigation.currentEntry;
+  open('a');
+  await rest();
+  const popped = pop();
+  open('b');
+  await popped;
+  stack.closeTop();
+  await rest();
+  expect(stack.isOpen()).toBe(false);
+  expect(window.navigation.currentEntry).toBe(page);
+});
+
 test('open messages answer Back themselves', async () => {
   open('a');
   open('b');

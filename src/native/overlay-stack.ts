@@ -2,7 +2,7 @@
  * The layers that lie over the page, newest on top, each with an entry of the page's history,
  * so that Back closes what the user sees last and never leaves the page beneath it.
  */
-import { onceHistoryRests, pushEntry, stepBack } from '../kernel/history-steps';
+import { historyIndex, onceHistoryRests, pushEntry, stepBack } from '../kernel/history-steps';
 import { onNative } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText, removeStored, writeText } from '../kernel/storage';
@@ -38,6 +38,8 @@ declare global {
 interface Entry {
   key: string;
   closer: Closer;
+  /** Where its entry lies in the history. */
+  at?: number;
 }
 
 const RESUME_TAB = 'lmr_resume_tab';
@@ -64,7 +66,13 @@ function runCloser({ key, closer }: Entry): void {
   }
 }
 
-export function createOverlayStack(): OverlayStack & { keys(): string[] } {
+interface Stack extends OverlayStack {
+  keys(): string[];
+  /** The history has left the topmost layer's entry behind. */
+  isStranded(): boolean;
+}
+
+export function createOverlayStack(): Stack {
   let entries: Entry[] = [];
 
   function without(key: string): void {
@@ -73,6 +81,7 @@ export function createOverlayStack(): OverlayStack & { keys(): string[] } {
 
   return {
     keys: () => entries.map(entry => entry.key),
+    isStranded: () => (entries[entries.length - 1]?.at ?? 0) > historyIndex(),
     push(name, closer) {
       const key = String(name ?? '');
       if (!key || typeof closer !== 'function') return;
@@ -81,8 +90,12 @@ export function createOverlayStack(): OverlayStack & { keys(): string[] } {
         top.closer = closer;
         return;
       }
-      entries.push({ key, closer });
+      const entry: Entry = { key, closer };
+      entries.push(entry);
       pushEntry({ lmrOverlay: key });
+      onceHistoryRests(() => {
+        entry.at = historyIndex();
+      });
     },
     contains: key => entries.some(entry => entry.key === String(key ?? '')),
     isOpen: () => entries.length > 0,
@@ -132,6 +145,8 @@ export function installOverlayStack(): void {
       probe('overlay-stack.pop', { reason: 'doc', ...names(), ignore: 0, key: 'doc-pop' });
     }
     stack.closeTop(true);
+    // A layer that opened while Back was on its way has lost its entry together with the one below.
+    while (stack.isStranded()) stack.closeTop(true);
   }
 
   function onBackButton(canGoBack: boolean): void {
@@ -145,7 +160,8 @@ export function installOverlayStack(): void {
       });
       stack.closeTop(!canGoBack);
     } else if (canGoBack) {
-      onceHistoryRests(() => history.back());
+      // Quick presses outrun the history: by now it may rest on its first entry.
+      onceHistoryRests(() => window.navigation?.canGoBack !== false && history.back());
     } else if (messages) {
       window.goBack?.(true);
     }

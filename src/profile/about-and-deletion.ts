@@ -21,7 +21,7 @@ const NO_PHONE = '请先绑定手机号';
 function paintOperator(): void {
   const { operatorName, operatorHost, siteFiling, appFiling, filingRegister, packageName } = buildSettings;
   const filing = (label: string, number: string) =>
-    html`<p><a href="${filingRegister}">${label} ${number}</a></p>`;
+    html`<p><a href="${filingRegister}" target="_blank" rel="noopener">${label} ${number}</a></p>`;
   paint(
     element('about-operator')!,
     html`

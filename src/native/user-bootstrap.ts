@@ -1,5 +1,6 @@
 /** Asks the server who is signed in, and carries every other question that expects JSON. */
 import { isOwnServer } from '../kernel/own-servers';
+import { NO_NETWORK } from '../kernel/request';
 import { writeText } from '../kernel/storage';
 import type { UserBootstrap } from '../kernel/user';
 import { within } from '../kernel/within';
@@ -42,11 +43,9 @@ export async function fetchJson<T = unknown>(path: string, request: JsonRequest 
   const own = session
     ? nativeRequestHeaders({ ...headers, 'X-Lumora-Session': session }, { skipSessionCookie: true })
     : nativeRequestHeaders(headers);
-  const response = await window.fetch(url, {
-    method,
-    body,
-    credentials: 'include',
-    headers: isOwnServer(url) ? own : headers,
+  const asked = { method, body, credentials: 'include', headers: isOwnServer(url) ? own : headers } as const;
+  const response = await window.fetch(url, asked).catch(error => {
+    throw error instanceof TypeError ? new Error(NO_NETWORK) : error;
   });
   return config.parseJsonResponse<T>(response);
 }

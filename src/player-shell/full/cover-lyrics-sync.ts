@@ -49,8 +49,8 @@ export function createCoverLyricsSync(state: PageState, mods: PageParts): CoverL
 
   return {
     syncCover(track) {
-      state.vinyl?.setCoverUrl(trackArtworkUrl(track) || images['defaultCover'] || '');
-      state.modeRegistry?.onTrack(track);
+      state.vinyl.setCoverUrl(trackArtworkUrl(track) || images['defaultCover'] || '');
+      state.modeRegistry.onTrack(track);
     },
     syncLyrics(track) {
       const source = sourceOf(track);

@@ -45,7 +45,7 @@ export function followPlayer(state: PageState, mods: PageParts): void {
     state.lastTime = Number.isFinite(held) ? held! : seconds;
     if (!state.isOpen) return;
     state.lyrics.updateTime(state.lastTime);
-    state.modeRegistry?.onTimeUpdate(state.lastTime);
+    state.modeRegistry.onTimeUpdate(state.lastTime);
     mods.ui.paintTimes();
   });
 
@@ -56,7 +56,7 @@ export function followPlayer(state: PageState, mods: PageParts): void {
   });
 
   core.on('playstate', playing => {
-    state.vinyl?.setPlaying(playing);
+    state.vinyl.setPlaying(playing);
     if (!state.isOpen) return;
     mods.main.paintMainPlayBtn();
     mods.follow.syncFollowReadHint();

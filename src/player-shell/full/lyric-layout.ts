@@ -32,12 +32,11 @@ export function createLyricLayouts(state: PageState, mods: PageParts): LyricLayo
     if (wide && state.hasLyricsTrack) state.lyricMode = 'long';
     const long = state.lyricMode === 'long' && state.hasLyricsTrack;
     const modes = state.modeRegistry;
-    if (modes) modes.applyView({ view: long ? 'lyrics' : 'stage', hasLyrics: state.hasLyricsTrack });
-    else els.lyricsPanel.hidden = !state.hasLyricsTrack;
+    modes.applyView({ view: long ? 'lyrics' : 'stage', hasLyrics: state.hasLyricsTrack });
 
     const immersive = mods.viewport.isImmersiveMode();
-    const vinyl = !long && !immersive && !modes?.surfaceOwner().startsWith('native-');
-    state.vinyl?.setVisible(vinyl);
+    const vinyl = !long && !immersive && !modes.surfaceOwner().startsWith('native-');
+    state.vinyl.setVisible(vinyl);
     panel.classList.toggle('is-long-lyrics', long);
     panel.querySelector('.full-player')!.classList.toggle('is-long-lyrics', long);
     els.miniPlay.hidden = !long;
@@ -47,7 +46,7 @@ export function createLyricLayouts(state: PageState, mods: PageParts): LyricLayo
     body.toggle('lmr-full-player-vinyl', vinyl);
     body.toggle('lmr-full-player-lyrics', long);
     syncDivineLyricBodyClasses(long);
-    if (immersive) modes!.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document });
+    if (immersive) modes.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document });
     window.LumoraNativeApp?.syncNativeCloudChrome?.();
   }
 

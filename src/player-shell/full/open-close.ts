@@ -39,7 +39,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
   const app = () => window.LumoraNativeApp;
   const stack = () => window.LmrOverlayStack!;
   const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen?.());
-  const isDrawnNatively = () => Boolean(state.modeRegistry?.surfaceOwner().startsWith('native-'));
+  const isDrawnNatively = () => state.modeRegistry.surfaceOwner().startsWith('native-');
 
   function markOpen(open: boolean): void {
     for (const { classList } of [root, document.body]) classList.toggle(OPEN_CLASS, open);
@@ -67,7 +67,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
     stack().push(BACK_KEY, () => finishClose(true));
-    const dressed = state.modeRegistry?.onOpen() ?? Promise.resolve();
+    const dressed = state.modeRegistry.onOpen();
     mods.ui.syncUi();
     void rise(takeover, dressed);
     return true;
@@ -86,7 +86,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     keepWorkPlaying(core, 'open');
     const outcome: OpenOutcome = {
       openMs: Date.now() - window.__lmrOpenQueueAt!,
-      want: state.modeRegistry?.getModeId() ?? '',
+      want: state.modeRegistry.getModeId(),
       takeover,
       overlay,
       owner: isDrawnNatively() ? 'native' : 'web',
@@ -178,7 +178,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
 
   function settleClose(byUser: boolean): void {
     state.lyricMode = mods.viewport.readLyricModePref();
-    state.modeSheet?.hide();
+    state.modeSheet.hide();
     state.sleepTimer.hide();
     mods.share.hideShareUi();
     mods.comments.hideCommentsUi();
@@ -189,7 +189,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     panel.querySelector('.full-player')!.classList.remove('is-long-lyrics');
     panel.hidden = true;
     window.LmrPlayerHeroExpand?.runClose({ panel });
-    void state.modeRegistry?.onClose();
+    void state.modeRegistry.onClose();
     keepWorkPlaying(core, 'close');
     document.body.classList.remove('lmr-full-player-vinyl', 'lmr-full-player-lyrics');
     mods.ui.syncDivineLyricBodyClasses(false);

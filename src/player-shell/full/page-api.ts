@@ -1,6 +1,4 @@
-import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
-import type { PlayerVisualMode } from '../mode/mode-spec';
 import type { LyricLayout } from './lyric-layout';
 import type { PageParts, PageState } from './page-state';
 
@@ -17,22 +15,18 @@ export function buildPageApi(state: PageState, mods: PageParts) {
     syncUi: ui.syncUi,
 
     isImmersiveMode: viewport.isImmersiveMode,
-    getModeId: () => state.modeRegistry?.getModeId() ?? 'color',
-    listModes: (): PlayerVisualMode[] => state.modeRegistry?.listModes() ?? [],
+    getModeId: () => state.modeRegistry.getModeId(),
+    listModes: () => state.modeRegistry.listModes(),
     async setMode(id: string, silent?: boolean, force?: boolean): Promise<boolean> {
-      if (!state.modeRegistry) return false;
       const isSet = await state.modeRegistry.setMode(id, silent, force);
       follow.syncFollowReadHint();
       study.syncStudyFab();
       follow.probeFollowChrome('mode');
       return isSet;
     },
-    parkImmersive: () => state.modeRegistry?.parkDivine() ?? Promise.resolve(),
-    notifyTrack: (track: WorkTrack) => state.modeRegistry?.onTrack(track),
-    openModeSheet() {
-      if (state.modeSheet) return state.modeSheet.show();
-      probe('native-action.pick', { kind: 'mode', reason: 'sheet-missing', key: 'mode-miss' });
-    },
+    parkImmersive: () => state.modeRegistry.parkDivine(),
+    notifyTrack: (track: WorkTrack) => state.modeRegistry.onTrack(track),
+    openModeSheet: () => state.modeSheet.show(),
 
     getLyricLayout(): LyricLayout | 'land' {
       if (viewport.isLandscapeViewport()) return 'land';

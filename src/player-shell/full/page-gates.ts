@@ -22,7 +22,7 @@ export function createViewport(state: PageState): Viewport {
     isFakeLandscape: () =>
       document.body.classList.contains('divine-screen-rotated') ||
       [document.body, state.panel].some(({ classList }) => classList.contains('lmr-native-fake-landscape')),
-    isImmersiveMode: () => Boolean(state.modeRegistry?.getMode()?.immersive),
+    isImmersiveMode: () => Boolean(state.modeRegistry.getMode()?.immersive),
     readLyricModePref: () => (readText(LYRIC_LAYOUT) === 'long' ? 'long' : 'short'),
     writeLyricModePref: () => void writeText(LYRIC_LAYOUT, state.lyricMode),
   };

@@ -16,7 +16,7 @@ export function initPage(state: PageState, mods: PageParts): void {
     btnTranslation: els.btnTranslation,
     onToast,
     onHighlight: () =>
-      state.modeRegistry?.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document }),
+      state.modeRegistry.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document }),
   });
   state.followRead = window.LmrFollowRead?.create({
     core,
@@ -24,7 +24,7 @@ export function initPage(state: PageState, mods: PageParts): void {
     getCues: state.lyrics.getCues,
     ...followPauses(state, mods),
   });
-  state.vinyl = window.LmrVinylStage?.create({
+  state.vinyl = window.LmrVinylStage!.create({
     stageEl: els.vinylStage,
     albumArtEl: els.albumArt,
     labelEl: els.albumArtLabel,
@@ -33,7 +33,7 @@ export function initPage(state: PageState, mods: PageParts): void {
     onStageClick: mods.ui.toggleViewMode,
     onTonearmClick: () => core.toggle(),
   });
-  state.modeRegistry = window.LmrPlayerModeRegistry?.create?.({
+  state.modeRegistry = window.LmrPlayerModeRegistry!.create!({
     elements: els,
     onViewChange: mods.ui.applyViewMode,
     onModeChanged() {
@@ -41,17 +41,15 @@ export function initPage(state: PageState, mods: PageParts): void {
       keepWorkPlaying(core, 'mode');
     },
   });
-  if (state.modeRegistry) {
-    state.modeSheet = window.LmrPlayerModeSheet?.create({
-      registry: state.modeRegistry,
-      fabEl: els.modeFab,
-      sheetEl: els.modeSheet,
-      overlayEl: els.modeOverlay,
-      listEl: els.modeList,
-      closeBtn: els.modeClose,
-      peerHide: sleepTimer.hide,
-    });
-  }
+  state.modeSheet = window.LmrPlayerModeSheet!.create({
+    registry: state.modeRegistry,
+    fabEl: els.modeFab,
+    sheetEl: els.modeSheet,
+    overlayEl: els.modeOverlay,
+    listEl: els.modeList,
+    closeBtn: els.modeClose,
+    peerHide: sleepTimer.hide,
+  });
   sleepTimer.bindUi({ btnEl: els.btnSleep, peerSheetEl: els.modeSheet, peerOverlayEl: els.modeOverlay });
   bindStage(state, mods);
 }

@@ -37,9 +37,9 @@ export interface PageState extends PageOptions {
   readonly panel: HTMLElement;
   readonly els: PageElements;
   lyrics: LyricsPanel;
-  vinyl?: VinylStage;
-  modeRegistry?: PlayerModeController;
-  modeSheet?: ModeSheet;
+  vinyl: VinylStage;
+  modeRegistry: PlayerModeController;
+  modeSheet: ModeSheet;
   followRead?: FollowReadEngine;
 
   isOpen: boolean;

@@ -72,7 +72,7 @@ export function createPageSync(state: PageState, mods: PageParts): PageSync {
       mods.sync.syncLyrics(track);
       pushToIsland('act');
       layouts.applyViewMode();
-      state.vinyl?.setPlaying(playing);
+      state.vinyl.setPlaying(playing);
       pushToIsland('transport');
       paintTimes();
       const [now, length] = [els.timeCurrent, els.timeDuration].map(({ textContent }) => textContent ?? '');

@@ -1,0 +1,224 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { WorkTrack } from '../../kernel/work';
+import { sampleSrt } from '../lyrics-panel/lyric-samples';
+import { $, setUpPage } from './page-fixture';
+
+const WORK: WorkTrack = {
+  id: 7,
+  title: '静夜思',
+  artist: '李白',
+  yuanwen: '床前明月光，<br>疑是地上霜。',
+  srt: sampleSrt(['静夜思', '床前明月光，', '疑是地上霜。']),
+};
+const panel = () => $('panel-player');
+const opened = () => vi.waitFor(() => expect(panel().classList).toContain('is-expanded'));
+const closed = () => vi.waitFor(() => expect(panel().hidden).toBe(true));
+
+afterEach(() => {
+  for (const name of ['LmrFollowRead', 'LmrAudioStandby', 'LmrPlaySlots'] as const) delete window[name];
+});
+
+test('the page opens with the work that plays, and gives the app back when it closes', async () => {
+  const { core, page, miniBar, onClose } = await setUpPage();
+  expect(page.open()).toBe(false);
+  core.setQueue([WORK], 0);
+  expect(page.open()).toBe(true);
+  await opened();
+  expect([$('full-player-title').textContent, $('full-player-meta').textContent]).toEqual(['静夜思', '李白']);
+  expect(miniBar.setVisible).toHaveBeenLastCalledWith(false);
+
+  page.close();
+  await closed();
+  expect(document.documentElement.className + document.body.className).not.toContain('open');
+  expect(miniBar.setVisible).toHaveBeenLastCalledWith(true);
+  expect(onClose).toHaveBeenCalledTimes(1);
+  expect(window.LmrOverlayStack!.isOpen()).toBe(false);
+});
+
+test('opened again while it sinks, the page stays; closed before it could rise, it stays away', async () => {
+  const { core, page, onClose } = await setUpPage();
+  core.setQueue([WORK], 0);
+  page.open();
+  await opened();
+  page.close();
+  page.open();
+  await opened();
+  await new Promise(resolve => setTimeout(resolve, 400));
+  expect([panel().hidden, onClose.mock.calls.length]).toEqual([false, 0]);
+
+  page.close(true);
+  await closed();
+  page.open();
+  page.close(true);
+  await new Promise(resolve => setTimeout(resolve, 400));
+  expect([panel().hidden, page.isOpen(), onClose.mock.calls.length]).toEqual([true, false, 0]);
+});
+
+test("when the phone's own player page doesn't come up, this one shows", async () => {
+  const { core, page } = await setUpPage(
+    {},
+    {
+      nativeOverlayCapable: () => true,
+      prepareNativePlayerOpen: () => true,
+      isNativePlayerUiOpen: () => false,
+      enterNativeSurface: async () => false,
+    },
+  );
+  core.setQueue([WORK], 0);
+  page.open();
+  await opened();
+  expect(panel().hidden).toBe(false);
+});
+
+test('words beside the record or alone: the choice comes back with the next opening', async () => {
+  const { core, page } = await setUpPage();
+  core.setQueue([WORK], 0);
+  page.open();
+  await opened();
+  expect([page.getLyricLayout(), panel().classList.contains('is-long-lyrics')]).toEqual(['short', false]);
+  $('full-lyrics-panel').click();
+  expect(panel().classList).toContain('is-long-lyrics');
+
+  // The next work of a list gets its words a moment later
+  const next: WorkTrack = { id: 8, title: '春晓' };
+  core.setQueue([next], 0);
+  core.track = next;
+  core.emit('trackchange', next);
+  expect(panel().classList).not.toContain('is-long-lyrics');
+  Object.assign(next, { yuanwen: '春眠不觉晓，处处闻啼鸟。' });
+  core.emit('trackchange', next);
+  expect(panel().classList).toContain('is-long-lyrics');
+
+  page.close();
+  await closed();
+  page.open();
+  expect(page.getLyricLayout()).toBe('long');
+});
+
+test('a search plays what was found, and shows the answer to the newest words only', async () => {
+  const { core, onPlayQueue } = await setUpPage();
+  const found = [
+    { id: 1, title: '春晓', artist: '孟浩然' },
+    { id: 2, full_title: ' ', title: '春望', artist: '佚名' },
+    { id: 3, full_title: '春雪·韩愈', artist: '韩愈' },
+  ];
+  const answers = new Map<string, (items: object[]) => void>();
+  vi.spyOn(window, 'fetch').mockImplementation(async url => {
+    const words = new URL(String(url)).searchParams.get('q')!;
+    const items = await new Promise<object[]>(resolve => answers.set(words, resolve));
+    return Response.json({ items });
+  });
+  const input = $<HTMLInputElement>('player-search-input');
+  const type = async (text: string) => {
+    input.value = text;
+    input.dispatchEvent(new Event('input'));
+    await vi.waitFor(() => expect(answers.has(text)).toBe(true));
+  };
+  $('player-search-trigger').click();
+  await type('春');
+  await type('春天');
+  answers.get('春天')!(found);
+  const rows = () => Array.from($('player-search-results').children, row => row.textContent!.trim());
+  await vi.waitFor(() => expect(rows()).toEqual(['春晓，孟浩然', '春望', '春雪·韩愈']));
+  answers.get('春')!([]);
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect(rows()).toHaveLength(3);
+
+  const pause = vi.spyOn(core, 'pause');
+  $('player-search-results').querySelector('a')!.click();
+  expect(pause).toHaveBeenCalled();
+  expect(onPlayQueue).toHaveBeenCalledWith([found[0]], 0, { keepTingdan: true, from: 'search' });
+  expect($('player-search-container').classList).not.toContain('active');
+  vi.restoreAllMocks();
+});
+
+test('the seek bar follows the sound, but not under a finger', async () => {
+  const { core, page } = await setUpPage();
+  core.setQueue([WORK], 0);
+  page.open();
+  const state = { ...core.getState(), currentTime: 30, duration: 120, buffered: 150 };
+  const now = vi.spyOn(core, 'getState').mockReturnValue(state);
+  const seek = vi.spyOn(core, 'seekRatio').mockImplementation(() => {});
+  const bar = $<HTMLInputElement>('full-seek-bar');
+  const shown = () => [bar.value, bar.style.getPropertyValue('--lmr-buf-pct')];
+  const times = () => [$('full-time-current').textContent, $('full-time-duration').textContent];
+
+  core.emit('timeupdate', 30, 120);
+  expect([shown(), times()]).toEqual([
+    ['250', '100%'],
+    ['0:30', '2:00'],
+  ]);
+  bar.value = '500';
+  bar.dispatchEvent(new Event('input'));
+  now.mockReturnValue({ ...state, currentTime: 31, buffered: 90 });
+  core.emit('timeupdate', 31, 120);
+  expect([shown(), seek.mock.lastCall]).toEqual([['500', '75%'], [0.5]]);
+  bar.dispatchEvent(new Event('change'));
+  now.mockReturnValue({ ...state, currentTime: 0, duration: Number.NaN, buffered: 0 });
+  core.emit('timeupdate', 0, Number.NaN);
+  expect([shown(), times()]).toEqual([
+    ['500', '0%'],
+    ['0:00', '--:--'],
+  ]);
+});
+
+test('comments and their count belong to the work that plays now', async () => {
+  const answers = new Map<string, (answer: object) => void>();
+  const hold = (path: string) => new Promise(resolve => answers.set(path.split('=').pop()!, resolve));
+  const { core, toasts } = await setUpPage({ 'api/library/comments.php': hold });
+  for (const id of [1, 2]) {
+    core.track = { id, title: `第${id}篇` };
+    core.emit('trackchange', core.track);
+  }
+  answers.get('2')!({ success: true, count: 120 });
+  answers.get('1')!({ success: true, count: 3 });
+  await vi.waitFor(() => expect($('full-comment-count').textContent).toBe('99+'));
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect($('full-comment-count').textContent).toBe('99+');
+
+  $('full-btn-comment').click();
+  expect($('full-comment-title').textContent).toBe('第2篇 · 评论');
+  const hostile = '<img src=x onerror=alert(1)>';
+  const comment = { sjid: 5, uid: 9, nicheng: '听雨', time: '昨天', neirong: hostile };
+  answers.get('2')!({ success: true, count: 1, comments: [comment] });
+  await vi.waitFor(() => expect($('full-comment-list').textContent).toContain(hostile));
+
+  $('full-comment-list').querySelector('button')!.click();
+  const field = $<HTMLTextAreaElement>('full-cmt-textarea');
+  expect(field.placeholder).toBe('回复 @听雨');
+  field.value = '说得好';
+  $('full-cmt-send').click();
+  await vi.waitFor(() => expect(answers.has('api/library/comments.php')).toBe(true));
+  answers.get('api/library/comments.php')!({ success: false, message: '太快了' });
+  await vi.waitFor(() => expect(toasts).toContain('太快了'));
+  expect(field.value).toBe('说得好');
+});
+
+test('reading along: the transport rests, and the words stay at the sentence', async () => {
+  type Create = NonNullable<Window['LmrFollowRead']>['create'];
+  let reader!: Parameters<Create>[0];
+  const engine = { isOn: () => true, isPausing: () => true, reset: vi.fn(), onTime: () => 6 };
+  window.LmrFollowRead = {
+    create(options) {
+      reader = options;
+      return engine as unknown as ReturnType<Create>;
+    },
+  };
+  const { core, page } = await setUpPage();
+  core.setQueue([WORK], 0);
+  core.emit('trackchange', WORK);
+  page.open();
+  await opened();
+  const next = vi.spyOn(core, 'next');
+  const seek = vi.spyOn(core, 'seekRatio');
+  $('full-btn-next').click();
+  $('full-seek-bar').dispatchEvent(new Event('input'));
+  expect([next.mock.calls.length, seek.mock.calls.length]).toEqual([0, 0]);
+
+  core.emit('timeupdate', 12, 15);
+  expect(document.querySelector('.lyric-line.active')?.textContent).toContain('床前明月光');
+  reader.onPauseBegin(1, 900);
+  expect($('full-btn-play').classList).toContain('is-follow-mode');
+  core.emit('trackchange', { id: 9, title: '别的' });
+  expect(engine.reset).toHaveBeenCalledTimes(1);
+});

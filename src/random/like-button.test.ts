@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { mountMarkup } from '../../test/page';
+import type { WorkTrack } from '../kernel/work';
+import type { NativeApp } from '../native/native-app';
+import type { PlayerCore } from '../player-shell/core/player-core';
+import { setUpPlayer } from '../player-shell/core/player-fixture';
+import { installActCounts } from './act-count';
+import { installLikeButton } from './like-button';
+
+type Settle = (answer: object | Error) => void;
+
+let core: PlayerCore;
+let user: number;
+let asked: string[];
+let posts: { liked: string | null; settle: Settle }[];
+const overlayToast = vi.fn();
+const button = () => document.getElementById('full-btn-like')!;
+const shown = () => [button().classList.contains('is-on'), button().textContent!.trim()];
+const settled = () => new Promise(resolve => setTimeout(resolve));
+
+function play(id: number): WorkTrack {
+  const track: WorkTrack = { id, title: `第${id}篇` };
+  core.track = track;
+  core.emit('trackchange', track);
+  return track;
+}
+
+beforeEach(async () => {
+  await mountMarkup('player-shell/full/full-player.html');
+  ({ core } = setUpPlayer());
+  user = 1;
+  asked = [];
+  posts = [];
+  overlayToast.mockClear();
+  window.LumoraNativeApp = {
+    currentUser: () => ({ logged_in: true, id: user }),
+    overlayToast,
+    fetchJson(path: string, request?: { body: URLSearchParams }) {
+      if (!request) {
+        asked.push(path);
+        return Promise.resolve({ success: true, liked: false, like_count: 5, fav_count: 0 });
+      }
+      return new Promise((resolve, reject) => {
+        const settle: Settle = answer => (answer instanceof Error ? reject(answer) : resolve(answer));
+        posts.push({ liked: request.body.get('liked'), settle });
+      });
+    },
+  } as unknown as NativeApp;
+  installActCounts();
+  installLikeButton();
+});
+
+test('one question tells thumb and counts; another user asks again', async () => {
+  const track = play(7);
+  core.emit('trackchange', track);
+  await settled();
+  expect([asked, shown()]).toEqual([['api/work-like-get.php?id=7'], [false, '5']]);
+  user = 2;
+  document.dispatchEvent(new Event('lumora-login-success'));
+  expect(asked).toHaveLength(2);
+});
+
+test('of a burst of taps the first and the newest are sent, and the thumb never jumps back', async () => {
+  play(7);
+  await settled();
+  for (const expected of [
+    [true, '6'],
+    [false, '5'],
+    [true, '6'],
+  ]) {
+    button().click();
+    expect(shown()).toEqual(expected);
+    await settled();
+  }
+  posts[0]!.settle({ success: true, liked: true, like_count: 6 });
+  await settled();
+  expect(posts.map(({ liked }) => liked)).toEqual(['1', '1']);
+  posts[1]!.settle({ success: true, liked: true, like_count: 9 });
+  await settled();
+  expect(shown()).toEqual([true, '9']);
+});
+
+test('a refusal goes back to what the server holds, and tells why', async () => {
+  play(7);
+  await settled();
+  button().click();
+  await settled();
+  button().click();
+  posts[0]!.settle({ success: true, liked: true, like_count: 6 });
+  await settled();
+  posts[1]!.settle({ success: false, message: '请先登录' });
+  await settled();
+  expect([shown(), overlayToast.mock.calls]).toEqual([[true, '6'], [['请先登录']]]);
+
+  play(8);
+  await settled();
+  button().click();
+  await settled();
+  posts[2]!.settle(new Error(''));
+  await settled();
+  expect([shown(), overlayToast.mock.lastCall]).toEqual([[false, '5'], ['赞失败']]);
+});

@@ -1,5 +1,6 @@
 /** One main panel at a time, and what each tab does when it comes into view. */
 import { createLatest } from '../kernel/latest';
+import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { trackFirstContent } from './first-content-probe';
 import { byId, type Hub, isTab, TABS, type Tab } from './hub-box';
@@ -55,8 +56,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
     }
     show(tab, askedAt);
     if (tab !== 'profile') return;
-    const late = new Promise(resolve => setTimeout(resolve, PROFILE_NUMBERS_MS));
-    await Promise.race([ensureLazyList(list), late]);
+    await Promise.race([ensureLazyList(list), pause(PROFILE_NUMBERS_MS)]);
     const lazy = { waitMs: Date.now() - askedAt, reqMs: -1, firstMs: -1, settleMs: -1, empty: -1 };
     const none = { home: 0, n: 0, sh: 0, pending: 0, tries: 0 };
     probe('tab.data-first', { reason: 'lazy-done', tab, key: 'tab-profile-lazy', ...lazy, ...none });

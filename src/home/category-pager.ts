@@ -1,5 +1,6 @@
 /** The row of category pages under the top bar: which page shows, and how the app remembers it. */
 import { withoutEndSlashes } from '../kernel/address';
+import { clamp } from '../kernel/clamp';
 import { element, neededElement } from '../kernel/element';
 import { onceHistoryRests } from '../kernel/history-steps';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
@@ -133,7 +134,7 @@ export function createCategoryPager(home: Home): CategoryPager {
       const width = strip.offsetWidth;
       const most = state.activeIndex * width;
       const least = most - (state.PAGE_IDS.length - 1) * width;
-      place(false, Math.min(most, Math.max(least, distance)));
+      place(false, clamp(distance, least, most));
     },
     release(step) {
       const page = state.PAGE_IDS[state.activeIndex + step];

@@ -1,5 +1,6 @@
 /** The face of an old book: blue cloth, stitched spine, and a label with its name. */
 import { html, toElement } from '../kernel/html';
+import { pause } from '../kernel/pause';
 import type { WorkId } from '../kernel/work';
 
 export interface BookRow {
@@ -93,5 +94,5 @@ export async function bookFaceReady(): Promise<void> {
   const seal = new Image();
   seal.src = asset(SEAL);
   const ready = Promise.allSettled([document.fonts.load(FACE, SAMPLE), seal.decode()]);
-  await Promise.race([ready, new Promise(resolve => setTimeout(resolve, PATIENCE_MS))]);
+  await Promise.race([ready, pause(PATIENCE_MS)]);
 }

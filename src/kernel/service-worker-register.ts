@@ -1,3 +1,4 @@
+import { pause } from './pause';
 import type { SyncMessage } from './service-worker';
 import { whenIdle } from './when-idle';
 
@@ -43,7 +44,7 @@ function activated(registration: ServiceWorkerRegistration): Promise<void> {
 /** Late and out of the way: the first visit needs the network for itself. */
 async function register({ swUrl, manifestUrl }: NonNullable<Window['__LMR_SW__']>): Promise<void> {
   await pageLoaded();
-  await new Promise(resolve => setTimeout(resolve, AFTER_LOAD_MS));
+  await pause(AFTER_LOAD_MS);
   await pageShown();
   const registration = await navigator.serviceWorker.register(new URL(swUrl, location.href));
   await activated(registration);

@@ -1,3 +1,4 @@
+import { clamp } from '../kernel/clamp';
 import { html, toElement } from '../kernel/html';
 
 const SPIN = 'lmr-ptr-spin 0.7s linear infinite';
@@ -8,8 +9,6 @@ const SHOWN_FULLY = 0.25;
 export const longestPull = () => Math.round((innerHeight || 1) * 0.2);
 export const triggerPull = () => Math.round((innerHeight || 1) * 0.05);
 const restPull = () => Math.round(longestPull() * 0.25);
-
-const within = (value: number, most: number) => Math.min(Math.max(value, 0), most);
 
 /** The ball with its ring, which follows the finger and turns while the page reloads. */
 export interface PullIndicator {
@@ -35,7 +34,7 @@ export function createPullIndicator(): PullIndicator {
 
   function show(pull: number, top: number): void {
     const longest = longestPull();
-    distance = within(pull, longest);
+    distance = clamp(pull, 0, longest);
     const share = longest ? distance / longest : 0;
     host.style.top = `${top}px`;
     host.style.opacity = String(share <= SHOWN_FROM ? 0 : Math.min(1, share / SHOWN_FULLY));
@@ -55,7 +54,7 @@ export function createPullIndicator(): PullIndicator {
       stop();
       const start = distance;
       const way = (to === 'rest' ? restPull() : 0) - start;
-      const duration = Math.min(Math.max(Math.abs(way) * 1.35, 220), 420);
+      const duration = clamp(Math.abs(way) * 1.35, 220, 420);
       let began = 0;
       const step = (now: number) => {
         began ||= now;

@@ -1,3 +1,4 @@
+import { clamp } from '../kernel/clamp';
 import { isNativeApp } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { probe } from '../kernel/probe';
@@ -180,7 +181,7 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
     area = chosen;
     armed = true;
     pulling = true;
-    distance = Math.min(Math.max(distance + way, 0), longestPull());
+    distance = clamp(distance + way, 0, longestPull());
     if (way > 0 && event.cancelable) event.preventDefault();
     show();
     if (distance === 0) rest();

@@ -2,6 +2,7 @@
 import { element } from '../kernel/element';
 import { isNativeApp } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
+import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
 import { removeStored } from '../kernel/storage';
 import { userIdOf } from '../kernel/user';
@@ -123,7 +124,7 @@ function createLoginModal(): LoginModal {
 
   function done(answer: SignInAnswer): void {
     hide();
-    requestAnimationFrame(() => requestAnimationFrame(() => reportStatusBar(dialog)));
+    void painted().then(() => reportStatusBar(dialog));
     removeStored('lmr_wx_guest_player', 'session');
     const detail = { ...answer, id: userIdOf(answer.data?.user_id) };
     document.dispatchEvent(new CustomEvent('lumora-login-success', { detail }));

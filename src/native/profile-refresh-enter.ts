@@ -2,6 +2,7 @@
  * After an update of the app the page comes back on the profile without a splash. Its cards
  * stay invisible until the tab is laid out, and then rise into place.
  */
+import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
 
 const HOLD = 'lmr-ota-refresh-hold';
@@ -46,7 +47,7 @@ function enter(): void {
 }
 
 function look(tries: number): void {
-  if (isLaidOut()) requestAnimationFrame(() => requestAnimationFrame(enter));
+  if (isLaidOut()) void painted().then(enter);
   else if (tries === LOOKS) enter();
   else setTimeout(look, LOOK_MS, tries + 1);
 }

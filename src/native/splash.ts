@@ -3,6 +3,7 @@
  * thing that the user sees of the app is the app, and never waits for the feed.
  */
 import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
+import { painted } from '../kernel/painted';
 import { pause } from '../kernel/pause';
 import { scheduleProfileRefreshEnter } from './profile-refresh-enter';
 import { playAnimation, stopAnimation } from './splash-animation';
@@ -32,8 +33,6 @@ declare global {
 const PAINT_MS = 100;
 const FADE_MS = 400;
 const SETTLE_MS = 80;
-
-const nextFrame = () => new Promise(requestAnimationFrame);
 
 function measureTopBar(): void {
   const height = document.querySelector<HTMLElement>('.topbar')?.offsetHeight;
@@ -94,8 +93,7 @@ export function createNativeSplash(): NativeSplash {
     revealing = true;
     await Promise.all([pause(PAINT_MS), window.LmrStatusBar?.whenInsetsReady()]);
     measureTopBar();
-    await nextFrame();
-    await nextFrame();
+    await painted();
     if (facts.hidden) return;
     hideNativeSplash('reveal');
     await window.LmrNativeApk?.getInstalledAppInfo?.();

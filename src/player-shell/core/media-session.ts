@@ -1,3 +1,4 @@
+import { clamp } from '../../kernel/clamp';
 import { probe } from '../../kernel/probe';
 import { sameWork, type WorkTrack } from '../../kernel/work';
 import { currentCore } from './current-core';
@@ -43,7 +44,7 @@ export function installMediaSession(): void {
   function handlers({ player, ...hooks }: MediaSessionHooks): Record<(typeof ACTIONS)[number], () => void> {
     const skip = (seconds: number) => {
       const { currentTime = 0, duration = 0 } = player?.getState() ?? {};
-      player?.seek(Math.min(Math.max(currentTime + seconds, 0), duration || currentTime));
+      player?.seek(clamp(currentTime + seconds, 0, duration || currentTime));
     };
     return {
       play: () => player?.toggle(),

@@ -1,3 +1,4 @@
+import { clamp } from '../../kernel/clamp';
 import { type Held, heldBy } from './held-track';
 import { startElement } from './html-engine';
 import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';
@@ -118,23 +119,19 @@ function known(duration: number): boolean {
   return Number.isFinite(duration) && duration > 0;
 }
 
-function clamp(value: number, most: number): number {
-  return Math.min(Math.max(value, 0), most);
-}
-
 export function seek(core: PlayerCore, time: number): void {
   const wanted = Number(time) || 0;
   if (!core._usingNative) {
     const { audio } = core;
     if (!known(audio.duration)) return;
-    audio.currentTime = clamp(wanted, audio.duration);
+    audio.currentTime = clamp(wanted, 0, audio.duration);
     core.emit('seek', audio.currentTime, audio.duration);
     return;
   }
   let seconds = wanted;
   core._nativeEndedHandled = false;
   if (known(core._nativeDuration)) {
-    seconds = clamp(wanted, core._nativeDuration);
+    seconds = clamp(wanted, 0, core._nativeDuration);
     core._pendingNativeSeek = null;
     core._nativeTime = seconds;
     core.emit('seek', seconds, core._nativeDuration);
@@ -146,7 +143,7 @@ export function seek(core: PlayerCore, time: number): void {
 }
 
 export function seekRatio(core: PlayerCore, ratio: number): void {
-  const part = clamp(Number(ratio) || 0, 1);
+  const part = clamp(Number(ratio) || 0, 0, 1);
   const duration = core._usingNative ? core._nativeDuration : core.audio.duration;
   if (known(duration)) seek(core, part * duration);
   else if (core._usingNative) core._pendingNativeSeekRatio = part;

@@ -1,4 +1,5 @@
 import { type EngineState, isOn, nativePlugin, type Plugin } from '../../kernel/native-bridge';
+import { pause } from '../../kernel/pause';
 import type { WorkTrack } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
 import type { NativeEngine } from '../core/engine-seam';
@@ -88,7 +89,7 @@ export class PhoneEngine implements NativeEngine {
   async waitForPlug(maxMs: number): Promise<boolean> {
     const until = this.hasNoPlug ? 0 : Date.now() + maxMs;
     while (isNativeEngineFlagOn() && !this.plug() && Date.now() < until) {
-      await new Promise(resolve => setTimeout(resolve, PLUGIN_LOOK_MS));
+      await pause(PLUGIN_LOOK_MS);
     }
     this.hasNoPlug = !this.plug();
     return isNativeEngineFlagOn() && !this.hasNoPlug;

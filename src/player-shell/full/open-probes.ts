@@ -1,5 +1,6 @@
 /** What the log hears of the page's opening and of its sheets. Nothing here changes what the user sees. */
 import { isNativeApp } from '../../kernel/native-bridge';
+import { painted } from '../../kernel/painted';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/probe-channel';
 
@@ -83,7 +84,7 @@ const layerOf = (element: Element | null) =>
 
 /** Whether a sheet that has just opened can really be seen. */
 export async function reportSheet(name: string, sheet: HTMLElement, kind: string): Promise<void> {
-  await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  await painted();
   const shown = !sheet.hidden && getComputedStyle(sheet).visibility !== 'hidden';
   const slidIn = !['comments', 'queue'].includes(kind) || sheet.classList.contains('is-open');
   const vis = Number(shown && slidIn);

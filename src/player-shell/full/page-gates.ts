@@ -1,4 +1,5 @@
 /** Small questions about the page as it is now, and small writes. */
+import { clamp } from '../../kernel/clamp';
 import { readText, writeText } from '../../kernel/storage';
 import type { PlayerCore } from '../core/player-core';
 import type { LyricLayout } from './lyric-layout';
@@ -36,7 +37,7 @@ export function setDim({ dim, shareSheet, studySheet, commentOverlay }: PageElem
 
 /** How loud the work is beside the reader's own voice, 0 to 1. */
 export function setPlayGain(core: PlayerCore, wanted: number): void {
-  const gain = Math.min(Math.max(wanted, 0), 1);
+  const gain = clamp(wanted, 0, 1);
   core.audio.volume = gain;
   void core._nativePlug()?.setGain?.({ gain });
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../kernel/clamp';
 import { enrichAround } from './line-painter';
 import type { PanelView } from './panel-view';
 
@@ -21,7 +22,7 @@ function restingPlace({ lines, scroller }: PanelView, index: number): number | n
   const last = next?.classList.contains('translation') ? next : line;
   const middle = (line.getBoundingClientRect().top + last.getBoundingClientRect().bottom) / 2;
   const end = Math.max(0, scroller.scrollHeight - scroller.clientHeight);
-  return Math.min(end, Math.max(0, scroller.scrollTop + middle - box.top - box.height / 2));
+  return clamp(scroller.scrollTop + middle - box.top - box.height / 2, 0, end);
 }
 
 function stopGlide(view: PanelView): void {
@@ -48,7 +49,7 @@ export function centreRow(view: PanelView, index: number, smooth: boolean): void
   if (place === null || view.held) return;
   stopGlide(view);
   const longest = view.scroller.clientHeight * LONGEST_WAY;
-  const way = Math.min(longest, Math.max(-longest, place - view.scroller.scrollTop));
+  const way = clamp(place - view.scroller.scrollTop, -longest, longest);
   const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;
   if (smooth && !calm && Math.abs(way) >= 1) glide(view, index, way);
   else moveTo(view, place);

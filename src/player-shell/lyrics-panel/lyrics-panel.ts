@@ -1,4 +1,5 @@
 import { createLatest } from '../../kernel/latest';
+import { pause } from '../../kernel/pause';
 import { writeText } from '../../kernel/storage';
 import { whenIdle } from '../../kernel/when-idle';
 import { sameWork } from '../../kernel/work';
@@ -53,9 +54,7 @@ function isAtRest(): boolean {
 }
 
 async function untilRest(): Promise<void> {
-  for (let check = 0; check < REST_CHECKS && !isAtRest(); check++) {
-    await new Promise(resolve => setTimeout(resolve, REST_CHECK_MS));
-  }
+  for (let check = 0; check < REST_CHECKS && !isAtRest(); check++) await pause(REST_CHECK_MS);
 }
 
 /** Rows of lists may know only the beginning of their texts. */

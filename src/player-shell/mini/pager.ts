@@ -1,4 +1,5 @@
 /** Pages side by side under their tabs, turned by a swipe or by a tap on a tab. */
+import { clamp } from '../../kernel/clamp';
 import { tabStrip } from './tab-strip';
 
 export interface PagerElements {
@@ -19,7 +20,7 @@ const UNDECIDED_PX = 10;
 const RESISTANCE = 0.32;
 
 /** How far a page has to be drawn until the next one stays. */
-const turnDistance = (width: number) => Math.min(56, Math.max(36, width * 0.18));
+const turnDistance = (width: number) => clamp(width * 0.18, 36, 56);
 
 interface Drag {
   x: number;

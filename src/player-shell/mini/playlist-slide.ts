@@ -1,6 +1,7 @@
 /** How the playlist sheet rises over the page, and goes away again. */
 import { neededElement } from '../../kernel/element';
 import { createLatest } from '../../kernel/latest';
+import { painted } from '../../kernel/painted';
 import { pause } from '../../kernel/pause';
 
 export interface Slide {
@@ -16,12 +17,9 @@ const SLIDE_MS = 360;
 /** The phone's own player needs this long to show the page behind it. */
 const NATIVE_MS = 120;
 
-const nextFrame = () => new Promise(requestAnimationFrame);
-
-async function startIsPainted(): Promise<void> {
-  if (document.documentElement.classList.contains('lmr-native-player-ui')) return pause(NATIVE_MS);
-  await nextFrame();
-  await nextFrame();
+function startIsPainted(): Promise<void> {
+  const isNative = document.documentElement.classList.contains('lmr-native-player-ui');
+  return isNative ? pause(NATIVE_MS) : painted();
 }
 
 export function createSlide(): Slide {

@@ -1,4 +1,5 @@
 /** Arithmetic on cover colours. All of it is offered to other rooms under these names. */
+import { clamp } from '../../kernel/clamp';
 import { type Colour, luminance } from '../../native/colour';
 
 const LIGHT_TARGET = 242;
@@ -8,8 +9,6 @@ const WHITE_SHARE = 0.18;
 const NEUTRAL_SPREAD = 28;
 const NEUTRAL_LUMINANCE = 28;
 const DEEPER = 0.62;
-
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
 export function parseHex(hex: string): Colour | null {
   const digits = hex.replace('#', '');

@@ -1,4 +1,5 @@
 /** Shows a style on the whole screen before the user takes it, and fetches what it needs. */
+import { clamp } from '../../kernel/clamp';
 import { neededElement } from '../../kernel/element';
 import { html } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
@@ -56,7 +57,7 @@ export function createThemePreview(modes: PlayerModeController, closeSheet: () =
   function paintUse(id: string, state: UseState, share = Number(state === 'done')): void {
     if (id !== shownId()) return;
     useLabel.textContent = LABELS[state];
-    useFill.style.width = `${Math.round(Math.min(Math.max(share, 0), 1) * 100)}%`;
+    useFill.style.width = `${Math.round(clamp(share, 0, 1) * 100)}%`;
     useButton.classList.toggle('is-progress', state === 'progress');
     useButton.classList.toggle('is-done', state === 'done');
   }

@@ -1,0 +1,3 @@
+/** The value, or the bound that it goes beyond. */
+export const clamp = (value: number, least: number, most: number): number =>
+  Math.min(most, Math.max(least, value));

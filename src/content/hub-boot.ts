@@ -101,7 +101,8 @@ export function bootHub(hub: Hub): void {
   const app = window.LumoraNativeApp;
   const address = new URLSearchParams(location.search);
   document.documentElement.classList.toggle('lmr-web', !isNativeApp());
-  if (hub.isAppLoggedIn()) hub.applyProfileView(true, currentUser());
+  // The page may know its user before the phone does.
+  if (hub.isAppLoggedIn()) hub.applyProfileView(true, { ...window.LMR_SERVER_BOOT, ...currentUser() });
   armAuthRetry(hub);
   // The home page asks for its first blocks while it starts; only the page in view need not wait.
   window.LmrFetchLane?.setFocus('home');

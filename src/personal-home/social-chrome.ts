@@ -76,6 +76,9 @@ function startChrome(): void {
   const { pollUnread } = window.LmrSocialMessage!;
   void pollUnread();
   window.LmrCycleTable?.every(UNREAD_KEY, pollUnread);
+  for (const change of ['lumora-login-success', 'lumora-auth-guest']) {
+    document.addEventListener(change, () => void pollUnread());
+  }
   document.addEventListener('click', openOldLink, true);
 }
 

@@ -13,5 +13,6 @@ export async function pollUnread(): Promise<void> {
   if (!window.UserHeader?.isLoggedIn()) return updateUnreadBadge(0);
   const url = window.LmrNativeConfig!.absApi('api/get-unread-messages.php');
   const answer = await requestJson<{ unread_count?: number; total_unread?: number }>(url).catch(() => null);
-  if (answer) updateUnreadBadge(answer.unread_count || answer.total_unread || 0);
+  if (answer && window.UserHeader.isLoggedIn())
+    updateUnreadBadge(answer.unread_count || answer.total_unread || 0);
 }

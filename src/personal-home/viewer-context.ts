@@ -58,7 +58,9 @@ declare global {
 function bootUser(): Viewer {
   const own: Partial<UserRecord> = window.LumoraNativeApp?.currentUser?.() ?? {};
   const server = window.LMR_SERVER_BOOT;
-  const isGuest = window.LMR_BOOTSTRAP?.user?.logged_in === false;
+  const record = window.LMR_BOOTSTRAP;
+  // A server that could not be asked has signed nobody out.
+  const isGuest = record?.user?.logged_in === false && !record.unknown;
   const id = isGuest ? 0 : Number.parseInt(String(own.id || server?.userId || 0), 10) || 0;
   const isLoggedIn = !isGuest && Boolean(own.logged_in || server?.isLoggedIn) && id > 0;
   const level = isLoggedIn ? own.level || server?.level || '' : '';

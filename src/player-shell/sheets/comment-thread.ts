@@ -23,10 +23,16 @@ interface ThreadAnswer {
   comments?: WorkComment[];
 }
 
+export interface CommentedWork {
+  /** 0 for none. */
+  id: WorkId;
+  title: string;
+}
+
 interface ThreadHost {
   list: HTMLElement;
   apiFetch: PageFetch['apiFetch'];
-  work(): { id: WorkId; title: string };
+  work(): CommentedWork;
   onCount(count: number): void;
   onToast(text: string): void;
   onNeedLogin(): void;

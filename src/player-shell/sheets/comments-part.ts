@@ -4,7 +4,7 @@ import type { WorkId } from '../../kernel/work';
 import { reportSheet } from '../full/open-probes';
 import { setDim } from '../full/page-gates';
 import type { PageParts, PageState } from '../full/page-state';
-import { createCommentThread } from './comment-thread';
+import { type CommentedWork, createCommentThread } from './comment-thread';
 import { liftAboveKeyboard } from './composer-lift';
 
 export interface CommentsPart {
@@ -25,16 +25,16 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
   const page = els.commentOverlay;
   const home = page.parentElement!;
   const stack = () => window.LmrOverlayStack!;
-  /** The work of a video; without one the comments are about the work that plays. */
-  let other: { id: WorkId; title: string } | null = null;
+  /** Whatever plays meanwhile, comments stay with the work that they were opened for. */
+  let work: CommentedWork = { id: 0, title: '' };
 
-  const work = () =>
-    other ?? { id: mods.bind.currentTrackId(), title: mods.bind.currentTrack()?.title ?? '' };
   const thread = createCommentThread({
     list: els.commentList,
     apiFetch: mods.bind.apiFetch,
-    work,
-    onCount: updateCommentCount,
+    work: () => work,
+    onCount(count) {
+      if (work.id === mods.bind.currentTrackId()) updateCommentCount(count);
+    },
     onToast,
     onNeedLogin: state.onNeedLogin,
   });
@@ -48,10 +48,9 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
     window.LmrVideoPager?.syncSheets?.();
   }
 
-  function openComments(): void {
-    const { id, title } = work();
-    if (!id) {
-      other = null;
+  function open(about: CommentedWork): void {
+    work = about;
+    if (!work.id) {
       onToast('暂无作品');
       probe('work-comment.open', { via: 'click', reason: 'no-work', key: 'cmt-nowork' });
       return;
@@ -61,7 +60,7 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
     mods.study.hideStudyNow();
     mods.playlist.hidePlaylistNow();
     mods.follow.hideFollowRecNow();
-    els.commentTitle.textContent = `${title || '作品'} · 评论`;
+    els.commentTitle.textContent = `${work.title || '作品'} · 评论`;
     show(true);
     stack().push(BACK_KEY, hideCommentsUi);
     void thread.load();
@@ -71,7 +70,6 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
   function hideCommentsNow(): void {
     if (page.hidden) return;
     show(false);
-    other = null;
     page.classList.remove('lmr-vp-comments');
     home.append(page);
     stack().detach(BACK_KEY);
@@ -90,16 +88,16 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
   }
 
   return {
-    openComments,
+    openComments: () =>
+      open({ id: mods.bind.currentTrackId(), title: mods.bind.currentTrack()?.title ?? '' }),
     openCommentsForWork(id, title) {
-      other = { id, title };
       // The player itself is hidden below the videos
       const videos = document.getElementById('lmr-video-pager');
       if (videos && !videos.hidden) {
         page.classList.add('lmr-vp-comments');
         videos.append(page);
       }
-      openComments();
+      open({ id, title });
     },
     hideCommentsNow,
     hideCommentsUi,

@@ -1,5 +1,6 @@
 /** The shell's first page. It asks for consent once, and from then on only opens the app. */
 import { neededElement } from '../kernel/element';
+import { messageOf } from '../kernel/message-of';
 import {
   hasBridge,
   isNativeBridge,
@@ -9,10 +10,10 @@ import {
 } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { writeText } from '../kernel/storage';
+import { ENTRY_KEY } from '../kernel/stored-keys';
 import { reportBoot } from './boot-probe';
 import { bindGate, closeGate, hasConsent, isGateOpen, openGate } from './privacy-gate';
 
-const ENTRY_KEY = 'lmrBootFrom';
 const NAMES_LENGTH = 240;
 
 const error = () => neededElement('boot-error');
@@ -70,7 +71,7 @@ async function enterApp(): Promise<void> {
   try {
     await found.plugin.openLivingRoom();
   } catch (cause) {
-    const err = String((cause as Error)?.message ?? cause);
+    const err = messageOf(cause);
     reportBoot('privacy-gate.accept', { reason: 'open-fail', err });
     fail();
   }

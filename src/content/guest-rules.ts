@@ -2,6 +2,7 @@
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage';
+import { GUEST_PLAYER_KEY } from '../kernel/stored-keys';
 import type { WorkTrack } from '../kernel/work';
 import { byId, currentUser, type Hub } from './hub-box';
 
@@ -15,8 +16,6 @@ export interface GuestRules {
   maybeOpenWxGuestLogin(reason: 'link' | 'close' | 'ended'): void;
   reportAccessDeny(gate: string, fields?: { level?: string; key?: string; hasBox?: 0 | 1 }): void;
 }
-
-const WX_GUEST = 'lmr_wx_guest_player';
 
 const isWeChat = () => /MicroMessenger/i.test(navigator.userAgent);
 
@@ -49,11 +48,11 @@ export function guestRules(hub: Hub): GuestRules {
     },
 
     markWxGuestPlayerUsed() {
-      if (isWeChat() && !isAppLoggedIn()) writeText(WX_GUEST, '1', 'session');
+      if (isWeChat() && !isAppLoggedIn()) writeText(GUEST_PLAYER_KEY, '1', 'session');
     },
 
     maybeOpenWxGuestLogin(reason) {
-      if (!isWeChat() || isAppLoggedIn() || readText(WX_GUEST, '', 'session') !== '1') return;
+      if (!isWeChat() || isAppLoggedIn() || readText(GUEST_PLAYER_KEY, '', 'session') !== '1') return;
       silence();
       if (byId('loginModal')?.classList.contains('show')) return;
       probe('login.wx-guest', { reason, key: reason });

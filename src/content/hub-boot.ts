@@ -2,9 +2,9 @@
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText } from '../kernel/storage';
+import { SESSION_KEY } from '../kernel/stored-keys';
 import { toast } from '../kernel/toast';
 import type { WorkTrack } from '../kernel/work';
-import { SESSION_KEY } from '../native/server-session';
 import { loadCategories } from './category-groups';
 import { contentApi, currentUser, type Hub, isTab, libraryApi } from './hub-box';
 import { readPersistedWebTab, reportTabRestore } from './web-tab';

@@ -1,4 +1,5 @@
 import { html, toElement } from '../kernel/html';
+import { messageOf } from '../kernel/message-of';
 import { toast } from '../kernel/toast';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { idOf } from '../player-shell/core/player-utils';
@@ -44,7 +45,7 @@ export function offlineDownload(hub: Hub): OfflineDownload {
       playerOverlayToast('下载完成');
       await Promise.all([updateDownloadButton(track), refreshOfflinePanel()]);
     } catch (error) {
-      playerOverlayToast((error as Error).message || '下载失败');
+      playerOverlayToast(messageOf(error) || '下载失败');
     }
   }
 

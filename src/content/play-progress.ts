@@ -1,6 +1,8 @@
 import { readJson, writeJson } from '../kernel/storage';
+import { PROGRESS_KEY } from '../kernel/stored-keys';
 import type { WorkId } from '../kernel/work';
 import type { ListeningList } from '../player-shell/entries/play-entries';
+import type { PositionMap } from '../sync/play-progress';
 
 export interface PlayProgress {
   saveProgress(id: WorkId, seconds: number): void;
@@ -16,10 +18,6 @@ declare global {
   }
 }
 
-/** The same form as that of the cloud's copy on the phone. */
-type Positions = Record<string, { t: number; at: number }>;
-
-const KEY = 'lumora_play_progress_v1';
 const STEP_S = 3;
 const STEP_MS = 12_000;
 
@@ -27,7 +25,7 @@ const isMap = (value: unknown) => value?.constructor === Object;
 
 export function playProgress(): PlayProgress {
   let last = { id: '' as WorkId, t: 0, at: 0 };
-  const positions = () => readJson<Positions>(KEY, {}, isMap);
+  const positions = () => readJson<PositionMap>(PROGRESS_KEY, {}, isMap);
 
   return {
     saveProgress(id, seconds) {
@@ -36,7 +34,7 @@ export function playProgress(): PlayProgress {
       if (!id || isClose) return;
       last = { id, t: seconds, at };
       if (window.LumoraSync) window.LumoraSync.saveProgress(id, seconds);
-      else writeJson(KEY, { ...positions(), [id]: { t: seconds, at } });
+      else writeJson(PROGRESS_KEY, { ...positions(), [id]: { t: seconds, at } });
     },
     async loadProgress(id) {
       return (await window.LumoraSync?.loadProgress(id)) ?? positions()[id]?.t ?? 0;

@@ -3,14 +3,14 @@ import { onceHistoryRests } from '../kernel/history-steps';
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage';
+import { TAB_KEY } from '../kernel/stored-keys';
 
-const KEY = 'lmr_web_tab';
 const KEPT = ['home', 'moments', 'discover', 'profile'];
 const LOGIN_HASHES = ['#login', '#register', '#login-sms', '#reset'];
 
 export function persistWebTab(tab: string): void {
   if (isNativeApp() || !KEPT.includes(tab)) return;
-  writeText(KEY, tab, 'session');
+  writeText(TAB_KEY, tab, 'session');
   // A layer that closes steps back first; its entry must not take the new address with it.
   onceHistoryRests(() => {
     if (LOGIN_HASHES.includes(location.hash)) return;
@@ -23,7 +23,7 @@ export function persistWebTab(tab: string): void {
 
 export function readPersistedWebTab(): string {
   if (isNativeApp()) return '';
-  const kept = [location.hash.slice(1), readText(KEY, '', 'session')];
+  const kept = [location.hash.slice(1), readText(TAB_KEY, '', 'session')];
   return kept.find(tab => KEPT.includes(tab)) ?? '';
 }
 

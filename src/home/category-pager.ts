@@ -6,6 +6,7 @@ import { onceHistoryRests } from '../kernel/history-steps';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
 import { type ProbeFields, probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage';
+import { HOME_CATEGORY_KEY } from '../kernel/stored-keys';
 import { bindCategorySwipe } from './category-swipe';
 import { type Home, PAGES, type PageId } from './home-state';
 
@@ -26,7 +27,6 @@ export interface CategoryPager {
   videoAccept(name: string, fields: ProbeFields): void;
 }
 
-const KEY = 'lmr_home_cat';
 const SLIDE_MS = 280;
 
 export const isNative = (): 0 | 1 => (isNativeApp() ? 1 : 0);
@@ -97,7 +97,7 @@ export function createCategoryPager(home: Home): CategoryPager {
   function start(): void {
     const root = document.documentElement;
     const hrefPage = new URLSearchParams(location.search).get('page') ?? '';
-    const sess = readText(KEY, '', 'session');
+    const sess = readText(HOME_CATEGORY_KEY, '', 'session');
     const want = hrefPage || sess;
     const index = state.PAGE_IDS.indexOf(want as PageId);
     const skipped = !want ? 'empty' : index >= 0 ? 'ok' : want === 'video' ? 'video-btn' : 'not-in-ids';
@@ -172,7 +172,7 @@ export function createCategoryPager(home: Home): CategoryPager {
 
 /** Keeps the page for a reload, in a browser in the address as well. */
 function remember(page: PageId): void {
-  writeText(KEY, page, 'session');
+  writeText(HOME_CATEGORY_KEY, page, 'session');
   if (isBridgeFileUrl(location.href) || !location.protocol.startsWith('http')) return;
   onceHistoryRests(() => {
     const address = new URL(location.href);

@@ -1,6 +1,7 @@
 /** Works chosen for the user, in columns that scroll sideways. */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
+import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
@@ -81,7 +82,7 @@ export function createForYou(home: Home): ForYou {
       document.querySelector('#home-work-grid > .home-empty-inline')?.remove();
     }
     const groups = columns.length;
-    const err = String((error as Error | undefined)?.message ?? '').slice(0, 40);
+    const err = messageOf(error).slice(0, 40);
     const told = { reason: groups ? 'ok' : reason, n: items.length, hid: wrap.hidden ? 1 : 0, groups };
     probe('home.foryou', { ...told, key: 'strip', abort: /abort/i.test(err) ? 1 : 0, err });
     home.firstScreen.settle('foryou');

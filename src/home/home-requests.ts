@@ -1,4 +1,5 @@
 import type { FetchTally } from '../kernel/abort-fetch';
+import { messageOf } from '../kernel/message-of';
 import { type Fields, postForm, type ServerAnswer } from '../kernel/request';
 import type { PageAnswer } from '../lanes/page-answer';
 import type { HomeState } from './home-state';
@@ -23,7 +24,7 @@ export const isCancelled = (error: unknown) => window.LmrFetchAbort?.keepHome(er
 
 /** The reason if it is a sentence for the user, not the browser's own words. */
 export function sentenceOf(error: unknown, otherwise: string): string {
-  const message = (error as Error | null)?.message ?? '';
+  const message = messageOf(error);
   return /\p{Script=Han}/u.test(message) ? message : otherwise;
 }
 

@@ -2,6 +2,7 @@
 import type { FetchTally } from '../kernel/abort-fetch';
 import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
+import { messageOf } from '../kernel/message-of';
 import { type ProbeFields, probe } from '../kernel/probe';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, paintReply } from './home-requests';
@@ -131,7 +132,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
       await answer.fresh.catch(() => {});
     } catch (error) {
       failedAt = Date.now();
-      trace('catch', { err: String((error as Error).message).slice(0, 60) });
+      trace('catch', { err: messageOf(error).slice(0, 60) });
       if (isCurrent()) paintFailure(home, request, error as Error);
     }
     trace('finally', { hasMore: feed.hasMore ? 1 : 0 });

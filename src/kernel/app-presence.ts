@@ -1,11 +1,12 @@
 import { isNativeApp } from './native-bridge';
 import { readText } from './storage';
+import { REVISION_KEY } from './stored-keys';
 
 type Trigger = 'boot' | 'resume' | 'pageshow' | 'ota';
 
 const BOOT_MS = 1500;
 
-const revisionNow = () => String(window.__LMR_OTA_REVISION__ || readText('lumora_ota_revision_v1'));
+const revisionNow = () => String(window.__LMR_OTA_REVISION__ || readText(REVISION_KEY));
 
 /** Tells the server, inside the shell, that the app is in use and which bundle it runs. */
 export function installAppPresence(): void {

@@ -1,3 +1,4 @@
+import { messageOf } from './message-of';
 import type { ServerAnswer } from './request';
 
 export interface Question {
@@ -24,7 +25,7 @@ export async function askServer({ button, ask, tell, refused, failed, report }: 
     return answer?.success === true;
   } catch (error) {
     tell(failed ?? refused);
-    report?.((error as Error).message || 'fail');
+    report?.(messageOf(error) || 'fail');
     return false;
   } finally {
     if (button) button.disabled = false;

@@ -1,3 +1,5 @@
+import { messageOf } from './message-of';
+
 /**
  * For switches that people tap quickly: one request at a time per key, and always the newest wish.
  * Only the newest tap hears the outcome; the others get `superseded`.
@@ -45,7 +47,7 @@ export function createCommits<Wish, Answer>(send: (key: string, wish: Wish) => P
       return mine === job.newest ? settled : superseded;
     } catch (error) {
       if (mine !== job.newest) return superseded;
-      throw new NotCommitted((error as Error).message, job.held);
+      throw new NotCommitted(messageOf(error), job.held);
     } finally {
       if (mine === job.newest) jobs.delete(key);
     }

@@ -2,6 +2,7 @@ import { withoutEndSlashes } from './address';
 import { isNativeApp, isNativeBridge } from './native-bridge';
 import type { PartRegistry } from './part-registry';
 import { readJson, readText, writeText } from './storage';
+import { ENGINE_KEY, REVISION_KEY, SESSION_KEY } from './stored-keys';
 
 /** What the crash log knows about the phone, the app and the run. */
 export interface CrashFacts {
@@ -19,9 +20,7 @@ export interface NativeAppPart {
 }
 
 const OPEN_KEY = 'lmr_crash_open_v1';
-const REVISION_KEY = 'lumora_ota_revision_v1';
 const ENTRY_KEY = 'lumora_app_entry_meta_v1';
-const ENGINE_KEY = 'lumora_native_engine_v1';
 
 /** Versions and revisions that stand for "not known". */
 export const known = (value: unknown): string =>
@@ -92,8 +91,6 @@ export interface CrashServer {
   url(path: string): string;
   headers(): Record<string, string>;
 }
-
-const SESSION_KEY = 'lumora_native_php_sess_v1';
 
 /** The crash log runs before every list, so it asks for the server's address each time. */
 export function createCrashServer(parts: PartRegistry, defaultBase: string): CrashServer {

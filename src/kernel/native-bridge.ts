@@ -3,6 +3,7 @@
  * change this file alone; what the plugins do is written in `native-plugins.ts`.
  * Nothing is kept here: the shell may add plugins while the page runs.
  */
+import { messageOf } from './message-of';
 import type { NativeEvents, NativeFlag, NativePlugins } from './native-plugins';
 
 export type * from './native-plugins';
@@ -101,7 +102,7 @@ export function lookUpPlugin<Name extends PluginName, Call extends keyof NativeP
     if (fits(registered)) return { plugin: registered, via: 'register' };
     return { plugin: null, via: 'none', lacking: lacking ?? registered ?? undefined };
   } catch (error) {
-    return { plugin: null, via: 'none', lacking, registerError: String((error as Error)?.message ?? error) };
+    return { plugin: null, via: 'none', lacking, registerError: messageOf(error) };
   }
 }
 

@@ -4,13 +4,13 @@
  */
 import { probe } from '../kernel/probe';
 import { removeStored, writeText } from '../kernel/storage';
+import { SESSION_KEY } from '../kernel/stored-keys';
 import { type UserBootstrap, userIdOf } from '../kernel/user';
 import { within } from '../kernel/within';
 import {
   clearNativeSessionCookie,
   expirePageCookie,
   readNativeSession,
-  SESSION_KEY,
   syncNativeSessionCookie,
   writePageCookie,
 } from './server-session';

@@ -103,6 +103,7 @@ declare global {
       scheduleReleaseNativePlayerSheet?(force?: boolean): void;
     };
     LmrNativeFollowRead?: { followReadRecBundle?(): FollowReadRecorder };
+    /** The entry of the phone's own player page. */
     LumoraNativePlayer?: object;
   }
 }

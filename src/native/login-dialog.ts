@@ -5,6 +5,7 @@ import { oncePageParsed } from '../kernel/once-page-parsed';
 import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
 import { removeStored } from '../kernel/storage';
+import { GUEST_PLAYER_KEY } from '../kernel/stored-keys';
 import { userIdOf } from '../kernel/user';
 import { createDialogLayer } from './dialog-layer';
 import { createAgreement } from './login-agreement';
@@ -125,7 +126,7 @@ function createLoginModal(): LoginModal {
   function done(answer: SignInAnswer): void {
     hide();
     void painted().then(() => reportStatusBar(dialog));
-    removeStored('lmr_wx_guest_player', 'session');
+    removeStored(GUEST_PLAYER_KEY, 'session');
     const detail = { ...answer, id: userIdOf(answer.data?.user_id) };
     document.dispatchEvent(new CustomEvent('lumora-login-success', { detail }));
   }

@@ -33,7 +33,7 @@ async function applyPendingUpdate(): Promise<void> {
 
 function copySessionToCookie(): void {
   const session = window.LmrNativeSession;
-  void session?.syncNativeSessionCookie?.(session.readNativeSession?.());
+  void session?.syncNativeSessionCookie();
 }
 
 function startParsedPage(): void {

@@ -6,6 +6,7 @@ import { buildSettings } from '../kernel/build-settings';
 import { nativePlugin } from '../kernel/native-bridge';
 import { isStandalone } from '../kernel/page-config';
 import { readText } from '../kernel/storage';
+import { REVISION_KEY, SESSION_KEY } from '../kernel/stored-keys';
 
 export interface NativeSession {
   SESSION_KEY: string;
@@ -25,8 +26,6 @@ declare global {
   }
 }
 
-export const SESSION_KEY = 'lumora_native_php_sess_v1';
-const REVISION_KEY = 'lumora_ota_revision_v1';
 const COOKIE = 'PHPSESSID';
 
 const isNative = () => window.LmrNativeConfig!.isNative();

@@ -1,9 +1,10 @@
 /** Signing in by the server's answer, signing out, and what a user may do. */
 import { encodeFields } from '../kernel/request';
 import { writeText } from '../kernel/storage';
+import { RELOADED_KEY, SESSION_KEY } from '../kernel/stored-keys';
 import type { UserBootstrap, UserRecord } from '../kernel/user';
 import { becomeGuest, becomeSignedIn, dropSessionCookie, watchAccount } from './account-change';
-import { readNativeSession, SESSION_KEY } from './server-session';
+import { readNativeSession } from './server-session';
 import { askAppState } from './user-bootstrap';
 import {
   buildLoggedInBootstrap,
@@ -38,7 +39,7 @@ const isNative = () => window.LmrNativeConfig!.isNative();
 const isMember = (user: UserRecord = currentUser()) => user.logged_in === true;
 
 function reload(): void {
-  writeText('lmr_inapp_skip_splash', '1', 'session');
+  writeText(RELOADED_KEY, '1', 'session');
   location.reload();
 }
 

@@ -1,11 +1,11 @@
 /** What the splash tells the server of a start: how long it took, what it waited for, what the user saw then. */
 import { probe } from '../kernel/probe';
 import { readNumber, readText, writeText } from '../kernel/storage';
+import { ENTRY_KEY } from '../kernel/stored-keys';
 import { animationMayEnd } from './splash-animation';
 import { bootPlugin, homeReady, type SplashFacts } from './splash-facts';
 
 const DOCUMENTS_KEY = 'lmrSplashDocN';
-const ENTRY_KEY = 'lmrBootFrom';
 const ADDRESS_LENGTH = 80;
 /** What shows where no page is drawn: the shell's own green and that of the boot page. */
 const GREENS = ['rgb(186, 214, 111)', 'rgb(142, 224, 207)'];

@@ -1,5 +1,6 @@
 /** Looks ten times a second whether the home page is laid out, and gives up in the end. */
 import { readText, removeStored } from '../kernel/storage';
+import { RELOADED_KEY, UPDATED_KEY } from '../kernel/stored-keys';
 import { throwLater } from '../kernel/throw-later';
 import { pollAnimation } from './splash-animation';
 import { homeReady, NO_ANIMATION, type SplashFacts } from './splash-facts';
@@ -10,7 +11,7 @@ const LAST_TICK = 120;
 const REPORTED_TICKS = [20, 60];
 
 /** Reloads onto a new bundle, and those after signing in or out, show no splash. */
-const RELOAD_MARKS = { lmr_ota_skip_splash: 'ota-refresh', lmr_inapp_skip_splash: 'inapp-refresh' } as const;
+const RELOAD_MARKS = { [UPDATED_KEY]: 'ota-refresh', [RELOADED_KEY]: 'inapp-refresh' } as const;
 
 export interface SplashActions {
   show(): void;

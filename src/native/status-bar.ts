@@ -1,4 +1,5 @@
 /** The system's bars: the page is drawn under them, makes room for them and colours their icons. */
+import { messageOf } from '../kernel/message-of';
 import { isNativeBridge, nativePlugin, onNative } from '../kernel/native-bridge';
 import type { Insets } from '../kernel/native-plugins';
 import { oncePageParsed } from '../kernel/once-page-parsed';
@@ -122,7 +123,7 @@ export function createStatusBar(): StatusBar {
     nativePlugin('LumoraStatusBar', 'setLightIcons')
       ?.setLightIcons({ light })
       .catch((error: Error) =>
-        probe('js.async-fail', { stage: 'statusbar.icons', message: String(error?.message ?? error) }),
+        probe('js.async-fail', { stage: 'statusbar.icons', message: messageOf(error) }),
       );
     probe('statusbar.icons', {
       reason: 'apply',

@@ -1,5 +1,6 @@
 /** Day and night. The theme follows the system until the user chooses one. */
 import { readText, removeStored, writeText } from '../kernel/storage';
+import { THEME_KEY } from '../kernel/stored-keys';
 
 export type Theme = 'light' | 'dark';
 
@@ -21,7 +22,6 @@ declare global {
   }
 }
 
-const THEME_KEY = 'zanfer_theme';
 const CHOSEN_KEY = 'zanfer_theme_manual';
 
 const isTheme = (value: unknown): value is Theme => value === 'light' || value === 'dark';

@@ -2,10 +2,11 @@
 import { isOwnServer } from '../kernel/own-servers';
 import { NO_NETWORK } from '../kernel/request';
 import { writeText } from '../kernel/storage';
+import { SESSION_KEY } from '../kernel/stored-keys';
 import type { UserBootstrap } from '../kernel/user';
 import { within } from '../kernel/within';
 import { watchAccount } from './account-change';
-import { nativeRequestHeaders, SESSION_KEY } from './server-session';
+import { nativeRequestHeaders } from './server-session';
 import * as records from './user-record';
 
 export interface JsonRequest {

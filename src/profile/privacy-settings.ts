@@ -1,6 +1,7 @@
 /** "联系我们", "隐私", and who may write to the user. */
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
+import { messageOf } from '../kernel/message-of';
 import { declareIsland, feedIsland } from '../kernel/open-island';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
@@ -33,7 +34,7 @@ async function saveAllowed(allow: string): Promise<void> {
     raw = await response.text();
   } catch (error) {
     toast(NOT_SAVED);
-    return report({ reason: (error as Error).message || 'fail' });
+    return report({ reason: messageOf(error) || 'fail' });
   }
   const answer = parseAnswer(raw);
   if (!answer.success) {

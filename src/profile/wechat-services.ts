@@ -1,4 +1,5 @@
 /** Asks the phone and the server about WeChat, and says what becomes of it. */
+import { messageOf } from '../kernel/message-of';
 import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
 import { encodeFields, type Fields } from '../kernel/request';
 import { toast } from '../kernel/toast';
@@ -50,7 +51,7 @@ export async function startWxLogin(purpose: Purpose = 'login'): Promise<void> {
   try {
     await plugin.startLogin({ mode: purpose });
   } catch (error) {
-    const message = String((error as Error)?.message ?? error);
+    const message = messageOf(error);
     giveUp(START_FAILURES.find(([mark]) => message.includes(mark))![1]);
   }
 }

@@ -2,6 +2,7 @@
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
+import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
@@ -58,7 +59,7 @@ async function addTo(tingdan_id: number): Promise<void> {
   try {
     await changePlaylists('add_track', { tingdan_id, track_id: track });
   } catch (error) {
-    return toast((error as Error).message);
+    return toast(messageOf(error));
   }
   toast('已加入听单');
   hide();

@@ -1,4 +1,5 @@
 /** The phone's own database of the library: what outlives a week without network. */
+import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage';
 import type { WorkId, WorkTrack } from '../kernel/work';
@@ -88,7 +89,7 @@ export function createOfflineStore() {
     } catch (error) {
       // The browser has closed the connection; the next call opens another.
       connection = null;
-      const err = ((error as Error).message || 'tx').slice(0, ERROR_LENGTH);
+      const err = (messageOf(error) || 'tx').slice(0, ERROR_LENGTH);
       probe('offline.idb', { reason: 'tx-closed', store: key, mode, err, key });
       throw error;
     }

@@ -1,4 +1,5 @@
 /** The user's own readings: on the phone from the moment they are spoken, in the cloud once uploaded. */
+import { messageOf } from '../kernel/message-of';
 import { isOn } from '../kernel/native-bridge';
 import type { ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
@@ -50,7 +51,7 @@ export async function loadMyReads(loggedIn: boolean): Promise<MyReads> {
   try {
     return { rows: await syncList({ list, url, cap: LIST_MAX, tombs, drop }), failed: false, unauth: false };
   } catch (error) {
-    const unauth = /登录|401/.test((error as Error).message);
+    const unauth = /登录|401/.test(messageOf(error));
     return { rows: list.read(), failed: true, unauth };
   }
 }

@@ -1,5 +1,6 @@
 /** Where the user stopped in each work, for as long as they want it kept. */
 import { readJson, readText, writeJson } from '../kernel/storage';
+import { PROGRESS_KEY } from '../kernel/stored-keys';
 import type { WorkId } from '../kernel/work';
 
 export interface PlayProgressEntry {
@@ -28,7 +29,6 @@ declare global {
 }
 
 export const KEEP_KEY = 'lumora_progress_keep_v1';
-const KEY = 'lumora_play_progress_v1';
 const DAY_MS = 86_400_000;
 
 const store = () => window.LumoraOfflineStore!;
@@ -44,7 +44,7 @@ function isAlive(at: number): boolean {
   return mode === 'forever' || !at || Date.now() - at < Number(mode) * DAY_MS;
 }
 
-export const readMap = () => readJson<PositionMap>(KEY, {}, value => value?.constructor === Object);
+export const readMap = () => readJson<PositionMap>(PROGRESS_KEY, {}, value => value?.constructor === Object);
 
 // Without the database the page's own copy serves alone.
 const rowsInStore = () =>
@@ -59,13 +59,13 @@ const keepInStore = (id: string, seconds: number) =>
 export function saveLocal(workId: WorkId, seconds: number): void {
   if (keepMode() === '0') return;
   void keepInStore(String(workId), seconds);
-  writeJson(KEY, { ...readMap(), [workId]: { t: seconds, at: Date.now() } });
+  writeJson(PROGRESS_KEY, { ...readMap(), [workId]: { t: seconds, at: Date.now() } });
 }
 
 /** The work begins at its start again. */
 function drop(id: string): 0 {
   const { [id]: _, ...others } = readMap();
-  writeJson(KEY, others);
+  writeJson(PROGRESS_KEY, others);
   void keepInStore(id, 0);
   return 0;
 }
@@ -103,7 +103,7 @@ export async function mergeMany(rows: PulledPosition[]): Promise<number> {
     map[id] = { t: progress, at };
     if (progress !== (known[id]?.t ?? 0)) writes.push(keepInStore(id, progress));
   }
-  writeJson(KEY, map);
+  writeJson(PROGRESS_KEY, map);
   await Promise.all(writes);
   return writes.length;
 }
@@ -111,7 +111,7 @@ export async function mergeMany(rows: PulledPosition[]): Promise<number> {
 /** Forgets what is older than the user wants it kept. */
 export async function purge(): Promise<void> {
   const alive = Object.entries(readMap()).filter(([, { at }]) => isAlive(at));
-  writeJson(KEY, Object.fromEntries(alive));
+  writeJson(PROGRESS_KEY, Object.fromEntries(alive));
   const rows = await rowsInStore();
   const expired = Object.keys(rows).filter(id => !isAlive(rows[id]!.at));
   await Promise.all(expired.map(id => keepInStore(id, 0)));

@@ -1,3 +1,4 @@
+import { messageOf } from '../kernel/message-of';
 import type { Fields } from '../kernel/request';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
@@ -19,7 +20,7 @@ export async function createPlaylist(question: string, track_id: WorkId = 0): Pr
   try {
     await changePlaylists('create', { name: name.trim(), track_id });
   } catch (error) {
-    toast((error as Error).message);
+    toast(messageOf(error));
     return false;
   }
   toast('听单已创建');

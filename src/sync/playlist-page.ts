@@ -3,6 +3,7 @@ import { renewChildren } from '../home/renew-children';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
+import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import { toast } from '../kernel/toast';
@@ -70,7 +71,7 @@ export async function openPlaylist(id: WorkId, { from = 'home' }: { from?: Origi
     if (!isCurrent()) return;
     report('http', 0);
     if (!shown) window.LmrOverlayStack!.closeUntil(LAYER);
-    if (!sameWork(shown?.playlist, { id })) toast((error as Error).message || '无法打开听单');
+    if (!sameWork(shown?.playlist, { id })) toast(messageOf(error) || '无法打开听单');
     return;
   } finally {
     clearTimeout(patience);
@@ -138,7 +139,7 @@ async function loadMore(list: Shown): Promise<void> {
   } catch (error) {
     if (list !== shown) return;
     report('http', 0);
-    toast((error as Error).message || '详情加载失败');
+    toast(messageOf(error) || '详情加载失败');
   }
 }
 
@@ -167,7 +168,7 @@ async function remove(work: WorkTrack): Promise<void> {
   try {
     await changePlaylists('remove_track', { tingdan_id: playlist.id, track_id: work.id });
   } catch (error) {
-    return toast((error as Error).message);
+    return toast(messageOf(error));
   }
   toast('已从听单移除');
   if (sameWork(shown?.playlist, playlist)) await openPlaylist(playlist.id, { from });

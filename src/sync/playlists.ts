@@ -2,6 +2,7 @@
 import { renewChildren } from '../home/renew-children';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
+import { messageOf } from '../kernel/message-of';
 import { feedIsland } from '../kernel/open-island';
 import type { ServerAnswer } from '../kernel/request';
 import { demand } from './ask';
@@ -121,7 +122,7 @@ export async function reloadPlaylists(): Promise<void> {
     const lists = await demand<ServerAnswer & PlaylistLists>(url, undefined, '加载失败');
     if (accountId() === account) setCachedPlaylists(lists);
   } catch (error) {
-    tellStatus((error as Error).message, true);
+    tellStatus(messageOf(error), true);
     await showCopy();
   }
 }

@@ -2,6 +2,7 @@
  * Long lists of works start with a short page. Once the user scrolls, more come whenever the rows
  * below the visible ones run low.
  */
+import { messageOf } from '../kernel/message-of';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import type { PlayQueueSource } from '../player-shell/entries/play-entries';
 
@@ -101,7 +102,7 @@ async function playCatalogAll(entry: CatalogEntry): Promise<void> {
     const name = entity?.name || '当前列表';
     await entry.playQueue(works, 0, { type: 'tingdan', playAll: true, id: entity?.id || id, name });
   } catch (error) {
-    toast((error as Error).message || '播放失败');
+    toast(messageOf(error) || '播放失败');
   }
 }
 

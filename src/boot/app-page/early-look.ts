@@ -1,11 +1,12 @@
 import { readText } from '../../kernel/storage';
+import { THEME_KEY } from '../../kernel/stored-keys';
 import { showTopInset, storedTopInset } from '../../native/top-inset';
 
 /** Room for the status bar and the theme, before anything is drawn. */
 export function applyEarlyLook(): void {
   const inset = storedTopInset();
   if (inset > 0) showTopInset(inset);
-  const stored = readText('zanfer_theme');
+  const stored = readText(THEME_KEY);
   const prefersDark = matchMedia('(prefers-color-scheme: dark)').matches;
   const theme = ['dark', 'light'].includes(stored) ? stored : prefersDark ? 'dark' : '';
   if (theme) document.documentElement.dataset.theme = theme;

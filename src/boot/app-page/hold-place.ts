@@ -1,6 +1,7 @@
 /** Lets the first paint already show the tab and the home category that the user comes back to. */
 import { isNativeApp } from '../../kernel/native-bridge';
 import { readText } from '../../kernel/storage';
+import { HOME_CATEGORY_KEY, TAB_KEY, UPDATED_KEY } from '../../kernel/stored-keys';
 
 const TABS = ['moments', 'discover', 'profile'];
 const CATEGORIES = ['recommend', 'video', 'genre', 'author', 'collection', 'type', 'ancient', 'tingdan'];
@@ -9,7 +10,7 @@ const root = document.documentElement;
 
 function heldTab(): string {
   const inAddress = location.hash.slice(1);
-  const tab = TABS.includes(inAddress) ? inAddress : readText('lmr_web_tab', '', 'session');
+  const tab = TABS.includes(inAddress) ? inAddress : readText(TAB_KEY, '', 'session');
   const allowed = tab !== 'moments' || window.LMR_SERVER_BOOT?.isLoggedIn;
   return allowed && TABS.includes(tab) ? tab : '';
 }
@@ -24,7 +25,7 @@ function holdTab(): void {
 
 function holdCategory(): void {
   const category =
-    new URLSearchParams(location.search).get('page') || readText('lmr_home_cat', '', 'session');
+    new URLSearchParams(location.search).get('page') || readText(HOME_CATEGORY_KEY, '', 'session');
   const isMember = root.classList.contains('lmr-logged-in');
   const at = CATEGORIES.filter(name => isMember || name !== 'video').indexOf(category);
   if (at < 1) return;
@@ -34,7 +35,7 @@ function holdCategory(): void {
 }
 
 export function holdPlace(): void {
-  if (readText('lmr_ota_skip_splash', '', 'session') === '1') root.classList.add('lmr-ota-refresh-hold');
+  if (readText(UPDATED_KEY, '', 'session') === '1') root.classList.add('lmr-ota-refresh-hold');
   if (!isNativeApp()) holdTab();
   holdCategory();
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request';
 import type { WorkTrack } from '../../kernel/work';
@@ -91,7 +92,7 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
 }
 
 function tellFailure(core: PlayerCore, error: unknown): void {
-  const message = (error as Error | null)?.message ?? '';
+  const message = messageOf(error);
   // What the browser says of a broken connection is no sentence for the user.
   const readable = /\p{Script=Han}/u.test(message);
   core.emit('error', readable ? message : isNetTransient(error) ? NO_NETWORK : '音频加载失败');
@@ -146,7 +147,7 @@ async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): P
   try {
     return await core.engine.load(run, url);
   } catch (error) {
-    const message = (error as Error | null)?.message ?? '';
+    const message = messageOf(error);
     if (overtaken() || message.includes('已切换作品')) return false;
     core.emit('error', message || '原生播放失败，改用网页播放器');
     return moveToElement(core, run, url, message);

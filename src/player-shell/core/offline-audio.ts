@@ -1,3 +1,4 @@
+import { messageOf } from '../../kernel/message-of';
 import { isNativeBridge, nativePlugin, toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { readText, writeText } from '../../kernel/storage';
@@ -168,7 +169,7 @@ async function downloadTrack(track: WorkTrack | null): Promise<AudioCacheMeta> {
     probe('sync.cache.download', { reason: 'ok', empty: 0, n: 1, key });
     return copy;
   } catch (error) {
-    probe('sync.cache.download', { reason: (error as Error).message || 'fail', empty: 1, n: 0, key });
+    probe('sync.cache.download', { reason: messageOf(error) || 'fail', empty: 1, n: 0, key });
     throw error;
   }
 }

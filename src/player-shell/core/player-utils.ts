@@ -1,5 +1,6 @@
 import { fromPageUrl, hasBridgeScheme, isBridgeFileUrl } from '../../kernel/native-bridge';
 import { readText } from '../../kernel/storage';
+import { ENGINE_KEY, MODE_KEY } from '../../kernel/stored-keys';
 import type { WorkTrack } from '../../kernel/work';
 
 export type LoopMode = 'list' | 'single' | 'once' | 'keep';
@@ -19,8 +20,6 @@ export const LOOP_META: Record<LoopMode, LoopRow> = {
 };
 
 export const LOOP_KEY = 'lumora_loop_mode_v1';
-export const ENGINE_KEY = 'lumora_native_engine_v1';
-const VISUAL_MODE_KEY = 'lumora_player_visual_mode_v1';
 
 const MS_FROM = 1e12;
 
@@ -79,7 +78,7 @@ export function hasStreamFlag(url: string): boolean {
 }
 
 export function isWaveVisualMode(): boolean {
-  return readText(window.LmrPlayerModeRegistry?.STORAGE_KEY ?? VISUAL_MODE_KEY) === 'wave';
+  return readText(MODE_KEY) === 'wave';
 }
 
 /** Whether the phone's own engine is switched on. Read at every use. */
@@ -88,7 +87,7 @@ export function isNativeEngineFlagOn(): boolean {
     const app = window.LumoraNativeApp;
     if (app?.isNativeEngineFlagOn) return Boolean(app.isNativeEngineFlagOn());
     if (!app?.isNative?.()) return false;
-    return !['0', 'off'].includes(window.localStorage.getItem(ENGINE_KEY) ?? '');
+    return !['0', 'off'].includes(readText(ENGINE_KEY));
   } catch {
     return false;
   }

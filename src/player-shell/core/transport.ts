@@ -1,4 +1,5 @@
 import { clamp } from '../../kernel/clamp';
+import { messageOf } from '../../kernel/message-of';
 import { type Held, heldBy } from './held-track';
 import { startElement } from './html-engine';
 import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';
@@ -67,7 +68,7 @@ async function startHeld(core: PlayerCore): Promise<boolean> {
     core._startNativePoll();
     return true;
   } catch (error) {
-    core.emit('error', (error as Error).message || UNPLAYABLE);
+    core.emit('error', messageOf(error) || UNPLAYABLE);
     return false;
   }
 }
@@ -108,7 +109,7 @@ export async function replay(core: PlayerCore): Promise<boolean> {
     try {
       await plug?.seek?.({ seconds: 0 });
     } catch (error) {
-      core.emit('error', (error as Error)?.message || UNPLAYABLE);
+      core.emit('error', messageOf(error) || UNPLAYABLE);
       return false;
     }
   }

@@ -17,9 +17,6 @@ export interface CutProbe {
 declare global {
   interface Window {
     LmrAheadProbeExtra?: CutProbe;
-    /** Why the mini bar is held back or forced. */
-    __lmrHoldMiniBar?: 0 | 1;
-    __lmrForceMiniBar?: 0 | 1;
   }
 }
 

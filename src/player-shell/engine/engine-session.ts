@@ -1,3 +1,4 @@
+import { messageOf } from '../../kernel/message-of';
 import type { EngineState } from '../../kernel/native-bridge';
 import type { WorkTrack } from '../../kernel/work';
 import { idOf, isNativeEngineFlagOn, isOfflinePlayUrl } from '../core/player-utils';
@@ -113,7 +114,7 @@ export class EngineSession {
       poll.start();
       return true;
     } catch (error) {
-      core.emit('error', (error as Error)?.message || '无法自动播放，请点击播放');
+      core.emit('error', messageOf(error) || '无法自动播放，请点击播放');
       return false;
     }
   }

@@ -10,8 +10,6 @@ declare global {
     __lmrOpenSplit?: Record<string, number>;
     /** When the player was last opened. */
     __lmrOpenQueueAt?: number;
-    /** The entry of the phone's own player page. */
-    LumoraNativePlayer?: object;
   }
 }
 

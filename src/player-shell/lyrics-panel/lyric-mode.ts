@@ -1,19 +1,15 @@
 import { readText } from '../../kernel/storage';
+import { MODE_KEY } from '../../kernel/stored-keys';
+import { isShellMode, migrateModeId } from '../mode/mode-spec';
 import type { LyricWork } from './lyric-types';
-
-const CLASSIC_MODES = ['color', 'image', 'minimal'];
-const FORMER_NAMES: Record<string, string> = { classic: 'color', dark: 'color', cover: 'image' };
 
 /**
  * Whether the player wears one of its quiet looks. The stored choice comes before the present
  * mode: the random page is never stored, and answers for the mode that waits behind it.
  */
 export function isClassicShellMode(): boolean {
-  const registry = window.LmrPlayerModeRegistry;
-  const stored = registry?.STORAGE_KEY ? readText(registry.STORAGE_KEY) : '';
-  const current = stored || (window.LmrFullPlayerView?.active?.getModeId?.() ?? '');
-  const mode = registry?.migrateModeId?.(current) || current || 'color';
-  return CLASSIC_MODES.includes(FORMER_NAMES[mode] ?? mode);
+  const mode = readText(MODE_KEY) || window.LmrFullPlayerView?.active?.getModeId?.();
+  return isShellMode(migrateModeId(mode));
 }
 
 export function trackYinDuiYiOn(work: LyricWork | null | undefined): boolean {

@@ -1,4 +1,5 @@
 /** Rows of the catalogue on the phone, so that a shelf shows at once and also without the network. */
+import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { requestJson, type ServerAnswer } from '../../kernel/request';
 import { readJson, writeJson } from '../../kernel/storage';
@@ -112,7 +113,7 @@ export function installCatalogIndex(): void {
       // Without a later time the next answer would be the same.
       if (rows.length >= PAGE_ROWS && open().since !== since) setTimeout(refresh, NEXT_PAGE_MS);
     } catch (error) {
-      const msg = (error as Error).message.slice(0, 40);
+      const msg = messageOf(error).slice(0, 40);
       if (!isAbort(error)) probe('catalog.index', { reason: 'get-fail', msg, key: 'idx-' });
     } finally {
       isAsking = false;

@@ -1,4 +1,5 @@
 /** Where the rows of a tab come from: what the phone keeps, and what the server knows. */
+import { messageOf } from '../../kernel/message-of';
 import { NO_NETWORK } from '../../kernel/request';
 import type { WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
@@ -101,7 +102,7 @@ async function askOwnList(type: OwnList, isWaitedFor: boolean): Promise<TabRows>
     ]);
     return tabRows(rowsOf(answer), { empty, squares });
   } catch (error) {
-    if (SIGN_IN.test((error as Error).message)) return tabRows([], { empty: guest });
+    if (SIGN_IN.test(messageOf(error))) return tabRows([], { empty: guest });
     throw error;
   }
 }

@@ -1,5 +1,6 @@
 /** Changes the looks of the player's page: one at a time, and the one asked for last wins. */
 import { createLatest } from '../../kernel/latest';
+import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { throwLater } from '../../kernel/throw-later';
 import { within } from '../../kernel/within';
@@ -130,7 +131,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
       return isUp;
     } catch (error) {
       running = null;
-      const err = String((error as Error)?.message ?? error);
+      const err = messageOf(error);
       const want = state.desiredId;
       probe('mode-sheet.surface', { reason: 'switch-throw', want, err, key: `switch-throw:${want}` });
       return false;

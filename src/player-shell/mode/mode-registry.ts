@@ -1,4 +1,5 @@
 /** What the other rooms know of the player's looks. */
+import { MODE_KEY } from '../../kernel/stored-keys';
 import {
   createModeController,
   type ModeControllerOptions,
@@ -7,7 +8,6 @@ import {
 import {
   isImmersiveModeId,
   isSheetHidden,
-  MODE_KEY,
   migrateModeId,
   type NativeModeSpec,
   nativeModeSpec,

@@ -1,6 +1,7 @@
 /** The looks of the player's page: their ids, how each is drawn, and which one the user has chosen. */
 import { isNativeApp } from '../../kernel/native-bridge';
 import { readText, writeText } from '../../kernel/storage';
+import { MODE_KEY } from '../../kernel/stored-keys';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
 
@@ -64,7 +65,6 @@ export interface PlayerVisualMode {
   onLyricHighlight?(context: Pick<ModeContext, 'els' | 'body' | 'doc'>): void;
 }
 
-export const MODE_KEY = 'lumora_player_visual_mode_v1';
 const FORMER_KEY = 'backgroundMode';
 const SHELL_MODES = ['color', 'image', 'minimal'];
 const IMMERSIVE_MODES = ['cloud', 'starfield', 'wave'];

@@ -2,6 +2,7 @@
 import { neededElement } from '../../kernel/element';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
+import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { encodeFields } from '../../kernel/request';
 import type { WorkId } from '../../kernel/work';
@@ -110,7 +111,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
       report(n ? 'ok' : 'empty', { n, key: 'cmt-load' });
     } catch (error) {
       if (!current()) return;
-      const reason = (error as Error).message || LOAD_FAILED;
+      const reason = messageOf(error) || LOAD_FAILED;
       paint(
         list,
         html`<div class="lmr-empty">${reason}<button class="btn-ghost btn-sm" type="button">重试</button></div>`,
@@ -149,7 +150,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     try {
       await post(text);
     } catch (error) {
-      const reason = (error as Error).message || '提交失败';
+      const reason = messageOf(error) || '提交失败';
       onToast(reason);
       probe('work-comment.send', { reason: 'fail', err: reason, key: 'cmt-send-fail' });
     }

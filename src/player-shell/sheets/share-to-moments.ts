@@ -1,4 +1,5 @@
 /** Puts a work into the user's moments. */
+import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
 
@@ -42,7 +43,7 @@ export async function shareToMoments(workId: WorkId, toast: (text: string) => vo
       toast(refusal || FAILED);
     }
   } catch (error) {
-    report('fail', { err: (error as Error).message });
+    report('fail', { err: messageOf(error) });
     toast(FAILED);
   }
 }

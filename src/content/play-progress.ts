@@ -1,8 +1,8 @@
-import { readJson, writeJson } from '../kernel/storage';
+import { writeJson } from '../kernel/storage';
 import { PROGRESS_KEY } from '../kernel/stored-keys';
 import type { WorkId } from '../kernel/work';
 import type { ListeningList } from '../player-shell/entries/play-entries';
-import type { PositionMap } from '../sync/play-progress';
+import { readMap } from '../sync/play-progress';
 
 export interface PlayProgress {
   saveProgress(id: WorkId, seconds: number): void;
@@ -21,11 +21,8 @@ declare global {
 const STEP_S = 3;
 const STEP_MS = 12_000;
 
-const isMap = (value: unknown) => value?.constructor === Object;
-
 export function playProgress(): PlayProgress {
   let last = { id: '' as WorkId, t: 0, at: 0 };
-  const positions = () => readJson<PositionMap>(PROGRESS_KEY, {}, isMap);
 
   return {
     saveProgress(id, seconds) {
@@ -34,10 +31,10 @@ export function playProgress(): PlayProgress {
       if (!id || isClose) return;
       last = { id, t: seconds, at };
       if (window.LumoraSync) window.LumoraSync.saveProgress(id, seconds);
-      else writeJson(PROGRESS_KEY, { ...positions(), [id]: { t: seconds, at } });
+      else writeJson(PROGRESS_KEY, { ...readMap(), [id]: { t: seconds, at } });
     },
     async loadProgress(id) {
-      return (await window.LumoraSync?.loadProgress(id)) ?? positions()[id]?.t ?? 0;
+      return (await window.LumoraSync?.loadProgress(id)) ?? readMap()[id]?.t ?? 0;
     },
     setTingdanCtx(list) {
       const { id = 0, name = '当前听单', items = [] } = list ?? {};

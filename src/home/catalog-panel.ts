@@ -1,6 +1,7 @@
 /** The page of an author, a genre, a type, a collection or a book, over whatever was open before. */
 import type { FetchError } from '../kernel/abort-fetch';
 import { neededElement } from '../kernel/element';
+import { isPlainObject } from '../kernel/is-plain-object';
 import { createLatest } from '../kernel/latest';
 import { probe } from '../kernel/probe';
 import { readJson, writeJson } from '../kernel/storage';
@@ -41,7 +42,7 @@ const LAYER = 'home-catalog';
 const CLOSED: Catalog = { kind: '', id: 0, entity: null, items: [], total: 0 };
 
 type Memory = Record<string, CatalogReply>;
-const readMemory = () => readJson<Memory>(MEMORY, {}, value => value?.constructor === Object, 'session');
+const readMemory = () => readJson<Memory>(MEMORY, {}, isPlainObject, 'session');
 
 export function createCatalogPanel(home: Home): CatalogPanel {
   const { ctx } = home.state;

@@ -1,5 +1,6 @@
 /** What each category page loads when it comes into view, and when it is pulled down. */
 import { neededElement } from '../kernel/element';
+import { isPlainObject } from '../kernel/is-plain-object';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
@@ -40,8 +41,7 @@ const LISTS_FAILED = '听单加载失败';
 const LISTS = 'kind=playlists&page=1&per_page=60';
 const LIST_COVER = '/avafav/default_tingdan.png';
 
-const readMemory = () =>
-  readJson<Record<string, DirectoryReply>>(MEMORY, {}, value => value?.constructor === Object, 'session');
+const readMemory = () => readJson<Record<string, DirectoryReply>>(MEMORY, {}, isPlainObject, 'session');
 
 export function createDirectoryPages(home: Home): DirectoryPages {
   const { ctx, loaded } = home.state;

@@ -48,6 +48,9 @@ export function fetchError(message: string, name = 'Error', code?: FetchErrorCod
   return error;
 }
 
+/** Somebody has cancelled the request: nobody waits for its answer. */
+export const abortError = (): Error => fetchError('abort', 'AbortError');
+
 /** Aborts the controller when the signal is, or already was, aborted. */
 export function follow(signal: AbortSignal | null | undefined, controller: AbortController): void {
   if (signal?.aborted) controller.abort();
@@ -98,7 +101,7 @@ function run<T>(
       .then(resolve, (error: Error) => {
         if (error?.name !== 'AbortError') return reject(error);
         tally.abort = 1;
-        reject(fetchError('abort', 'AbortError'));
+        reject(abortError());
       })
       .finally(() => clearTimeout(timer));
   });

@@ -1,4 +1,5 @@
 import { withoutEndSlashes } from './address';
+import { isPlainObject } from './is-plain-object';
 import { isNativeApp, isNativeBridge } from './native-bridge';
 import type { PartRegistry } from './part-registry';
 import { readJson, readText, writeText } from './storage';
@@ -47,13 +48,7 @@ export function createCrashFacts(parts: PartRegistry): CrashFacts {
   return {
     appVersion,
     otaRevision() {
-      const entry = () =>
-        readJson<{ revision?: unknown }>(
-          ENTRY_KEY,
-          {},
-          value => typeof value === 'object' && value !== null,
-          'session',
-        );
+      const entry = () => readJson<{ revision?: unknown }>(ENTRY_KEY, {}, isPlainObject, 'session');
       return known(parts.part('ota.revision')) || known(readText(REVISION_KEY)) || known(entry().revision);
     },
     nativeEngineOn() {

@@ -1,4 +1,5 @@
 import { type CrashFacts, deviceModelCode } from './crash-facts';
+import { isPlainObject } from './is-plain-object';
 
 /** A row of the crash log, as it is stored, handed to the shell and uploaded. */
 export interface CrashItem {
@@ -34,9 +35,6 @@ const SECRETS = new Set(
 );
 
 export const isIgnored = (text: string): boolean => IGNORED.test(text);
-
-export const isPlainObject = (value: unknown): value is Extra =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Hides secret-named fields, also those of the objects directly inside. */
 export function mask(extra: Extra, depth = 1): Extra {

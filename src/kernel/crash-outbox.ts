@@ -1,6 +1,7 @@
 import type { CrashServer } from './crash-facts';
 import type { CrashGate } from './crash-gate';
-import { type CrashItem, type CrashReport, isIgnored, isPlainObject } from './crash-item';
+import { type CrashItem, type CrashReport, isIgnored } from './crash-item';
+import { isPlainObject } from './is-plain-object';
 import { nativePlugin } from './native-bridge';
 import { readJson, writeJson } from './storage';
 

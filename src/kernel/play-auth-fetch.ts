@@ -1,6 +1,7 @@
 import {
   type AbortFetch,
   type AbortFetchOptions,
+  abortError,
   DEADLINE_MESSAGE,
   DEADLINE_MS,
   type FetchAnswer,
@@ -31,7 +32,7 @@ const LOOKS = 125;
 /** The request helper may come a moment later than the first tap. */
 async function awaitAbortFetch(signal: AbortSignal): Promise<AbortFetch> {
   for (let look = 0; look < LOOKS; look++) {
-    if (signal.aborted) throw fetchError('abort', 'AbortError');
+    if (signal.aborted) throw abortError();
     await pause(LOOK_MS);
     if (window.LmrAbortFetch) return window.LmrAbortFetch;
   }

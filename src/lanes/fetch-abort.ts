@@ -18,12 +18,6 @@ declare global {
 export const RANDOM_POOL = '/api/random/pool.php';
 const TIMEOUT_CODES = ['LIST_TIMEOUT', 'AUTH_TIMEOUT'];
 
-export function abortError(): Error {
-  const error = new Error('abort');
-  error.name = 'AbortError';
-  return error;
-}
-
 /** Time-outs are named "AbortError" too, so their code is looked at first. */
 export function isAbort(error: unknown): boolean {
   const { name, message, code } = (error ?? {}) as Partial<FetchError>;

@@ -1,5 +1,6 @@
+import { abortError } from '../kernel/abort-fetch';
 import { probe } from '../kernel/probe';
-import { abortError, isAbort } from './fetch-abort';
+import { isAbort } from './fetch-abort';
 import {
   chooseNext,
   expiredJobs,

@@ -1,3 +1,4 @@
+import { isPlainObject } from '../kernel/is-plain-object';
 import { probe } from '../kernel/probe';
 import { readJson, writeText } from '../kernel/storage';
 import { writeSoon } from '../kernel/write-soon';
@@ -70,7 +71,7 @@ export function createPageCache(): PageCache {
 
   function load(): Map<string, Entry> {
     if (entries) return entries;
-    const stored = readJson<Record<string, Entry>>(KEY, {}, value => value?.constructor === Object);
+    const stored = readJson<Record<string, Entry>>(KEY, {}, isPlainObject);
     const readable = Object.entries(stored).filter(([url]) => !isPrivatePath(url));
     entries = new Map(readable);
     if (readable.length < Object.keys(stored).length) flushSoon();

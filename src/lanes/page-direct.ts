@@ -1,6 +1,7 @@
 import type { AbortFetchOptions, FetchTally } from '../kernel/abort-fetch';
+import { abortError } from '../kernel/abort-fetch';
 import { probe } from '../kernel/probe';
-import { abortError, isAbort } from './fetch-abort';
+import { isAbort } from './fetch-abort';
 import type { Start } from './lane-policies';
 
 /** Requests of the page in view start at once, and count for the lane all the same. */

@@ -1,10 +1,10 @@
 /** The system's bars: the page is drawn under them, makes room for them and colours their icons. */
-import { messageOf } from '../kernel/message-of';
 import { isNativeBridge, nativePlugin, onNative } from '../kernel/native-bridge';
 import type { Insets } from '../kernel/native-plugins';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
+import { reportFailure } from '../kernel/report-failure';
 import {
   chromeKind,
   chromeMode,
@@ -122,9 +122,7 @@ export function createStatusBar(): StatusBar {
     lastLight = light;
     nativePlugin('LumoraStatusBar', 'setLightIcons')
       ?.setLightIcons({ light })
-      .catch((error: Error) =>
-        probe('js.async-fail', { stage: 'statusbar.icons', message: messageOf(error) }),
-      );
+      .catch(error => reportFailure('statusbar.icons', error));
     probe('statusbar.icons', {
       reason: 'apply',
       key: light ? 'light' : 'dark',

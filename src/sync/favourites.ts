@@ -1,10 +1,10 @@
 /** The works with a heart. The phone's list changes at once, the cloud's follows. */
 import { createCommits, superseded } from '../kernel/commit-newest';
+import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request';
 import { createSharedRuns } from '../kernel/shared-runs';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { ask } from './ask';
-import { reportFailure } from './async-fail';
 import { accountId, favourites, favouriteTombs } from './list-storage';
 import { syncList } from './list-sync';
 import { type ListRow, NO_LIMIT, putFirst, rowId, snapshotOf, without } from './user-lists';

@@ -1,7 +1,7 @@
 /** Brings a list on the phone and the same list in the cloud together. */
+import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request';
 import { ask } from './ask';
-import { reportFailure } from './async-fail';
 import { accountId, type StoredList, type Tombs } from './list-storage';
 import { applyFills, type ListRow, planSync } from './user-lists';
 

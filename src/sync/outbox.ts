@@ -1,4 +1,5 @@
 /** What the cloud has yet to hear, and how far the phone has heard the cloud. Both survive without a database. */
+import { isPlainObject } from '../kernel/is-plain-object';
 import { readJson, writeJson } from '../kernel/storage';
 import type { WorkId } from '../kernel/work';
 
@@ -22,7 +23,7 @@ const store = () => window.LumoraOfflineStore!;
 
 // The copies among the page's stored values serve where the database doesn't.
 export const storedOutbox = () => readJson<OutboxOp[]>(OUTBOX_KEY, [], Array.isArray);
-export const storedCursors = () => readJson<Cursors>(CURSORS_KEY, {}, value => value?.constructor === Object);
+export const storedCursors = () => readJson<Cursors>(CURSORS_KEY, {}, isPlainObject);
 
 export function readOutbox(): Promise<OutboxOp[]> {
   return store().getOutbox().catch(storedOutbox);

@@ -1,10 +1,10 @@
 /** The user's own readings: on the phone from the moment they are spoken, in the cloud once uploaded. */
 import { messageOf } from '../kernel/message-of';
 import { isOn } from '../kernel/native-bridge';
+import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
-import { reportFailure } from './async-fail';
 import { recordings, recordingTombs, type Tombs } from './list-storage';
 import { syncList } from './list-sync';
 import { LIST_MAX, type MyReadRow, markReadDone, patchReadList, rowId, without } from './user-lists';

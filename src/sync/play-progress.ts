@@ -1,4 +1,5 @@
 /** Where the user stopped in each work, for as long as they want it kept. */
+import { isPlainObject } from '../kernel/is-plain-object';
 import { readJson, readText, writeJson } from '../kernel/storage';
 import { PROGRESS_KEY } from '../kernel/stored-keys';
 import type { WorkId } from '../kernel/work';
@@ -44,7 +45,7 @@ function isAlive(at: number): boolean {
   return mode === 'forever' || !at || Date.now() - at < Number(mode) * DAY_MS;
 }
 
-export const readMap = () => readJson<PositionMap>(PROGRESS_KEY, {}, value => value?.constructor === Object);
+export const readMap = () => readJson<PositionMap>(PROGRESS_KEY, {}, isPlainObject);
 
 // Without the database the page's own copy serves alone.
 const rowsInStore = () =>

@@ -1,7 +1,7 @@
 /** The user's own lists as the rest of the app reaches them. */
 import { declareIsland } from '../kernel/open-island';
+import { reportFailure } from '../kernel/report-failure';
 import type { WorkTrack } from '../kernel/work';
-import { reportFailure } from './async-fail';
 import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
 import { FAVOURITES_ISLAND, refreshFavoritesPanel } from './favourites-panel';
 import { HISTORY_ISLAND, refreshHistoryPanel } from './history-panel';

@@ -1,4 +1,5 @@
 /** The landscapes behind the image look: one for each work, and no change before the next has loaded. */
+import { isPlainObject } from '../../kernel/is-plain-object';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { readJson, writeJson } from '../../kernel/storage';
@@ -29,8 +30,6 @@ export function scenicBackgroundUrl(wanted: unknown): string {
 
 type Picks = Record<string, string>;
 
-const isPicks = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value);
-
 function keepPick(picks: Picks, id: string, url: string): void {
   picks[id] = url;
   const others = Object.keys(picks).filter(key => key !== id);
@@ -42,7 +41,7 @@ function keepPick(picks: Picks, id: string, url: string): void {
 export function ownScenicUrl(track: WorkTrack | null | undefined, fresh = false): string {
   if (isPicture(wholeNumber(track?.background))) return scenicBackgroundUrl(track!.background);
   const id = idOf(track) || String(track?.work_id || track?.sjid || '');
-  const picks = readJson<Picks>(PICKS_KEY, {}, isPicks);
+  const picks = readJson<Picks>(PICKS_KEY, {}, isPlainObject);
   if (picks[id] && !fresh) return picks[id];
   const url = scenicBackgroundUrl(0);
   if (id) keepPick(picks, id, url);

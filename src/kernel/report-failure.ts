@@ -1,0 +1,7 @@
+import { messageOf } from './message-of';
+import type { ProbeExtra } from './probe-channel';
+
+/** Tells the log that background work failed which nobody waits for. */
+export function reportFailure(stage: string, error: unknown, extra: ProbeExtra = {}): void {
+  window.LumoraCrashLog?.accept('js.async-fail', { stage, message: messageOf(error), ...extra });
+}

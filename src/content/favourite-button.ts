@@ -1,6 +1,5 @@
 import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
-import { sameWork, type WorkTrack } from '../kernel/work';
-import { idOf } from '../player-shell/core/player-utils';
+import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
 
 export interface FavouriteButton {

@@ -4,6 +4,7 @@ import { probe } from '../kernel/probe';
 import { readText } from '../kernel/storage';
 import { SESSION_KEY } from '../kernel/stored-keys';
 import { toast } from '../kernel/toast';
+import { wholeNumber } from '../kernel/whole-number';
 import type { WorkTrack } from '../kernel/work';
 import { loadCategories } from './category-groups';
 import { contentApi, currentUser, type Hub, isTab, libraryApi } from './hub-box';
@@ -85,7 +86,7 @@ async function playLinkedWork(hub: Hub, id: number): Promise<void> {
 }
 
 function followLinks(hub: Hub, address: URLSearchParams): void {
-  const idOf = (name: string) => Number.parseInt(address.get(name) ?? '', 10) || 0;
+  const idOf = (name: string) => wholeNumber(address.get(name));
   if (address.get('need_login') === '1' && !hub.isAppLoggedIn()) {
     void hub.switchTab('profile');
     hub.openLogin();

@@ -1,8 +1,7 @@
 import { html, toElement } from '../kernel/html';
 import { messageOf } from '../kernel/message-of';
 import { toast } from '../kernel/toast';
-import { sameWork, type WorkTrack } from '../kernel/work';
-import { idOf } from '../player-shell/core/player-utils';
+import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
 
 export interface OfflineDownload {

@@ -1,9 +1,8 @@
 /** What the events of the player change on screen, and the way into the full player and out of it. */
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
-import { sameWork, type WorkTrack } from '../kernel/work';
+import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import type { QueueOwner } from '../player-shell/core/player-types';
-import { idOf } from '../player-shell/core/player-utils';
 import type { PlayerShell } from '../player-shell/player-shell';
 import { byId, contentApi, type Hub } from './hub-box';
 

@@ -1,5 +1,6 @@
 /** The search page lies over the tab that it was opened from. */
 import type { Hub, Tab } from '../content/hub-box';
+import { PLACEHOLDER } from '../personal-home/header-search';
 
 export interface SearchPage {
   openSearchPage(query?: string): void;
@@ -7,8 +8,6 @@ export interface SearchPage {
   /** The top bar as the search page has it, or as all other tabs do. */
   setSearchChrome(on: boolean): void;
 }
-
-const PLACEHOLDER = '搜索作品标题...';
 
 const byId = (id: string) => document.getElementById(id);
 const input = () => byId('search-input') as HTMLInputElement;

@@ -1,6 +1,7 @@
 /** The face of an old book: blue cloth, stitched spine, and a label with its name. */
 import { html, toElement } from '../kernel/html';
 import { pause } from '../kernel/pause';
+import { wholeNumber } from '../kernel/whole-number';
 import type { WorkId } from '../kernel/work';
 
 export interface BookRow {
@@ -19,8 +20,7 @@ const FACE = '15px "江西拙楷"';
 const SAMPLE = '的';
 const PATIENCE_MS = 1500;
 
-export const levelOf = ({ jibie, level }: Partial<BookRow>) =>
-  Number.parseInt(String(jibie ?? level), 10) || 0;
+export const levelOf = ({ jibie, level }: Partial<BookRow>) => wholeNumber(jibie ?? level);
 
 /** What stands on the label: the name, and for a section its book's name beside it. Empty: no book. */
 export function bookNames(row: BookRow): string[] {

@@ -1,6 +1,7 @@
 /** Puts what became of a request for recommendations on the screen. */
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
+import { wholeNumber } from '../kernel/whole-number';
 import type { WorkTrack } from '../kernel/work';
 import { isCancelled, sentenceOf } from './home-requests';
 import type { Home } from './home-state';
@@ -45,7 +46,7 @@ export function paintAnswer(home: Home, request: FeedRequest, reply: FeedReply):
   }
   home.state.loaded.recommend = true;
   if (isFirst) home.firstScreen.settle('grid');
-  const recMs = Number.parseInt(String(reply.rec_ms), 10) || 0;
+  const recMs = wholeNumber(reply.rec_ms);
   report('ok', request, { recMs, n: news.length, pool: feed.pool });
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '../kernel/message-of';
 import { isIslandWanted } from './island-switches';
 import type { ViewApp } from './view-runtime';
 
@@ -164,10 +165,6 @@ function attempt<T>(step: () => T): T | null {
   } catch {
     return null;
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 function warn(text: string): null {

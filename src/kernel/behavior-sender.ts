@@ -1,4 +1,5 @@
 import type { ServerAnswer } from './request';
+import { wholeNumber } from './whole-number';
 
 export interface EventFields {
   page_id?: number | null;
@@ -19,7 +20,7 @@ function userFields() {
   const user = window.LumoraNativeApp?.currentUser?.();
   const boot = window.LMR_SERVER_BOOT;
   return {
-    user_id: Number.parseInt(String(user?.id || boot?.userId), 10) || 0,
+    user_id: wholeNumber(user?.id || boot?.userId),
     user_nickname: user?.nickname || user?.username || boot?.nickname || boot?.username || '',
   };
 }

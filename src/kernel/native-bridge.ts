@@ -3,6 +3,7 @@
  * change this file alone; what the plugins do is written in `native-plugins.ts`.
  * Nothing is kept here: the shell may add plugins while the page runs.
  */
+import { decoded } from './decoded';
 import { messageOf } from './message-of';
 import type { NativeEvents, NativeFlag, NativePlugins } from './native-plugins';
 
@@ -202,11 +203,5 @@ export function fromPageUrl(url: string): string {
 
 function afterMark(url: string, mark: string): string | null {
   const at = url.indexOf(mark);
-  if (at < 0) return null;
-  const rest = url.slice(at + mark.length);
-  try {
-    return decodeURIComponent(rest);
-  } catch {
-    return rest;
-  }
+  return at < 0 ? null : decoded(url.slice(at + mark.length));
 }

@@ -1,3 +1,5 @@
+import { wholeNumber } from './whole-number';
+
 /** The signed-in user as the whole app reads it; a guest's record has `logged_in` alone. */
 export interface UserRecord {
   logged_in: boolean;
@@ -31,5 +33,5 @@ declare global {
 
 /** Ids arrive as numbers or decimal text; 0 stands for nobody. */
 export function userIdOf(value: unknown): number {
-  return Math.max(Number.parseInt(String(value), 10) || 0, 0);
+  return Math.max(wholeNumber(value), 0);
 }

@@ -37,6 +37,15 @@ export interface WorkTrack {
   yuanwen_head?: string;
 }
 
+/** The id as text, empty for none. */
+export function idOf(track: { id?: unknown } | null | undefined): string {
+  return track?.id === undefined || track.id === null ? '' : String(track.id);
+}
+
+export function trackArtworkUrl(track: WorkTrack | null | undefined): string {
+  return track?.player_cover_url || track?.cover_url || '';
+}
+
 /** Ids arrive as numbers from one endpoint and as text from the next. */
 export function sameWork(
   a: { id?: WorkId } | null | undefined,

@@ -1,4 +1,5 @@
 /** Which request goes next, which waits, and which gives way. Nothing here changes a job. */
+import { decoded } from '../kernel/decoded';
 import { RANDOM_POOL } from './fetch-abort';
 
 export type Priority = 0 | 1 | 2;
@@ -31,16 +32,8 @@ const isBackground = (job: Job) => job.pri === 0 || job.scope === 'prefetch';
 /** The work that an address names, by its parameter "id" or else "ypf_id". */
 export function workOf(key: string): string {
   const query = key.split('?')[1] || key;
-  const value = (name: string) => decode(new RegExp(`(?:^|&)${name}=([^&]*)`).exec(query)?.[1] ?? '');
+  const value = (name: string) => decoded(new RegExp(`(?:^|&)${name}=([^&]*)`).exec(query)?.[1] ?? '');
   return value('id') || value('ypf_id');
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }
 
 /** One place always stays free for what the user has just asked for. */

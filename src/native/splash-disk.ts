@@ -2,6 +2,7 @@
 import { nativePlugin } from '../kernel/native-bridge';
 import type { FilesService } from '../kernel/native-plugins';
 import { probe } from '../kernel/probe';
+import { wholeNumber } from '../kernel/whole-number';
 
 interface Catalogue {
   /** Carried by the app's package, so it is never missing. */
@@ -41,7 +42,7 @@ function animationUrl(name: string, { ota = [] }: Catalogue): string {
 /** 0 for an empty file, -1 when nothing is there. */
 async function sizeOf(files: Files, path: string): Promise<number> {
   try {
-    return Number.parseInt(String((await files.stat({ path })).size), 10) || 0;
+    return wholeNumber((await files.stat({ path })).size);
   } catch {
     return -1;
   }

@@ -1,4 +1,5 @@
 /** Whether the status icons are to be light or dark, from what lies under them. */
+import { wholeNumber } from '../kernel/whole-number';
 import { isLightColour, parseColour, topColour } from './colour';
 import { MESSAGE_CLASSES } from './overlay-stack';
 
@@ -47,7 +48,7 @@ export function topLayer(): HTMLElement | null {
     isVisible(node) && node.getAttribute('aria-hidden') !== 'true';
   const sheet = PLAYER_LAYERS.map(id => document.getElementById(id)).find(isOpen);
   if (sheet) return sheet;
-  const height = (node: Element) => Number.parseInt(getComputedStyle(node).zIndex, 10) || 0;
+  const height = (node: Element) => wholeNumber(getComputedStyle(node).zIndex);
   return [...document.getElementsByClassName(LAYER_MARK)]
     .filter(isOpen)
     .reduce<HTMLElement | null>((top, node) => (top && height(top) > height(node) ? top : node), null);

@@ -19,7 +19,7 @@ declare global {
   }
 }
 
-const PLACEHOLDER = '搜索作品标题...';
+export const PLACEHOLDER = '搜索作品标题...';
 const ROTATION_MS = 15_000;
 const MOST_WORDS = 100;
 

@@ -1,5 +1,6 @@
 /** Where avatars and the pictures of moments lie, whatever form the server gives their names in. */
 import { buildSettings } from '../kernel/build-settings';
+import { decoded } from '../kernel/decoded';
 
 declare global {
   interface Window {
@@ -18,16 +19,8 @@ const ABSOLUTE = /^https?:\/\//i;
 /** Empty also for an upload that was stored without a name, such as ".jpg". */
 function fileNameOf(path: string): string {
   const name = path.split('?')[0]!.split('#')[0]!.split('/').pop()!;
-  const decoded = decode(name).trim();
-  return /^\.[a-z\d]+$/i.test(decoded) ? '' : decoded;
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
+  const file = decoded(name).trim();
+  return /^\.[a-z\d]+$/i.test(file) ? '' : file;
 }
 
 export function avatarUrl(raw: unknown): string {

@@ -1,6 +1,7 @@
 /** Plays what a moment links: a work, or a member's own reading of one. */
 import { createLatest } from '../kernel/latest';
 import { requestJson } from '../kernel/request';
+import { wholeNumber } from '../kernel/whole-number';
 import type { WorkTrack } from '../kernel/work';
 
 declare global {
@@ -22,10 +23,10 @@ export function installMomentPlay(): void {
   };
 
   window.LmrPlaySquareShare = (share, work) => {
-    const square_share_id = Number.parseInt(String(share), 10) || 0;
+    const square_share_id = wholeNumber(share);
     if (!square_share_id) return;
     latest.drop();
-    const id = Number.parseInt(String(work), 10) || 0;
+    const id = wholeNumber(work);
     void window.LmrContentApp?.playWork({ id, square_share_id }, 0);
   };
 }

@@ -1,6 +1,7 @@
 /** The one way between the social screens, and back out of them. */
 import { html, paint } from '../kernel/html';
 import { probe } from '../kernel/probe';
+import { wholeNumber } from '../kernel/whole-number';
 import { COMMENTS, LIKES, LIST, THREAD } from './message-root';
 import { MOMENT, PERSONAL_HOME } from './social-layers';
 
@@ -31,9 +32,6 @@ const messages = () => window.LmrSocialMessage!;
 const layers = () => window.LmrSocialOverlay!;
 const shows = (bodyClass: string) => document.body.classList.contains(bodyClass);
 
-/** Digits at the start count, as in links that carry more than the id. */
-const idOf = (value: unknown) => Number.parseInt(String(value), 10) || 0;
-
 function leaveFor(tab: string): void {
   layers().hideSocialOverlays();
   window.LmrContentApp?.switchTab?.(tab);
@@ -55,7 +53,7 @@ function switchToMessageListPage(): void {
 function switchToMessageDetailPage(userId?: string | number, conversationId?: string | number): void {
   if (!userId) return switchToMessageListPage();
   if (needSignIn()) return;
-  messages().setReturnUid(shows(PERSONAL_HOME.bodyClass) ? idOf(userId) : 0);
+  messages().setReturnUid(shows(PERSONAL_HOME.bodyClass) ? wholeNumber(userId) : 0);
   messages().showMessagePane(THREAD.id, THREAD.bodyClass);
   window.MessageDetailModule?.init?.(userId, conversationId);
 }
@@ -72,7 +70,7 @@ async function switchToMomentDetailPage(momentId: string | number): Promise<void
 }
 
 async function switchToPersonalHomePage(user: string | number): Promise<void> {
-  const userId = idOf(user);
+  const userId = wholeNumber(user);
   if (!userId) return;
   layers().showOverlay(PERSONAL_HOME.id, PERSONAL_HOME.bodyClass);
   await window.LmrContentApp?.ensureLazyList?.('js-06-profile');

@@ -1,9 +1,10 @@
 import { requestJson } from '../kernel/request';
+import { wholeNumber } from '../kernel/whole-number';
 
 export function updateUnreadBadge(value: unknown): void {
   const badge = document.getElementById('message-badge');
   if (!badge) return;
-  const count = Math.max(Number.parseInt(String(value), 10) || 0, 0);
+  const count = Math.max(wholeNumber(value), 0);
   badge.textContent = count > 99 ? '99+' : String(count);
   badge.hidden = count === 0;
 }

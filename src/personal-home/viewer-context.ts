@@ -1,5 +1,6 @@
 /** Who is looking, and what they may do. Built anew at each question, so a sign-in shows at once. */
 import type { UserRecord } from '../kernel/user';
+import { wholeNumber } from '../kernel/whole-number';
 import { avatarUrl } from './media-address';
 
 export interface Viewer {
@@ -61,7 +62,7 @@ function bootUser(): Viewer {
   const record = window.LMR_BOOTSTRAP;
   // A server that could not be asked has signed nobody out.
   const isGuest = record?.user?.logged_in === false && !record.unknown;
-  const id = isGuest ? 0 : Number.parseInt(String(own.id || server?.userId || 0), 10) || 0;
+  const id = isGuest ? 0 : wholeNumber(own.id || server?.userId);
   const isLoggedIn = !isGuest && Boolean(own.logged_in || server?.isLoggedIn) && id > 0;
   const level = isLoggedIn ? own.level || server?.level || '' : '';
   return {

@@ -8,7 +8,7 @@ import { toast } from '../kernel/toast';
 import { isCode, isPhone, requestCode } from '../native/code-button';
 import { openLegalPage } from '../native/legal-page';
 import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
-import { currentUserId, digitsOf, maskPhone, postParts, readProfile } from './profile-data';
+import { currentUserId, digitsOf, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const DOCUMENTS: Record<string, [title: string, file: string]> = {
@@ -16,7 +16,6 @@ const DOCUMENTS: Record<string, [title: string, file: string]> = {
   'btn-legal-terms': ['用户协议', 'terms.php'],
   'btn-legal-collect': ['收集清单', 'collect.php'],
 };
-const NO_PHONE = '请先绑定手机号';
 
 function paintOperator(): void {
   const { operatorName, operatorHost, siteFiling, appFiling, filingRegister, packageName } = buildSettings;

@@ -4,12 +4,11 @@ import { probe } from '../kernel/probe';
 import { isCode, isPhone, requestCode } from '../native/code-button';
 import { paintAccount } from './account-settings';
 import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
-import { digitsOf, maskEmail, maskPhone, postParts, readProfile } from './profile-data';
+import { digitsOf, maskEmail, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const PAGE = 'profile-change-email';
 const FIELDS = ['change-email-old-code', 'change-email-input', 'change-email-new-code'];
-const NO_PHONE = '请先绑定手机号';
 
 const isEmail = (text: string) => /^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text);
 

@@ -4,12 +4,11 @@ import { element } from '../kernel/element';
 import { probe } from '../kernel/probe';
 import { isCode, isPhone, requestCode } from '../native/code-button';
 import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
-import { digitsOf, maskPhone, postJson, postParts, readProfile } from './profile-data';
+import { digitsOf, maskPhone, NO_PHONE, postJson, postParts, readProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const PAGE = 'profile-change-password';
 const SHORTEST = 6;
-const NO_PHONE = '请先绑定手机号';
 /** Time to read that it has worked. */
 const DONE_MS = 1200;
 

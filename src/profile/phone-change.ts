@@ -4,7 +4,7 @@ import { probe } from '../kernel/probe';
 import { isCode, isPhone, requestCode } from '../native/code-button';
 import { paintAccount } from './account-settings';
 import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
-import { digitsOf, maskPhone, postParts, readProfile } from './profile-data';
+import { digitsOf, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const PAGE = 'profile-change-phone';
@@ -35,7 +35,7 @@ export function bindPhoneChange(): void {
   }
 
   function sendOldCode(): void {
-    if (!isPhone(bound)) return tell('请先绑定手机号');
+    if (!isPhone(bound)) return tell(NO_PHONE);
     sendCode('change-phone-old-sms-btn', bound, 'change_phone_old', 'old-sms');
   }
 

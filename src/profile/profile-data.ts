@@ -14,6 +14,8 @@ export interface ProfileRow {
 }
 
 const NOT_BOUND = '未绑定';
+/** For whatever goes through a code to the phone. */
+export const NO_PHONE = '请先绑定手机号';
 
 /** 0 for a guest. A user whom the server could not confirm is still the page's user. */
 export function currentUserId(): number {

@@ -3,9 +3,8 @@ import { createCommits, type NotCommitted, superseded } from '../kernel/commit-n
 import { neededElement } from '../kernel/element';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { encodeFields } from '../kernel/request';
-import type { WorkTrack } from '../kernel/work';
+import { idOf, type WorkTrack } from '../kernel/work';
 import type { PlayerCore } from '../player-shell/core/player-core';
-import { idOf } from '../player-shell/core/player-utils';
 
 declare module '../kernel/work' {
   interface WorkTrack {

@@ -2,6 +2,7 @@
  * How the user's lists on the phone and in the cloud become one: plays, favourites, own recordings.
  * Nothing here reads or writes; every function gives new lists.
  */
+import { wholeNumber } from '../kernel/whole-number';
 import type { WorkId, WorkTrack } from '../kernel/work';
 
 /** A row as the phone made it or as the server sent it. */
@@ -54,13 +55,11 @@ export interface SyncPlan<Row> {
 export const LIST_MAX = 100;
 export const NO_LIMIT = Number.MAX_SAFE_INTEGER;
 
-const toId = (value: unknown) => Number.parseInt(String(value), 10) || 0;
-
 /** The id of a row, or of a bare value; 0 for none. */
 export function rowId(row: unknown): number {
-  if (typeof row !== 'object' || row === null) return toId(row);
+  if (typeof row !== 'object' || row === null) return wholeNumber(row);
   const { id, take_id } = row as ListRow;
-  return toId(id) || toId(take_id);
+  return wholeNumber(id) || wholeNumber(take_id);
 }
 
 /** What a list remembers of a work when the phone adds it. */

@@ -1,5 +1,6 @@
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
+import { expirySeconds } from '../../player-shell/core/play-address';
 
 /** Answers about works and lists, kept for some minutes in the page's memory. */
 export interface ContentCache {
@@ -27,7 +28,6 @@ const ENTRIES = 10;
 const SIZE = 2 * 1024 * 1024;
 /** A signed address with less time left is not handed out. */
 const MARGIN_MS = 60_000;
-const MS_FROM = 1e12;
 
 function sizeOf(value: unknown): number {
   try {
@@ -45,8 +45,8 @@ function worksIn(value: unknown): Partial<WorkTrack>[] {
 
 function dropDyingAddresses(value: unknown): void {
   for (const work of worksIn(value)) {
-    const at = Number(work._audioExpiresAt) || 0;
-    if (at && (at > MS_FROM ? at : at * 1000) - Date.now() < MARGIN_MS) {
+    const at = expirySeconds(work._audioExpiresAt);
+    if (at && at * 1000 - Date.now() < MARGIN_MS) {
       delete work.playback_url;
       delete work._audioExpiresAt;
     }

@@ -1,7 +1,7 @@
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { createSharedRuns } from '../../kernel/shared-runs';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
-import { idOf } from '../../player-shell/core/player-utils';
 import { flushLyrics, wantsOther } from './wanted-work';
 
 /** What the fill works with; each caller brings its own way to ask and to merge. */
@@ -40,8 +40,8 @@ const KEPT_WORKS = 50;
 
 /** Works with their texts, the oldest first. */
 const known = new Map<string, WorkTrack>();
-/** Requests under way. Two fills of one work share theirs. */
-const asking = new Map<string, Promise<WorkTrack | null>>();
+/** Two fills of one work share their request. */
+const sharedAsks = createSharedRuns<WorkTrack | null>();
 
 function remember(id: string, work: WorkTrack): void {
   known.delete(id);
@@ -60,17 +60,12 @@ function hasText(track: WorkTrack): boolean {
 }
 
 function ask(id: string, start: () => Promise<WorkAnswer | null>): Promise<WorkTrack | null> {
-  const underWay = asking.get(id);
-  if (underWay) return underWay;
-  const answer = start()
-    .then(reply => {
-      const work = reply?.success && reply.work ? reply.work : null;
-      if (work) remember(id, work);
-      return work;
-    })
-    .finally(() => asking.delete(id));
-  asking.set(id, answer);
-  return answer;
+  return sharedAsks(id, async () => {
+    const reply = await start();
+    const work = reply?.success && reply.work ? reply.work : null;
+    if (work) remember(id, work);
+    return work;
+  });
 }
 
 function workUrl(api: string, id: string): string {

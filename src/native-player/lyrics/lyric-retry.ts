@@ -1,7 +1,6 @@
 import { nativePlugin } from '../../kernel/native-bridge';
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
-import { idOf } from '../../player-shell/core/player-utils';
 import { warm } from './lyric-fill';
 
 /** What the native player screen shows after a push of lyrics: 1 and 0 for yes and no, -1 for unknown. */

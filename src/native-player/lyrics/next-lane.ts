@@ -1,8 +1,7 @@
-import { fillRow, type WorkTrack } from '../../kernel/work';
+import { fillRow, idOf, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { currentCore } from '../../player-shell/core/current-core';
 import type { PlayerCore } from '../../player-shell/core/player-core';
-import { idOf } from '../../player-shell/core/player-utils';
 import { fillLyrics, type WorkAnswer } from './lyric-fill';
 import { blankOtherCue, clearSlot, dropStaleFetch, type NativeLyricEnv, wantedTrack } from './wanted-work';
 

@@ -1,7 +1,6 @@
 import { probe } from '../../kernel/probe';
-import { sameWork, type WorkTrack } from '../../kernel/work';
+import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
-import { idOf } from '../../player-shell/core/player-utils';
 
 /** The native screen's own state of its lyrics, as far as it matters here. */
 export interface NativeLyricEnv {

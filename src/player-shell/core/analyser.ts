@@ -1,5 +1,6 @@
+import { isNativeEngineFlagOn } from './engine-flag';
+import { hasStreamFlag, isOfflinePlayUrl } from './play-address';
 import type { PlayerCore } from './player-core';
-import { hasStreamFlag, isNativeEngineFlagOn, isOfflinePlayUrl } from './player-utils';
 
 const FFT_SIZE = 256;
 const SMOOTHING = 0.72;

@@ -1,8 +1,9 @@
+import { idOf } from '../../kernel/work';
 import { resumeAnalyser } from './analyser';
 import { heldBy } from './held-track';
 import { elementHolds } from './html-engine';
+import { isOfflinePlayUrl } from './play-address';
 import type { PlayerCore } from './player-core';
-import { idOf, isOfflinePlayUrl } from './player-utils';
 
 /** For so long after a failure the sound comes back by itself with the connection. */
 const RECONNECT_MS = 180_000;

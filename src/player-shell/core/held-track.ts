@@ -1,6 +1,6 @@
-import type { WorkTrack } from '../../kernel/work';
+import { wholeNumber } from '../../kernel/whole-number';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
-import { idOf, wholeNumber } from './player-utils';
 
 /** What the engine in use has of a track: nothing, the track with an address about to expire, or all. */
 export type Held = 'no' | 'stale' | 'fresh';

@@ -1,8 +1,9 @@
 import { toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
+import { idOf } from '../../kernel/work';
+import { hasStreamFlag } from './play-address';
 import type { PlayerCore } from './player-core';
 import type { LoadRun } from './player-types';
-import { hasStreamFlag, idOf } from './player-utils';
 
 const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 const END_S = 0.25;
@@ -11,6 +12,12 @@ const END_S = 0.25;
 function isIgnorableStart(error: unknown): boolean {
   const { name, message } = (error ?? {}) as Partial<Error>;
   return name === 'AbortError' || /no supported source|interrupted by a new load/i.test(message ?? '');
+}
+
+/** Silences the element and lets go of its source. */
+export function stripHtmlAudio(audio: HTMLAudioElement): void {
+  audio.pause();
+  audio.removeAttribute('src');
 }
 
 /** Starts the element. What keeps it silent is told, unless something else is about to sound. */

@@ -1,8 +1,8 @@
 import { probe } from '../../kernel/probe';
+import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkId } from '../../kernel/work';
 import { currentCore } from './current-core';
 import type { PlayerCore } from './player-core';
-import { wholeNumber } from './player-utils';
 import { apiUrl, askJson } from './signing-request';
 
 /** Counts the seconds in which sound really plays, and reports them to the server in batches. */

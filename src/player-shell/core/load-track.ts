@@ -1,19 +1,14 @@
 import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
+import { isNativeEngineFlagOn } from './engine-flag';
 import { heldBy, shareOf, takeOf } from './held-track';
-import { loadElement, resumeElement } from './html-engine';
+import { loadElement, resumeElement, stripHtmlAudio } from './html-engine';
+import { isUnsignedYpUrl, toNativeEngineUrl } from './play-address';
 import { noteFailedStart, noteRecordingPlayed } from './play-probes';
 import type { PlayerCore } from './player-core';
 import type { LoadOptions, LoadRun } from './player-types';
-import {
-  idOf,
-  isNativeEngineFlagOn,
-  isUnsignedYpUrl,
-  stripHtmlAudio,
-  toNativeEngineUrl,
-} from './player-utils';
 import { wantSound } from './transport';
 
 const PLUGIN_WAIT_MS = 1200;

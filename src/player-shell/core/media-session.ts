@@ -1,9 +1,9 @@
 import { clamp } from '../../kernel/clamp';
 import { probe } from '../../kernel/probe';
-import { sameWork, type WorkTrack } from '../../kernel/work';
+import { idOf, sameWork, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { currentCore } from './current-core';
+import { isNativeEngineFlagOn } from './engine-flag';
 import type { PlayerCore } from './player-core';
-import { idOf, isNativeEngineFlagOn, trackArtworkUrl } from './player-utils';
 
 export interface MediaSessionHooks {
   player: PlayerCore | null;

@@ -3,9 +3,8 @@ import { isNativeBridge, nativePlugin, toPageUrl } from '../../kernel/native-bri
 import { probe } from '../../kernel/probe';
 import { readText, writeText } from '../../kernel/storage';
 import { whenIdle } from '../../kernel/when-idle';
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import { currentCore } from './current-core';
-import { idOf } from './player-utils';
 
 /** A reading kept on the phone: a file of the app in the shell, a blob in a browser. */
 export interface AudioCacheMeta {

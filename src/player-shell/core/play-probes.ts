@@ -1,8 +1,8 @@
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { wholeNumber } from '../../kernel/whole-number';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
 import type { LoadMark } from './player-types';
-import { idOf, wholeNumber } from './player-utils';
 
 /** Tells how far a start came that ended in silence. */
 export function noteFailedStart(track: WorkTrack, mark: LoadMark): void {

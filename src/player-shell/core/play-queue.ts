@@ -1,12 +1,11 @@
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { heldBy } from './held-track';
 import { nextIndex, REPLAY, type SkipKind } from './next-track';
 import { releaseOtaHoldPlay } from './ota-hold';
 import { stateSource } from './play-source';
 import type { PlayerCore } from './player-core';
 import type { LoadOptions, QueueOwner } from './player-types';
-import { idOf } from './player-utils';
 import { writeQueueSnapshot } from './queue-snapshot';
 
 /** A press counts for the play request that follows it within this time. */

@@ -1,18 +1,13 @@
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { readText } from '../../kernel/storage';
+import { MODE_KEY } from '../../kernel/stored-keys';
+import { wholeNumber } from '../../kernel/whole-number';
+import { idOf, type WorkTrack } from '../../kernel/work';
+import { isNativeEngineFlagOn } from './engine-flag';
 import { heldBy, takeOf } from './held-track';
+import { expirySeconds, isOfflinePlayUrl, isUnsignedYpUrl, withStreamFlag } from './play-address';
 import type { PlayerCore } from './player-core';
 import type { AuthBag, PlaybackSource } from './player-types';
-import {
-  expirySeconds,
-  idOf,
-  isNativeEngineFlagOn,
-  isOfflinePlayUrl,
-  isUnsignedYpUrl,
-  isWaveVisualMode,
-  wholeNumber,
-  withStreamFlag,
-} from './player-utils';
 import { settleLoopRule } from './track-end';
 
 export interface SourceSwitch {
@@ -101,7 +96,7 @@ async function offlineUrl(track: WorkTrack, bag: AuthBag): Promise<string> {
 function forAnalysis(core: PlayerCore, track: WorkTrack, url: string): string {
   const proxy = track._audioProxyUrl;
   if (!proxy || isOfflinePlayUrl(url) || isNativeEngineFlagOn()) return url;
-  return core._mediaSource || isWaveVisualMode() ? withStreamFlag(proxy) : url;
+  return core._mediaSource || readText(MODE_KEY) === 'wave' ? withStreamFlag(proxy) : url;
 }
 
 /** Whether the address that sounds now is about to expire. */

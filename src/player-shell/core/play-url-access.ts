@@ -1,10 +1,11 @@
 import { probe } from '../../kernel/probe';
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { wholeNumber } from '../../kernel/whole-number';
+import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PlayLaneOptions } from '../../lanes/play-direct';
 import { createListenReport, type ListenReport } from './listen-report';
+import { isOfflinePlayUrl } from './play-address';
 import { applyReply, signedUrlStillFresh } from './play-url-binding';
 import type { AuthBag, PlayUrlReply } from './player-types';
-import { idOf, isOfflinePlayUrl, wholeNumber } from './player-utils';
 import {
   absolutePlayUrl,
   apiUrl,

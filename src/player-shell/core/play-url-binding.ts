@@ -1,8 +1,8 @@
 import { probe } from '../../kernel/probe';
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
+import { expirySeconds, isOfflinePlayUrl } from './play-address';
 import type { PlayerCore } from './player-core';
 import type { PlayUrlReply } from './player-types';
-import { expirySeconds, idOf, isOfflinePlayUrl } from './player-utils';
 
 /** Whether an address may be played, and played again, without asking the server. */
 export interface AudioAccessFresh {

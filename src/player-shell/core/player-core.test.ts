@@ -1,8 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
 import { heard, setUpPlayer, tone, works } from './player-fixture';
-import { idOf } from './player-utils';
 
 const soon = (ms = 0) => new Promise(resolve => setTimeout(resolve, ms));
 

@@ -5,6 +5,7 @@ import type { NativeEngine } from './engine-seam';
 import { bindPage } from './foreground';
 import { bufferedEnd, elementHolds } from './html-engine';
 import { load } from './load-track';
+import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './loop-modes';
 import { advanceTo, next, playAt, prev, setQueue } from './play-queue';
 import {
   isSignedUrlStale,
@@ -21,7 +22,6 @@ import type {
   PlayerState,
   QueueOwner,
 } from './player-types';
-import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './player-utils';
 import { cycleLoopMode, onTrackEnded, setLoopMode } from './track-end';
 import { pause, replay, resumeIfWanted, seek, seekRatio, toggle } from './transport';
 

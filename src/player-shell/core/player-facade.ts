@@ -1,14 +1,9 @@
-import type { WorkTrack } from '../../kernel/work';
+import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
+import { isNativeEngineFlagOn } from './engine-flag';
 import type { NativeEngine } from './engine-seam';
+import { formatTime } from './format-time';
+import { LOOP_META, type LoopMode, type LoopRow } from './loop-modes';
 import { PlayerCore } from './player-core';
-import {
-  formatTime,
-  isNativeEngineFlagOn,
-  LOOP_META,
-  type LoopMode,
-  type LoopRow,
-  trackArtworkUrl,
-} from './player-utils';
 
 /** The way to the page's one player. Also the part `shell.playerCore`. */
 export interface PlayerFacade {

@@ -1,10 +1,9 @@
 import { onTestFinished, vi } from 'vitest';
 import { installStateWrite } from '../../kernel/state-write';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { PhoneEngine } from '../engine/phone-engine';
 import type { PlayerCore } from './player-core';
 import { installPlayerCore } from './player-facade';
-import { idOf } from './player-utils';
 import { lastAuth } from './signing-request';
 
 const RATE = 8000;

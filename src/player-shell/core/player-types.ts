@@ -1,5 +1,5 @@
 import type { WorkId, WorkTrack } from '../../kernel/work';
-import type { LoopMode, LoopRow } from './player-utils';
+import type { LoopMode, LoopRow } from './loop-modes';
 
 /** Where the address of the next load comes from: the model reading, the user's own, a member's. */
 export type PlaybackSource = 'work' | 'myRead' | 'square';

@@ -1,9 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { resolveNext } from './next-track';
 import type { PlayerCore } from './player-core';
 import { setUpPlayer, works } from './player-fixture';
-import { idOf } from './player-utils';
 import { installQueueActivation } from './queue-activation';
 
 let core: PlayerCore;

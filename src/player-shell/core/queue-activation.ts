@@ -1,7 +1,7 @@
 import { probe } from '../../kernel/probe';
-import { sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { wholeNumber } from '../../kernel/whole-number';
+import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
-import { idOf, wholeNumber } from './player-utils';
 
 /** After a single work was played, lets playback go on with works of its kind. */
 export interface QueueActivation {

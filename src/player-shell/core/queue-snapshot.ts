@@ -1,8 +1,11 @@
 import { nativePlugin } from '../../kernel/native-bridge';
 import { readJson, removeStored, writeText } from '../../kernel/storage';
-import { sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { wholeNumber } from '../../kernel/whole-number';
+import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { isNativeEngineFlagOn } from './engine-flag';
+import type { LoopMode } from './loop-modes';
+import { expirySeconds } from './play-address';
 import type { PlayerCore } from './player-core';
-import { expirySeconds, idOf, isNativeEngineFlagOn, type LoopMode, wholeNumber } from './player-utils';
 
 const SNAPSHOT_KEY = 'lmr_native_queue_v1';
 

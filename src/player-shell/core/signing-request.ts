@@ -3,8 +3,8 @@ import { probe } from '../../kernel/probe';
 import { encodeFields, type Fields } from '../../kernel/request';
 import type { WorkId } from '../../kernel/work';
 import type { PlayLaneOptions } from '../../lanes/play-direct';
+import { isOfflinePlayUrl } from './play-address';
 import type { AuthBag, PlayUrlReply, ServerTimes } from './player-types';
-import { isOfflinePlayUrl } from './player-utils';
 
 const NO_AUDIO = '无法获取音频';
 const SIGN_IN_FIRST = '请先登录后再播放';

@@ -1,9 +1,9 @@
 import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage';
+import { isLoopMode, LOOP_KEY, type LoopMode } from './loop-modes';
 import { REPLAY, resolveNext } from './next-track';
 import type { PlayerCore } from './player-core';
-import { isLoopMode, LOOP_KEY, type LoopMode } from './player-utils';
 import { writeQueueSnapshot } from './queue-snapshot';
 
 const CYCLE: readonly LoopMode[] = ['keep', 'list', 'single', 'once'];

@@ -1,8 +1,8 @@
 import type { EngineState } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/probe-channel';
+import { isUnsignedYpUrl } from '../core/play-address';
 import type { PlayerCore } from '../core/player-core';
-import { isUnsignedYpUrl } from '../core/player-utils';
 import { isUnderNativeScreen } from './engine-poll';
 
 /** Adds fields to the record of a track switch. */

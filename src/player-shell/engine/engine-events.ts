@@ -1,7 +1,7 @@
 import { isOn, type NativeEvents, onNative } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
-import { expirySeconds, idOf, isUnsignedYpUrl, trackArtworkUrl } from '../core/player-utils';
+import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
+import { expirySeconds, isUnsignedYpUrl } from '../core/play-address';
 import { START_GRACE_MS } from '../core/transport';
 import { noteEngineTrack } from './engine-track';
 import { settledByEngine } from './lock-screen-end';

@@ -2,10 +2,9 @@ import { onTestFinished, vi } from 'vitest';
 import { toUri, writeFile } from '../../../dev/shell/data-folder';
 import type { Phone } from '../../../dev/shell/phone';
 import { installShell, type Shell } from '../../../dev/shell/shell';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer, tone, works } from '../core/player-fixture';
-import { idOf } from '../core/player-utils';
 
 export { works };
 

@@ -1,16 +1,10 @@
 import { type EngineTrack, isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/probe-channel';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
+import { isOfflinePlayUrl, isUnsignedYpUrl, toNativeEngineUrl } from '../core/play-address';
 import { refuseOtherWork, signedUrlStillFresh } from '../core/play-url-binding';
 import type { LoadMark, LoadRun } from '../core/player-types';
-import {
-  idOf,
-  isOfflinePlayUrl,
-  isUnsignedYpUrl,
-  toNativeEngineUrl,
-  trackArtworkUrl,
-} from '../core/player-utils';
 import { recordCut, surface } from './cut-probe';
 import { inTime } from './in-time';
 import type { PhoneEngine } from './phone-engine';

@@ -1,6 +1,5 @@
 import type { EngineState } from '../../kernel/native-bridge';
-import type { WorkTrack } from '../../kernel/work';
-import { idOf } from '../core/player-utils';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { noteEngineTrack } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
 

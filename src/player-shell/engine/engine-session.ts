@@ -1,7 +1,8 @@
 import { messageOf } from '../../kernel/message-of';
 import type { EngineState } from '../../kernel/native-bridge';
-import type { WorkTrack } from '../../kernel/work';
-import { idOf, isNativeEngineFlagOn, isOfflinePlayUrl } from '../core/player-utils';
+import { idOf, type WorkTrack } from '../../kernel/work';
+import { isNativeEngineFlagOn } from '../core/engine-flag';
+import { isOfflinePlayUrl } from '../core/play-address';
 import { type QueueSnapshot, readQueueSnapshot, writeQueueSnapshot } from '../core/queue-snapshot';
 import { skip } from './engine-events';
 import { noteEngineTrack } from './engine-track';

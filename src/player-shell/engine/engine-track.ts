@@ -1,4 +1,4 @@
-import { idOf } from '../core/player-utils';
+import { idOf } from '../../kernel/work';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
 

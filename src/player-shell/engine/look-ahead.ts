@@ -1,8 +1,7 @@
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { nextIndex } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
-import { idOf } from '../core/player-utils';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
 

@@ -1,7 +1,6 @@
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
-import { idOf } from '../core/player-utils';
 import type { PhoneEngine } from './phone-engine';
 
 const SPACING_MS = 300;

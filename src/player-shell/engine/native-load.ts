@@ -1,8 +1,8 @@
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { otaHoldPlay } from '../core/ota-hold';
+import { toNativeEngineUrl } from '../core/play-address';
 import type { LoadRun } from '../core/player-types';
-import { idOf, toNativeEngineUrl } from '../core/player-utils';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { idOf } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
-import { idOf } from '../core/player-utils';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
 import { PhoneEngine } from './phone-engine';
 

@@ -1,11 +1,13 @@
 import { type EngineState, isOn, nativePlugin, type Plugin } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
+import { isNativeEngineFlagOn } from '../core/engine-flag';
 import type { NativeEngine } from '../core/engine-seam';
+import { stripHtmlAudio } from '../core/html-engine';
+import { toNativeEngineUrl } from '../core/play-address';
 import type { PlayerCore } from '../core/player-core';
 import type { LoadOptions, LoadRun } from '../core/player-types';
-import { idOf, isNativeEngineFlagOn, stripHtmlAudio, toNativeEngineUrl } from '../core/player-utils';
 import { clearQueueSnapshot } from '../core/queue-snapshot';
 import { PressArm } from '../entries/press-arm';
 import { EngineEvents } from './engine-events';

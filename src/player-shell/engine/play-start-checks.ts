@@ -1,6 +1,6 @@
 import { probe } from '../../kernel/probe';
+import { idOf } from '../../kernel/work';
 import type { LoadOptions } from '../core/player-types';
-import { idOf } from '../core/player-utils';
 import type { PhoneEngine } from './phone-engine';
 
 const LOOK_AFTER_MS = 500;

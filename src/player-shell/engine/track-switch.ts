@@ -1,9 +1,8 @@
 import type { EngineState } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { otaHoldPlay } from '../core/ota-hold';
 import type { LoadOptions } from '../core/player-types';
-import { idOf } from '../core/player-utils';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import { settleLoopRule } from '../core/track-end';
 import { wantSound } from '../core/transport';

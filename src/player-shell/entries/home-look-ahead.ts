@@ -1,7 +1,6 @@
 import { oncePageParsed } from '../../kernel/once-page-parsed';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
-import { idOf } from '../core/player-utils';
 import type { PhoneEngine } from '../engine/phone-engine';
 
 const LISTS = ['home-slideshow-slides', 'home-foryou', 'home-work-grid'];

@@ -1,8 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { resolveNext } from '../core/next-track';
 import { setUpPlayer, works } from '../core/player-fixture';
-import { idOf } from '../core/player-utils';
 import { installPlayEntries, type PlayEntries, type PlayHost } from './play-entries';
 import { installPlayWork } from './play-work';
 

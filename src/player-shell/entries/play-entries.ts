@@ -1,6 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { fillRow, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
-import { idOf } from '../core/player-utils';
+import { fillRow, idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PhoneEngine } from '../engine/phone-engine';
 import { type PlayWorkApi, type PlayWorkContext, stampClick } from './play-work';
 import type { ArmOptions } from './press-arm';

@@ -1,6 +1,5 @@
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
-import { idOf } from '../core/player-utils';
 import { reportStart } from './start-report';
 
 /** What the content app gives when it attaches the play of single works. */

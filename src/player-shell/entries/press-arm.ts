@@ -1,9 +1,8 @@
 import type { EngineState } from '../../kernel/native-bridge';
 import { createPartRegistry, type PartRegistry } from '../../kernel/part-registry';
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
-import { idOf } from '../core/player-utils';
 import { inTime } from '../engine/in-time';
 import type { PhoneEngine } from '../engine/phone-engine';
 

@@ -1,8 +1,7 @@
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { AuthBag, ServerTimes } from '../core/player-types';
-import { idOf } from '../core/player-utils';
 
 const SLOW_MS = 500;
 

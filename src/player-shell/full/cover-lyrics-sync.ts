@@ -1,7 +1,6 @@
 /** Brings the work's cover and words to the page, and shows the keys that its words allow. */
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
-import { idOf, trackArtworkUrl } from '../core/player-utils';
+import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from './page-state';
 
 export interface CoverLyricsSync {

@@ -1,7 +1,6 @@
 /** Follows the player, and answers the keys that steer it. */
 import { probe } from '../../kernel/probe';
-import { sameWork, type WorkTrack } from '../../kernel/work';
-import { idOf } from '../core/player-utils';
+import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { divineManager } from './page-gates';
 import type { PageParts, PageState } from './page-state';
 import { seekRatioOf } from './seek-bar';

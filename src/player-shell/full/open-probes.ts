@@ -3,6 +3,7 @@ import { isNativeApp } from '../../kernel/native-bridge';
 import { painted } from '../../kernel/painted';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/probe-channel';
+import { wholeNumber } from '../../kernel/whole-number';
 
 declare global {
   interface Window {
@@ -77,8 +78,7 @@ function reportTimes(slow: boolean, queueMs: number, overlay: boolean, kind: str
   }
 }
 
-const layerOf = (element: Element | null) =>
-  (element && Number.parseInt(getComputedStyle(element).zIndex, 10)) || 0;
+const layerOf = (element: Element | null) => (element ? wholeNumber(getComputedStyle(element).zIndex) : 0);
 
 /** Whether a sheet that has just opened can really be seen. */
 export async function reportSheet(name: string, sheet: HTMLElement, kind: string): Promise<void> {

@@ -1,7 +1,7 @@
 /** Brings the whole page in line with what the player holds. Its clock and words move on their own between. */
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
-import { formatTime } from '../core/player-utils';
+import { formatTime } from '../core/format-time';
 import { pushToIsland } from './island-pushes';
 import { createLyricLayouts, type LyricLayouts } from './lyric-layout';
 import type { PageParts, PageState } from './page-state';

@@ -4,6 +4,7 @@
  */
 import { probe } from '../../kernel/probe';
 import { whenIdle } from '../../kernel/when-idle';
+import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkTrack } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
 import { cuesFromTrack } from './lyric-cues';
@@ -56,10 +57,9 @@ let runCount = 0;
 
 const flag = (value: unknown) => (value ? 1 : 0);
 const isBlank = (text: string | undefined) => !text?.trim();
-const numberOf = (track: WorkTrack) => Number.parseInt(String(track.id), 10) || 0;
 
 function report(track: WorkTrack, reason: string, fields: Record<string, unknown>): void {
-  probe('lyric.split', { reason, workId: numberOf(track), ...fields });
+  probe('lyric.split', { reason, workId: wholeNumber(track.id), ...fields });
 }
 
 /** How long the way to the native screen took; -1 for what did not happen. */
@@ -113,7 +113,7 @@ export async function saveSplit(track: WorkTrack): Promise<void> {
     const answer = await window.LumoraNativeApp!.fetchJson<SplitAnswer>(PATH, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ workId: numberOf(track), cues: row.cues, hash: row.hash }),
+      body: JSON.stringify({ workId: wholeNumber(track.id), cues: row.cues, hash: row.hash }),
     });
     const { reason = 'put', saved, hit } = answer ?? {};
     report(track, reason, { ...fields, saved: flag(saved), hit: flag(Number(hit)) });
@@ -231,7 +231,9 @@ export async function prefetchSplit(track: WorkTrack | null | undefined, via: Sp
   if (hasText) splitOpening(track, { reason: 'prefetch-local' });
   else report(track, 'wait-yuanwen', { hit: 0, empty: 1, ywLen: 0 });
   try {
-    const answer = await window.LumoraNativeApp!.fetchJson<SplitAnswer>(`${PATH}?id=${numberOf(track)}`);
+    const answer = await window.LumoraNativeApp!.fetchJson<SplitAnswer>(
+      `${PATH}?id=${wholeNumber(track.id)}`,
+    );
     takeAnswer(track, answer ?? {}, hasText, via);
   } catch (error) {
     const status = Number(/HTTP (\d+)/.exec(String(error))?.[1] ?? 0);

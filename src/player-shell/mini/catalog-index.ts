@@ -3,10 +3,9 @@ import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { requestJson, type ServerAnswer } from '../../kernel/request';
 import { readJson, writeJson } from '../../kernel/storage';
-import type { WorkTrack } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import { writeSoon } from '../../kernel/write-soon';
 import { isAbort } from '../../lanes/fetch-abort';
-import { idOf } from '../core/player-utils';
 import type { Shelf } from './playlist-tabs';
 
 /** A work stands on one shelf of its genre, and on up to four of the other kinds. */

@@ -4,8 +4,7 @@
  */
 import { probe } from '../../kernel/probe';
 import { requestJson, type ServerAnswer } from '../../kernel/request';
-import type { WorkId, WorkTrack } from '../../kernel/work';
-import { idOf } from '../core/player-utils';
+import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { SheetTab } from './playlist-tabs';
 
 export type Side = 'before' | 'after';

@@ -1,5 +1,4 @@
-import type { WorkTrack } from '../../kernel/work';
-import { idOf, trackArtworkUrl } from '../core/player-utils';
+import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { cssUrl, fullAddress } from '../cover-address';
 
 export function coverAddress(track: WorkTrack, defaultCover = ''): string {

@@ -1,7 +1,7 @@
 /** Which lists the playlist sheet offers for a work, and which of them it opens with. */
 import { probe } from '../../kernel/probe';
+import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkTrack } from '../../kernel/work';
-import { wholeNumber } from '../core/player-utils';
 
 const SHELVES = ['genre', 'author', 'collection', 'book'] as const;
 /** The lists of the catalogue that a work stands in. */

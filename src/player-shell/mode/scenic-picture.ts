@@ -3,8 +3,8 @@ import { isPlainObject } from '../../kernel/is-plain-object';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { readJson, writeJson } from '../../kernel/storage';
-import type { WorkTrack } from '../../kernel/work';
-import { idOf, wholeNumber } from '../core/player-utils';
+import { wholeNumber } from '../../kernel/whole-number';
+import { idOf, type WorkTrack } from '../../kernel/work';
 
 declare module '../../kernel/work' {
   interface WorkTrack {

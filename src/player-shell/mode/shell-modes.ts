@@ -1,8 +1,7 @@
 /** The quiet looks: black words on the work's own colour, on cream paper or on a landscape. */
 import { createLatest } from '../../kernel/latest';
 import { probe } from '../../kernel/probe';
-import type { WorkTrack } from '../../kernel/work';
-import { trackArtworkUrl } from '../core/player-utils';
+import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
 import { adjustColor, ensureVivid, liftToLightRange } from './colour-math';
 import { dissolve } from './dissolve';

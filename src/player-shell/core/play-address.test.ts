@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatTime, isUnsignedYpUrl, toNativeEngineUrl, withStreamFlag } from './player-utils';
+import { isUnsignedYpUrl, toNativeEngineUrl, withStreamFlag } from './play-address';
 
 test.for([
   ['https://media.example/a.mp3?x=1', 'https://media.example/a.mp3?x=1'],
@@ -12,17 +12,6 @@ test.for([
   ['blob:https://media.example/1', ''],
 ] as const)("the phone's engine gets %s as %s", ([url, native]) => {
   expect(toNativeEngineUrl(url)).toBe(native);
-});
-
-test('clocks have minutes and seconds only', () => {
-  expect([59.9, 187, 3725, -3, Number.NaN, undefined].map(formatTime)).toEqual([
-    '0:59',
-    '3:07',
-    '62:05',
-    '0:00',
-    '0:00',
-    '0:00',
-  ]);
 });
 
 test('addresses of streams and of private recordings are told apart', () => {

@@ -12,11 +12,11 @@ test('the cards of the profile enter once the tab is laid out', async () => {
   expect(root.className).toBe('');
   root.className = 'lmr-ota-refresh-hold';
   scheduleProfileRefreshEnter();
-  vi.advanceTimersByTime(1000);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(root.className).toBe('lmr-ota-refresh-hold');
   document.getElementById('panel-profile')!.hidden = false;
-  vi.advanceTimersByTime(100);
+  await vi.advanceTimersByTimeAsync(100);
   expect(root.className).toContain('lmr-ota-refresh-in');
-  vi.advanceTimersByTime(400);
+  await vi.advanceTimersByTimeAsync(400);
   expect(root.className).toBe('');
 });

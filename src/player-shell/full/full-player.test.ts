@@ -25,7 +25,7 @@ test('the page opens with the work that plays, and gives the app back when it cl
   expect(page.open()).toBe(true);
   await opened();
   expect([$('full-player-title').textContent, $('full-player-meta').textContent]).toEqual(['静夜思', '李白']);
-  expect(miniBar.setVisible).toHaveBeenLastCalledWith(false);
+  await vi.waitFor(() => expect(miniBar.setVisible).toHaveBeenLastCalledWith(false));
 
   page.close();
   await closed();

@@ -24,7 +24,8 @@ const SHEET_KEYS = [
 ];
 const EXPAND_MS = 300;
 /** The look of the page is put up before it shows, but nobody waits longer for it. */
-const MODE_PATIENCE_MS = 1000;
+const LOOK_PATIENCE_MS = 1000;
+const NATIVE_PATIENCE_MS = 4000;
 /** The phone's own player page reports its end sooner than that. */
 const NATIVE_CLOSE_MS = 400;
 
@@ -75,7 +76,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
 
   async function rise(takeover: boolean, dressed: Promise<unknown>): Promise<void> {
     const current = opening.begin();
-    await (takeover ? dressed : within(MODE_PATIENCE_MS, dressed)).catch(() => {});
+    await within(takeover ? NATIVE_PATIENCE_MS : LOOK_PATIENCE_MS, dressed).catch(() => {});
     const tap = window.__lmrMiniExpandPending;
     window.__lmrMiniExpandPending = null;
     if (!current()) return;
@@ -94,15 +95,12 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     const expand = () => {
       if (current()) settle(outcome, tap);
     };
-    const hero = window.LmrPlayerHeroExpand;
     const context = { panel, EXPAND_MS, modeRegistry: state.modeRegistry, miniExpandPending: tap };
-    if (hero) hero.runOpen(context, expand);
-    else expand();
+    window.LmrPlayerHeroExpand!.runOpen(context, expand);
   }
 
   function showPanel(): void {
     panel.hidden = false;
-    state.miniBar.setVisible(false);
     // Laid out below the screen first, or there would be nothing to rise from
     void panel.offsetHeight;
   }
@@ -111,6 +109,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     if (!outcome.overlay) panel.classList.add('is-expanded');
     movement = window.setTimeout(() => {
       setSheetSettled(true);
+      state.miniBar.setVisible(false);
       reportBodyPaint('open');
       reportOpen(outcome, tap);
     }, EXPAND_MS);
@@ -173,6 +172,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     clearPageColour();
     panel.classList.remove('is-expanded');
     panel.classList.add('is-collapsing');
+    revealMiniBar();
     movement = window.setTimeout(() => settleClose(byUser), EXPAND_MS);
   }
 
@@ -188,7 +188,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     panel.classList.remove('is-long-lyrics', 'is-expanded', 'is-collapsing');
     panel.querySelector('.full-player')!.classList.remove('is-long-lyrics');
     panel.hidden = true;
-    window.LmrPlayerHeroExpand?.runClose({ panel });
+    window.LmrPlayerHeroExpand!.runClose({ panel });
     void state.modeRegistry.onClose();
     keepWorkPlaying(core, 'close');
     document.body.classList.remove('lmr-full-player-vinyl', 'lmr-full-player-lyrics');
@@ -199,6 +199,14 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     showMiniBar();
     app()?.endNativePlayerSheetChrome?.();
     if (byUser) state.onClose();
+  }
+
+  /** The sinking page uncovers it, rather than leaving a gap that it then jumps into. */
+  function revealMiniBar(): void {
+    if (document.body.classList.contains('lmr-mode-random')) return;
+    window.__lmrForceMiniBar = 1;
+    state.miniBar.setVisible(core.getState().track !== null);
+    window.__lmrForceMiniBar = 0;
   }
 
   /** Random listening puts its own title back when it leaves. */

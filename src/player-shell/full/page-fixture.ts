@@ -8,6 +8,7 @@ import { createOverlayStack } from '../../native/overlay-stack';
 import { installNextLane } from '../../native-player/lyrics/next-lane';
 import { setUpPlayer } from '../core/player-fixture';
 import { installLyricsPanel } from '../lyrics-panel/lyrics-facade';
+import { installHeroExpand } from '../mini/hero-open';
 import { installLyricChrome } from '../mode/lyric-chrome';
 import { installModeRegistry } from '../mode/mode-registry';
 import { installCoverColour } from '../mode/queue-colour';
@@ -55,6 +56,7 @@ export async function setUpPage(answers: Answers = {}, native: Partial<NativeApp
   installModeSheet();
   installVinylStage();
   installSleepTimer();
+  installHeroExpand();
   installScrollHold();
   installFullPlayerView();
 

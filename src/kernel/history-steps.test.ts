@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { installHistorySteps, onceHistoryRests, pushEntry, stepBack } from './history-steps';
+import { installHistorySteps, onceHistoryRests, pressBack, pushEntry, stepBack } from './history-steps';
 
 const rest = () => new Promise<void>(done => onceHistoryRests(done));
 const pops: unknown[] = [];
@@ -45,6 +45,15 @@ test('any mixture of steps ends where their order says', async () => {
   await rest();
   expect(history.state.at).toBe('page');
   expect(pops).toEqual([]);
+});
+
+test('a pressed Back is heard, and what the page does meanwhile waits for it', async () => {
+  for (const at of ['a', 'b']) pushEntry({ at });
+  pressBack();
+  pressBack();
+  pushEntry({ at: 'c' });
+  await expect.poll(() => pops).toEqual(['a', 'page']);
+  expect(history.state.at).toBe('c');
 });
 
 test('a step beyond the first entry holds nothing up for ever', async () => {

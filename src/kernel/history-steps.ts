@@ -14,6 +14,8 @@ interface Queue {
   waiting: (() => void)[];
   /** The timer of the step back that is under way, 0 for none. */
   timer: number;
+  /** The user asked for that step, so others hear its pop. */
+  isPress: boolean;
   /** The entry that the page began with. Nothing that it added lies before it. */
   first: number;
 }
@@ -26,15 +28,12 @@ export const historyIndex = () => window.navigation?.currentEntry?.index ?? Numb
 
 function queue(): Queue {
   if (window.__lmrHistorySteps) return window.__lmrHistorySteps;
-  const made: Queue = { waiting: [], timer: 0, first: historyIndex() };
+  const made: Queue = { waiting: [], timer: 0, isPress: false, first: historyIndex() };
   window.__lmrHistorySteps = made;
   window.addEventListener('popstate', event => {
-    if (!made.timer) {
-      made.first = Math.min(made.first, historyIndex());
-      return;
-    }
-    event.stopImmediatePropagation();
-    goOn(made);
+    if (made.timer && !made.isPress) event.stopImmediatePropagation();
+    else made.first = Math.min(made.first, historyIndex());
+    if (made.timer) goOn(made);
   });
   return made;
 }
@@ -67,16 +66,27 @@ export function onceHistoryRests(run: () => void): void {
   if (!steps.timer) goOn(steps);
 }
 
+function go(count: number, isPress: boolean): void {
+  const steps = queue();
+  history.go(-count);
+  steps.isPress = isPress;
+  steps.timer = window.setTimeout(goOn, POP_LIMIT_MS, steps);
+}
+
 /** Goes back over `count` entries at once, but never out of the page: Back may have taken some of them. */
 export function stepBack(count = 1): void {
   if (!Number.isInteger(count) || count < 1) return;
   onceHistoryRests(() => {
-    const steps = queue();
-    const own = historyIndex() - steps.first;
+    const own = historyIndex() - queue().first;
     const reach = Number.isNaN(own) ? count : Math.min(count, own);
-    if (reach < 1) return;
-    history.go(-reach);
-    steps.timer = window.setTimeout(goOn, POP_LIMIT_MS, steps);
+    if (reach > 0) go(reach, false);
+  });
+}
+
+/** The user's own step back. Quick presses outrun the history, which may rest on its first entry by now. */
+export function pressBack(): void {
+  onceHistoryRests(() => {
+    if (window.navigation?.canGoBack !== false) go(1, true);
   });
 }
 

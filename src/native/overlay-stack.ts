@@ -2,7 +2,7 @@
  * The layers that lie over the page, newest on top, each with an entry of the page's history,
  * so that Back closes what the user sees last and never leaves the page beneath it.
  */
-import { historyIndex, onceHistoryRests, pushEntry, stepBack } from '../kernel/history-steps';
+import { historyIndex, onceHistoryRests, pressBack, pushEntry, stepBack } from '../kernel/history-steps';
 import { onNative } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText, removeStored, writeText } from '../kernel/storage';
@@ -160,8 +160,7 @@ export function installOverlayStack(): void {
       });
       stack.closeTop(!canGoBack);
     } else if (canGoBack) {
-      // Quick presses outrun the history: by now it may rest on its first entry.
-      onceHistoryRests(() => window.navigation?.canGoBack !== false && history.back());
+      pressBack();
     } else if (messages) {
       window.goBack?.(true);
     }

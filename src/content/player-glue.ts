@@ -157,6 +157,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
   /** Random listening leaves its own page behind; everything else lies where it was. */
   function onCloseFull(): void {
     window.LmrAudioStandby?.webClose?.(hub.shell?.fullView, hub.switchTab, hub.state);
+    hub.maybeOpenWxGuestLogin('close');
   }
 
   return {

@@ -18,8 +18,10 @@ export interface Viewport {
 const LYRIC_LAYOUT = 'lyricMode';
 
 export function createViewport(state: PageState): Viewport {
+  // Asking the window for its size would lay the page out at once
+  const landscape = window.matchMedia('(orientation: landscape)');
   return {
-    isLandscapeViewport: () => window.innerWidth > window.innerHeight,
+    isLandscapeViewport: () => landscape.matches,
     isFakeLandscape: () =>
       document.body.classList.contains('divine-screen-rotated') ||
       [document.body, state.panel].some(({ classList }) => classList.contains('lmr-native-fake-landscape')),

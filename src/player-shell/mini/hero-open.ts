@@ -42,14 +42,16 @@ function takesOver({ miniExpandPending, modeRegistry }: HeroContext): boolean {
 function runOpen(context: HeroContext, done: () => void): void {
   const { panel, miniExpandPending: tap } = context;
   const heroTake = takesOver(context);
-  probe('hero.expand.probe', {
+  const facts = {
     reason: 'heroprobe',
     pending: Number(Boolean(tap)),
     pendingReason: tap?.reason ?? '',
     panel: 1,
     panelHidden: Number(panel.hidden),
     heroTake: Number(heroTake),
-  });
+  };
+  // The log is written while nothing moves
+  setTimeout(() => probe('hero.expand.probe', facts), 2 * context.EXPAND_MS);
   if (!heroTake) return done();
 
   panel.classList.add(START);

@@ -86,7 +86,7 @@ export function profileHeader(hub: Hub): ProfileHeader {
       hub.refreshUserWorksPanels();
       void window.LumoraAppBuildInfo?.refresh?.();
       window.LmrProfileCenter?.paintUpdateDots?.();
-      if (!byId('panel-profile')?.hidden) await window.LmrProfileCenter?.kickNumbers?.();
+      if (!byId('panel-profile')?.hidden) await window.LmrProfileCenter?.kickNumbers();
     } catch (error) {
       console.warn('The profile was not refreshed', error);
       hub.refreshUserWorksPanels();

@@ -60,7 +60,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
     const lazy = { waitMs: Date.now() - askedAt, reqMs: -1, firstMs: -1, settleMs: -1, empty: -1 };
     const none = { home: 0, n: 0, sh: 0, pending: 0, tries: 0 };
     probe('tab.data-first', { reason: 'lazy-done', tab, key: 'tab-profile-lazy', ...lazy, ...none });
-    await window.LmrProfileCenter?.kickNumbers?.();
+    await window.LmrProfileCenter?.kickNumbers();
   }
 
   function show(tab: Tab, askedAt: number): void {
@@ -115,10 +115,10 @@ export function tabSwitch(hub: Hub): TabSwitch {
     const center = window.LmrProfileCenter;
     document.documentElement.classList.remove('lmr-native-sheet-out');
     window.LumoraAppBuildInfo?.ensureBadgeElements?.();
-    center?.paintCachedStats?.();
+    center?.paintCachedStats();
     center?.paintUpdateDots?.();
     window.LmrProgressKeep?.pin();
-    await Promise.all([hub.refreshProfile(true), center?.refreshStats?.()]);
+    await Promise.all([hub.refreshProfile(true), center?.refreshStats()]);
     if (!byId('panel-profile')?.hidden) window.LumoraUserWorks?.syncQuiet(hub.isAppLoggedIn());
   }
 

@@ -52,6 +52,8 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     GRID_PAGES.map(page => [page, neededElement(`home-${page}-grid`)]),
   ) as Record<GridPage, HTMLElement>;
 
+  neededElement('home-btn-my-library').addEventListener('click', () => ctx.openLibrary());
+
   const ask = <T>(query: string, failed: string) =>
     askHome<T>(`${ctx.api}/catalog.php?${query}`, { pri: 2, failed, timeoutMs: LIMIT_MS });
 

@@ -49,6 +49,7 @@ declare global {
     /** The revision of the running bundle. */
     __LMR_OTA_REVISION__?: string;
     LmrViewPrivacyBridge?: { setState?(label: string): boolean };
+    LmrViewNotifyBridge?: { setState?(label: string): boolean };
     /** The shell's version and the bundle's revision. */
     LumoraAppBuildInfo?: {
       paintCachedNow?(): void;

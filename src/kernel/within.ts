@@ -1,7 +1,11 @@
 /** The promise, or a rejection when it takes longer. What it stands for goes on, unheard. */
-export function within<T>(ms: number, promise: Promise<T>): Promise<T> {
+export function within<T>(
+  ms: number,
+  promise: Promise<T>,
+  complaint = `No answer within ${ms} ms`,
+): Promise<T> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error(`No answer within ${ms} ms`)), ms);
+    const timer = setTimeout(() => reject(new Error(complaint)), ms);
     promise.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }

@@ -3,6 +3,14 @@ import { runList } from '../kernel/run-list';
 import { bindAboutAndDeletion } from './about-and-deletion';
 import { bindAccountSettings, paintDefaultNameEdit } from './account-settings';
 import { bindEmailChange } from './email-change';
+import { loadLibrarySize } from './library-size';
+import {
+  bindListeningCard,
+  openListeningCard,
+  paintKeptDurations,
+  refreshListeningCard,
+} from './listening-card';
+import { bindNotificationSettings } from './notification-settings';
 import { bindPasswordChange } from './password-change';
 import { bindPhoneChange } from './phone-change';
 import { bindPrivacySettings } from './privacy-settings';
@@ -14,10 +22,13 @@ export interface ProfileCenter {
   /** Shows the pencil beside a name that the user hasn't chosen; empty for a guest. */
   paintDefaultNameEdit(username: string): void;
   openSwitchAccounts(): void;
-  // Statistics, signs of updates and the pages of the staff join with their own modules.
-  paintCachedStats?(): void;
-  refreshStats?(): Promise<unknown>;
-  kickNumbers?(): Promise<unknown>;
+  /** The listening times that the phone keeps. */
+  paintCachedStats(): void;
+  /** The card as it shows on entering the tab. */
+  refreshStats(): Promise<void>;
+  /** All numbers of the tab anew. */
+  kickNumbers(): Promise<void>;
+  // Signs of updates and the pages of the staff join with their own modules.
   paintUpdateDots?(): void;
   syncAdminVisibility?(level: string): void;
 }
@@ -32,12 +43,19 @@ export function installProfileCenter(): void {
   window.LmrProfileCenter = {
     paintDefaultNameEdit,
     openSwitchAccounts,
+    paintCachedStats: paintKeptDurations,
+    refreshStats: openListeningCard,
+    async kickNumbers() {
+      await Promise.all([loadLibrarySize(), refreshListeningCard()]);
+    },
   };
   oncePageParsed(() => {
     runList([
       bindAccountSettings,
       bindPasswordChange,
       bindEmailChange,
+      bindListeningCard,
+      bindNotificationSettings,
       bindAboutAndDeletion,
       bindPrivacySettings,
       () => bindOverlay('btn-profile-settings', 'profile-settings'),

@@ -1,4 +1,5 @@
 import { probe } from '../../kernel/probe';
+import { toast } from '../../kernel/toast';
 import { fillRow, idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PhoneEngine } from '../engine/phone-engine';
 import { type PlayWorkApi, type PlayWorkContext, stampClick } from './play-work';
@@ -145,8 +146,9 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
     },
 
     playRandom() {
+      if (!window.LmrRandomPage) return toast('随机听很快就来');
       box.player._homeActivateTok++;
-      return window.LmrRandomPage?.play?.(box);
+      return window.LmrRandomPage.play?.(box);
     },
 
     mergeWorkDetail(row, full, index) {

@@ -1,6 +1,8 @@
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { cssUrl, fullAddress } from '../cover-address';
 
+const COVER = 'img:not(.tingdan-btn > img)';
+
 export function coverAddress(track: WorkTrack, defaultCover = ''): string {
   return (
     fullAddress(trackArtworkUrl(track)) ||
@@ -9,10 +11,10 @@ export function coverAddress(track: WorkTrack, defaultCover = ''): string {
   );
 }
 
-/** The work's picture that the page shows already: it needs no loading. */
+/** The work's picture that the page shows already: it needs no loading. Rows without one still have icons. */
 function shownPicture(id: string): string {
   for (const card of document.querySelectorAll<HTMLElement>('[data-work-id]')) {
-    const source = card.dataset['workId'] === id && card.querySelector('img')?.currentSrc;
+    const source = card.dataset['workId'] === id && card.querySelector<HTMLImageElement>(COVER)?.currentSrc;
     if (source) return source;
   }
   return '';

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
+import { html, toElement } from '../../kernel/html';
 import type { WorkTrack } from '../../kernel/work';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import type { PlayerCore } from '../core/player-core';
@@ -86,6 +87,9 @@ test.each([
 test('a picture of the work that shows already serves as its cover', async () => {
   const card = document.createElement('div');
   card.dataset['workId'] = '1';
+  card.append(
+    toElement(html`<button class="tingdan-btn"><img src="/images/tingdan-icon.png" alt=""></button>`),
+  );
   const picture = card.appendChild(new Image());
   picture.src = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
   await picture.decode().catch(() => {});

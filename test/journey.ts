@@ -24,7 +24,7 @@ export interface App {
   server: DevServer;
   /** The journey fails on any error of the page, unless `errors.expect(/…/)` announced it. */
   errors: ErrorWatch;
-  /** Keeps a PNG when the environment names a folder: `PICTURES=/tmp/look npx vitest run --project=journeys`. */
+  /** Keeps a PNG when the environment names a folder: `PICTURES=pictures npx vitest run --project=journeys`. */
   picture(name: string): Promise<void>;
 }
 

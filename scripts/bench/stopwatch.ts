@@ -11,8 +11,6 @@ export interface Stopwatch {
   stopFrames(): number[];
   /** How long the lyrics panel takes for a work, and ready markup of the same rows, laid out both times. */
   paintLyrics(work: LyricWork, rounds: number): { app: number[]; plain: number[] };
-  /** Fills the screen with a work's lyrics. */
-  openLyrics(work: LyricWork): void;
 }
 
 declare global {
@@ -87,7 +85,6 @@ function paintLyrics(work: LyricWork, rounds: number): { app: number[]; plain: n
 
 const stopwatch: Stopwatch = {
   paintLyrics,
-  openLyrics: work => createPanel(lyricsStage()).setTrack(work),
   startFrames() {
     frames = [];
     running = true;

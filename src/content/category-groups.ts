@@ -1,6 +1,6 @@
 /** All genres as chips, on a page that has a place for them. */
-import { sentenceOf } from '../home/home-requests';
 import { html, toElement } from '../kernel/html';
+import { sentenceOf } from '../kernel/message-of';
 import type { ServerAnswer } from '../kernel/request';
 import { byId, contentApi, type Hub } from './hub-box';
 import type { Genre } from './page-openers';

@@ -3,13 +3,13 @@ import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
 import { isNative } from './category-pager';
 import { type BookRow, bookElement, bookFaceReady, bookNames, clipBookNames } from './guji-book';
 import { askHome, isCancelled } from './home-requests';
 import type { Home } from './home-state';
-import { renewChildren } from './renew-children';
 
 export interface AncientBooks {
   /** Shows the books of last time. */

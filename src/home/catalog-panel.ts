@@ -3,13 +3,14 @@ import type { FetchError } from '../kernel/abort-fetch';
 import { neededElement } from '../kernel/element';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { createLatest } from '../kernel/latest';
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { readJson, writeJson } from '../kernel/storage';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { CHUNK, FIRST } from '../sync/work-list-paging';
 import { createRecommendButton } from './catalog-recommend-button';
 import { type CatalogReply, createCatalogView, type Entity, workLabel } from './catalog-view';
-import { askHome, paintReply, sentenceOf } from './home-requests';
+import { askHome, paintReply } from './home-requests';
 import type { Home } from './home-state';
 import { bindTaps } from './recommend-taps';
 

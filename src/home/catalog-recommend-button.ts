@@ -1,10 +1,11 @@
 /** Lets staff put what is open on the home page, or take it off. The server decides who may. */
 import { neededElement } from '../kernel/element';
+import { sentenceOf } from '../kernel/message-of';
 import { type ProbeFields, probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import type { Catalog } from './catalog-panel';
 import { levelOf } from './guji-book';
-import { postLibraryForm, sentenceOf } from './home-requests';
+import { postLibraryForm } from './home-requests';
 import type { Home } from './home-state';
 
 const FAILED = '操作失败';

@@ -2,11 +2,11 @@
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { browseCard } from './browse-card';
 import { bookElement, bookNames, clipBookNames, dottedTitle } from './guji-book';
-import { renewChildren } from './renew-children';
 
 export interface Entity {
   id: WorkId;

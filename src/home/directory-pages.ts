@@ -1,16 +1,17 @@
 /** What each category page loads when it comes into view, and when it is pulled down. */
 import { neededElement } from '../kernel/element';
 import { isPlainObject } from '../kernel/is-plain-object';
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
 import type { WorkId } from '../kernel/work';
 import { browseCard, nothingHere, notLoaded } from './browse-card';
 import { type Group, type Named, paintGroups, paintNames } from './directory-view';
-import { askHome, paintReply, sentenceOf } from './home-requests';
+import { askHome, paintReply } from './home-requests';
 import type { Home, PageId } from './home-state';
 import { loadRecommendPage, refreshRecommendPage } from './page-load-order';
-import { renewChildren } from './renew-children';
 
 export interface DirectoryPages {
   /** Loads what a visit of the page needs. */

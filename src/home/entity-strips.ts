@@ -5,6 +5,7 @@
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
 import { whenIdle } from '../kernel/when-idle';
@@ -12,7 +13,6 @@ import type { WorkId } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';
 import type { Home } from './home-state';
 import { runSome } from './page-load-order';
-import { renewChildren } from './renew-children';
 import { stripFacts } from './strip-facts';
 import { cover } from './work-cell';
 

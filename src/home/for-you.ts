@@ -3,13 +3,13 @@ import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';
 import type { Home } from './home-state';
 import { bindTaps } from './recommend-taps';
-import { renewChildren } from './renew-children';
 
 export interface ForYou {
   /** Shows what it showed last time. */

@@ -1,5 +1,4 @@
 import type { FetchTally } from '../kernel/abort-fetch';
-import { messageOf } from '../kernel/message-of';
 import { type Fields, postForm, type ServerAnswer } from '../kernel/request';
 import type { PageAnswer } from '../lanes/page-answer';
 import type { HomeState } from './home-state';
@@ -21,12 +20,6 @@ export function askHome<T>(url: string, { pri = 1, failed, tally, timeoutMs }: A
 
 /** Somebody has cancelled the request: the page keeps what it shows. */
 export const isCancelled = (error: unknown) => window.LmrFetchAbort?.keepHome(error) === 1;
-
-/** The reason if it is a sentence for the user, not the browser's own words. */
-export function sentenceOf(error: unknown, otherwise: string): string {
-  const message = messageOf(error);
-  return /\p{Script=Han}/u.test(message) ? message : otherwise;
-}
 
 /** Changes what the home page recommends. */
 export function postLibraryForm<T>({ ctx }: HomeState, file: string, fields: Fields): Promise<T> {

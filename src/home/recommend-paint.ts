@@ -1,9 +1,10 @@
 /** Puts what became of a request for recommendations on the screen. */
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import { wholeNumber } from '../kernel/whole-number';
 import type { WorkTrack } from '../kernel/work';
-import { isCancelled, sentenceOf } from './home-requests';
+import { isCancelled } from './home-requests';
 import type { Home } from './home-state';
 import type { FeedRequest } from './recommend-feed';
 import { type FirstPage, keepFirstPage, keepPool, keepSeed, poolOf } from './recommend-run';

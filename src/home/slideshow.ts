@@ -1,10 +1,10 @@
 /** New works and moments at the top of the recommend page, one after the other. */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
+import { renewChildren } from '../kernel/renew-children';
 import type { WorkTrack } from '../kernel/work';
 import { type Home, isWork, type Slide } from './home-state';
 import { bindTaps } from './recommend-taps';
-import { renewChildren } from './renew-children';
 
 export interface Slideshow {
   renderSlideshow(slides: Slide[]): void;

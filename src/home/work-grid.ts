@@ -1,8 +1,8 @@
 /** The works of the recommend page, and the mark on the one that plays. */
 import { neededElement } from '../kernel/element';
+import { renewChildren } from '../kernel/renew-children';
 import type { WorkTrack } from '../kernel/work';
 import type { Home } from './home-state';
-import { renewChildren } from './renew-children';
 import { workCell } from './work-cell';
 
 export interface WorkGrid {

@@ -8,7 +8,6 @@ import { installPlayBinding } from '../player-shell/core/play-url-binding';
 import { installPlayerCore } from '../player-shell/core/player-facade';
 import { installQueueActivation } from '../player-shell/core/queue-activation';
 import { installQueueManager } from '../player-shell/core/queue-manager';
-import { installCutProbe } from '../player-shell/engine/cut-probe';
 import { installAheadBuffer } from '../player-shell/engine/look-ahead';
 import { installCutAlign } from '../player-shell/engine/lyric-push';
 import { PhoneEngine, phoneEngine } from '../player-shell/engine/phone-engine';
@@ -44,7 +43,6 @@ runList([
   installQueueManager,
   installLyricClock,
   () => installPlayerCore(core => new PhoneEngine(core)),
-  installCutProbe,
   () => installCutAlign(phoneEngine),
   () => installAheadBuffer(phoneEngine),
   () => installPressArm(phoneEngine),

@@ -1,6 +1,6 @@
 /** Whether the status icons are to be light or dark, from what lies under them. */
+import { isLightColour, parseColour, topColour } from '../kernel/colour';
 import { wholeNumber } from '../kernel/whole-number';
-import { isLightColour, parseColour, topColour } from './colour';
 import { MESSAGE_CLASSES } from './overlay-stack';
 
 export interface IconDecision {

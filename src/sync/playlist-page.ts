@@ -1,10 +1,10 @@
 /** One listening list: its cover, who made it, and its works. */
-import { renewChildren } from '../home/renew-children';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
 import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { toast } from '../kernel/toast';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';

@@ -1,9 +1,9 @@
 /** "我的听单": the listening lists that the user has made, and those of others that they keep. */
-import { renewChildren } from '../home/renew-children';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { messageOf } from '../kernel/message-of';
 import { feedIsland } from '../kernel/open-island';
+import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { demand } from './ask';
 import { claimLibrary } from './library-owner';

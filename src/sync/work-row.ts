@@ -1,7 +1,7 @@
 /** How the lists of the library show works. */
-import { renewChildren } from '../home/renew-children';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
+import { renewChildren } from '../kernel/renew-children';
 import type { ListRow } from './user-lists';
 
 /** A tap on the row plays the work. */

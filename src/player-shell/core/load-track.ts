@@ -1,4 +1,4 @@
-import { messageOf } from '../../kernel/message-of';
+import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request';
 import { idOf, type WorkTrack } from '../../kernel/work';
@@ -87,10 +87,7 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
 }
 
 function tellFailure(core: PlayerCore, error: unknown): void {
-  const message = messageOf(error);
-  // What the browser says of a broken connection is no sentence for the user.
-  const readable = /\p{Script=Han}/u.test(message);
-  core.emit('error', readable ? message : isNetTransient(error) ? NO_NETWORK : '音频加载失败');
+  core.emit('error', sentenceOf(error, isNetTransient(error) ? NO_NETWORK : '音频加载失败'));
 }
 
 async function resolveWithRetry(core: PlayerCore, track: WorkTrack): Promise<string> {

@@ -16,8 +16,6 @@ export interface LoadOptions {
   from?: number;
   /** The switch to this work is under way: don't begin another. */
   _cutDone?: boolean;
-  _cutWasOn?: boolean;
-  _seekHit?: boolean;
 }
 
 /** Everything the player tells, with its arguments. Listeners run inside the step that tells it. */

@@ -5,29 +5,12 @@ import { isUnsignedYpUrl } from '../core/play-address';
 import type { PlayerCore } from '../core/player-core';
 import { isUnderNativeScreen } from './engine-poll';
 
-/** Adds fields to the record of a track switch. */
-export type CutFields = (core: PlayerCore, state: EngineState | null) => ProbeExtra;
-
-/** Records how switches from one work to the next went. */
-export interface CutProbe {
-  /** What another room wants to know of every switch. */
-  addFields(give: CutFields): void;
-}
-
-declare global {
-  interface Window {
-    LmrAheadProbeExtra?: CutProbe;
-  }
-}
-
 declare module '../core/player-core' {
   interface PlayerCore {
     /** 1 once random listening has filled the queue anew. */
     _refillDid?: 0 | 1;
   }
 }
-
-const givers: CutFields[] = [];
 
 export function surface(): 'overlay' | 'js' {
   return isUnderNativeScreen() ? 'overlay' : 'js';
@@ -46,10 +29,10 @@ function miniBar(): ProbeExtra {
   };
 }
 
+/** Records how the switch from one work to the next went. */
 export function recordCut(core: PlayerCore, cut: ProbeExtra, state: EngineState | null = null): void {
   const seekHit = cut['seekHit'] ? 1 : 0;
   const itemN = Number(state?.itemN ?? -1);
-  const given = givers.map(give => give(core, state));
   probe('native-play.cut', {
     ready: state?.ready ? 1 : 0,
     gapMs: 0,
@@ -63,12 +46,6 @@ export function recordCut(core: PlayerCore, cut: ProbeExtra, state: EngineState 
     ypDirect: isUnsignedYpUrl(core._nativeUrl) ? 1 : 0,
     ...miniBar(),
     ...window.LmrPlayBindTrack?.stamp(),
-    ...Object.assign({}, ...given),
     key: cut['key'] ?? `cut-${cut['wantId']}`,
   });
-}
-
-export function installCutProbe(): void {
-  givers.length = 0;
-  window.LmrAheadProbeExtra = { addFields: give => void givers.push(give) };
 }

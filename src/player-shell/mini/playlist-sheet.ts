@@ -1,8 +1,8 @@
 /** The list of what comes next: the one that plays, the user's own, and the shelves that the work stands on. */
-import { renewChildren } from '../../home/renew-children';
 import { neededElement } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
+import { renewChildren } from '../../kernel/renew-children';
 import { NO_NETWORK } from '../../kernel/request';
 import { wholeNumber } from '../../kernel/whole-number';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';

@@ -1,6 +1,6 @@
-import { renewChildren } from '../../home/renew-children';
 import { html, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
+import { renewChildren } from '../../kernel/renew-children';
 import { askBeyond, type SheetRow, type Side } from './catalog-window';
 import { goOnWith } from './play-row';
 import type { TabRows } from './playlist-rows';

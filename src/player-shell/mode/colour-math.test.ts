@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { mountMarkup } from '../../../test/page';
-import type { Colour } from '../../native/colour';
+import type { Colour } from '../../kernel/colour';
 import {
   adjustColor,
   deepenForDivine,

@@ -1,6 +1,6 @@
 /** Arithmetic on cover colours. All of it is offered to other rooms under these names. */
 import { clamp } from '../../kernel/clamp';
-import { type Colour, luminance } from '../../native/colour';
+import { type Colour, luminance, parseColour } from '../../kernel/colour';
 
 const LIGHT_TARGET = 242;
 const LIGHT_PASSES = 16;
@@ -10,13 +10,7 @@ const NEUTRAL_SPREAD = 28;
 const NEUTRAL_LUMINANCE = 28;
 const DEEPER = 0.62;
 
-export function parseHex(hex: string): Colour | null {
-  const digits = hex.replace('#', '');
-  const long = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
-  const value = long.length === 6 ? Number.parseInt(long, 16) : Number.NaN;
-  if (Number.isNaN(value)) return null;
-  return { r: (value >> 16) & 255, g: (value >> 8) & 255, b: value & 255 };
-}
+export const parseHex = parseColour;
 
 export function rgbToHex(r: number, g: number, b: number): string {
   const digits = [r, g, b].map(channel => clamp(Math.round(channel), 0, 255).toString(16).padStart(2, '0'));

@@ -1,5 +1,5 @@
 /** Finds the colour that most of a picture has. */
-import { type Colour, luminance } from '../../native/colour';
+import { type Colour, luminance } from '../../kernel/colour';
 import { rgbToHex } from './colour-math';
 
 const LONGEST_SIDE = 160;

@@ -1,7 +1,6 @@
 import type { BrowserContextOptions } from 'playwright-core';
 import type { DevServer } from '../dev/server/server.ts';
-
-const SESSION_KEY = 'lumora_native_php_sess_v1';
+import { SESSION_KEY } from '../src/kernel/stored-keys.ts';
 
 export interface PhoneOptions {
   /** The sample account that is signed in: "demo" or "demo2". */

@@ -111,7 +111,7 @@ async function buildPages(outdir: string, dev: boolean, liveReload: boolean): Pr
       stdin: { contents, resolveDir: SOURCE },
       write: false,
     });
-    return built.outputFiles![0]!.text.trim();
+    return built.outputFiles[0]!.text.trim();
   };
   await Promise.all(
     Object.entries(PAGES).map(async ([name, file]) => {

@@ -87,7 +87,7 @@ test('a WeChat user gets an account by phone, and is known the next time', async
 test('a deleted account leaves nothing behind', async () => {
   const app = await openApp({ user: 'demo2', shell: true });
   const { page } = app;
-  await page.evaluate(() => window.LumoraNativeApp!.bootstrap!(true));
+  await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   for (const id of ['btn-profile-settings', 'btn-settings-account', 'btn-delete-account'])
     await press(page, id);
   const sheet = page.locator('#profile-delete-account-overlay');

@@ -5,7 +5,7 @@ test('the message pages open over the app, and Back leaves them one by one', asy
   const { page, picture } = await openApp({ user: 'demo' });
   const bodyHas = (name: string) =>
     page.waitForFunction(wanted => document.body.classList.contains(wanted), name);
-  await page.evaluate(() => window.LumoraNativeApp!.bootstrap!(true));
+  await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   const start = await page.evaluate(() => history.length);
 
   await page.getByRole('button', { name: '消息' }).click();

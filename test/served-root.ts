@@ -24,7 +24,7 @@ const TYPES: Record<string, string> = {
 
 async function joinedStyles(): Promise<string> {
   const built = await esbuild.build({ ...styleOptions(true), outdir: ROOT, write: false });
-  return built.outputFiles![0]!.text;
+  return built.outputFiles[0]!.text;
 }
 
 function send(response: ServerResponse, path: string, body: string): void {

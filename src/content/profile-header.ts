@@ -78,7 +78,7 @@ export function profileHeader(hub: Hub): ProfileHeader {
 
   async function refreshProfile(force = false): Promise<void> {
     try {
-      const answer = await window.LumoraNativeApp!.bootstrap!(force);
+      const answer = await window.LumoraNativeApp!.bootstrap(force);
       // Not knowing who the user is says nothing about them: the card keeps what it shows.
       if (answer?.unknown && !(await isKnownLater())) return hub.refreshUserWorksPanels();
       const user = currentUser();
@@ -99,7 +99,7 @@ export function profileHeader(hub: Hub): ProfileHeader {
       return false;
     }
     await pause(RETRY_MS * retries);
-    const answer = await window.LumoraNativeApp!.bootstrap!(true);
+    const answer = await window.LumoraNativeApp!.bootstrap(true);
     retries = 0;
     return Boolean(answer && !answer.unknown);
   }

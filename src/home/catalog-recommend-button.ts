@@ -1,7 +1,8 @@
 /** Lets staff put what is open on the home page, or take it off. The server decides who may. */
 import { neededElement } from '../kernel/element';
 import { sentenceOf } from '../kernel/message-of';
-import { type ProbeFields, probe } from '../kernel/probe';
+import { probe } from '../kernel/probe';
+import type { ProbeExtra } from '../kernel/probe-channel';
 import type { ServerAnswer } from '../kernel/request';
 import type { Catalog } from './catalog-panel';
 import { levelOf } from './guji-book';
@@ -24,7 +25,7 @@ function canRecommend({ kind, entity }: Catalog): boolean {
   return kind !== 'ancient' || levelOf(entity) >= 2;
 }
 
-const report = (fields: ProbeFields) => probe('catalog.home-rec', fields);
+const report = (fields: ProbeExtra) => probe('catalog.home-rec', fields);
 
 export function createRecommendButton(home: Home, shown: () => Catalog) {
   const button = neededElement<HTMLButtonElement>('btn-catalog-recommend');

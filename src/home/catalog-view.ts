@@ -114,7 +114,7 @@ export function createCatalogView(openChild: (kind: string, id: WorkId) => void)
     const seen = { n: names ? 1 : 0, hid: names ? 0 : 1, level, dual: names > 1 ? 1 : 0 };
     const kids = children.children.length;
     const kidsBook = children.querySelector('.lmr-guji-book') ? 1 : 0;
-    const told = { reason, ...seen, kids, kidsBook, title: title.textContent!.slice(0, 80) };
+    const told = { reason, ...seen, kids, kidsBook, title: title.textContent.slice(0, 80) };
     probe('catalog.guji-book', { ...told, key: `hero-${entity.id ?? 0}` });
   }
 

@@ -4,7 +4,8 @@ import { clamp } from '../kernel/clamp';
 import { element, neededElement } from '../kernel/element';
 import { onceHistoryRests } from '../kernel/history-steps';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
-import { type ProbeFields, probe } from '../kernel/probe';
+import { probe } from '../kernel/probe';
+import type { ProbeExtra } from '../kernel/probe-channel';
 import { readText, writeText } from '../kernel/storage';
 import { HOME_CATEGORY_KEY } from '../kernel/stored-keys';
 import { bindCategorySwipe } from './category-swipe';
@@ -24,7 +25,7 @@ export interface CategoryPager {
   hideLoading(id: string): void;
   /** The full address of a picture on the media host. */
   absMedia(path: string): string;
-  videoAccept(name: string, fields: ProbeFields): void;
+  videoAccept(name: string, fields: ProbeExtra): void;
 }
 
 const SLIDE_MS = 280;

@@ -3,7 +3,8 @@ import type { FetchTally } from '../kernel/abort-fetch';
 import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
 import { messageOf } from '../kernel/message-of';
-import { type ProbeFields, probe } from '../kernel/probe';
+import { probe } from '../kernel/probe';
+import type { ProbeExtra } from '../kernel/probe-channel';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, paintReply } from './home-requests';
 import { type Home, isWork } from './home-state';
@@ -112,7 +113,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
     if (number === 1) showWaiting();
     const seen = { cache: hadWorks ? 1 : 0, loadOn: waiting.hidden ? 0 : 1 };
     probe('home.recommend', { reason: 'kick', key: `kick-p${number}`, page: number, ...seen });
-    const trace = (step: string, fields: ProbeFields = {}) => {
+    const trace = (step: string, fields: ProbeExtra = {}) => {
       const told = { step: isCurrent() ? step : `${step}-stale`, page: number, key: `p${number}` };
       probe('home.rec.trace', { ...told, ms: Date.now() - request.askedAt, ...fields });
     };

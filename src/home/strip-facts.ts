@@ -1,11 +1,11 @@
-import type { ProbeFields } from '../kernel/probe';
+import type { ProbeExtra } from '../kernel/probe-channel';
 import { isNative } from './category-pager';
 
 const EDGE = 8;
 const NEAR_NAV = 48;
 
 /** Adds where a painted strip ended up. One that is covered or crooked is worth hearing of. */
-export function stripFacts(wrap: HTMLElement, fields: ProbeFields & { n: number; hid: 0 | 1 }): ProbeFields {
+export function stripFacts(wrap: HTMLElement, fields: ProbeExtra & { n: number; hid: 0 | 1 }): ProbeExtra {
   const navB = Math.round(document.getElementById('home-category-nav')?.getBoundingClientRect().bottom ?? 0);
   const { top, bottom, left, right, height } = wrap.getBoundingClientRect();
   const title = wrap.querySelector('.home-work-title');

@@ -1,7 +1,7 @@
 /** Tells how far the home page's first screen is, and turns a ring there while it is blank. */
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
-import { probe } from '../kernel/probe';
+import { flag, probe } from '../kernel/probe';
 
 export interface HomeChrome {
   /** The page's frame is laid out. Its content may still be on the way. */
@@ -28,7 +28,6 @@ const GRID_CONTENT = '.home-work-item, .home-empty-inline, img, a, button';
 
 const byId = (id: string) => document.getElementById(id);
 const isShown = (node: HTMLElement | null) => node !== null && !node.hidden;
-const flag = (on: unknown): 0 | 1 => (on ? 1 : 0);
 
 function shellReady(): boolean {
   const topBar = document.querySelector<HTMLElement>('.topbar');

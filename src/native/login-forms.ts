@@ -240,7 +240,7 @@ export function createLoginForms(host: FormsHost): LoginForms {
       tell: message => say(of, 'PhoneHint', message),
       report() {
         if (!host.isOpen() || of !== mode || purpose === 'register') return;
-        probe(`sms-${of}.send`, { reason: part(of, 'PhoneHint')!.textContent!, key: 'send' });
+        probe(`sms-${of}.send`, { reason: part(of, 'PhoneHint')!.textContent, key: 'send' });
       },
     });
     if (!started) return;

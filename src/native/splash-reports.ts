@@ -1,5 +1,5 @@
 /** What the splash tells the server of a start: how long it took, what it waited for, what the user saw then. */
-import { probe } from '../kernel/probe';
+import { flag, probe } from '../kernel/probe';
 import { readNumber, readText, writeText } from '../kernel/storage';
 import { ENTRY_KEY } from '../kernel/stored-keys';
 import { animationMayEnd } from './splash-animation';
@@ -25,7 +25,6 @@ const LAYERS = [
 ];
 
 const byId = (id: string) => document.getElementById(id);
-const flag = (on: unknown): 0 | 1 => (on ? 1 : 0);
 
 function sizeOf(node: Element | null | undefined) {
   const { width = 0, height = 0, top = -1 } = node?.getBoundingClientRect() ?? {};

@@ -7,7 +7,7 @@ export async function ask<Answer extends ServerAnswer>(path: string, fields?: Fi
     headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
     body: encodeFields(fields).toString(),
   };
-  const answer = await window.LumoraNativeApp!.fetchJson!<Answer>(path, form).catch(error => {
+  const answer = await window.LumoraNativeApp!.fetchJson<Answer>(path, form).catch(error => {
     throw error instanceof TypeError ? new Error(NO_NETWORK) : error;
   });
   if (!answer) throw new Error('服务器响应异常');

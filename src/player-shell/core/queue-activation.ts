@@ -48,7 +48,7 @@ function tell(reason: string, fields: object): void {
 
 async function worksOf(field: string, id: number): Promise<WorkTrack[]> {
   const url = `${window.LMR_CONTENT_CONFIG!.contentApiBase}/works.php?${field}=${id}&per_page=100`;
-  const ask = () => window.LumoraNativeApp!.fetchJson!<{ items?: Row[]; works?: Row[] }>(url);
+  const ask = () => window.LumoraNativeApp!.fetchJson<{ items?: Row[]; works?: Row[] }>(url);
   try {
     const answer = await (window.LmrContentCache?.fetchJson(url, ask) ?? ask());
     // The cache hands everybody the same rows; those of the queue get marks of their own.

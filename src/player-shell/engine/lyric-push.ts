@@ -91,7 +91,7 @@ export class LyricPush {
     const { track } = this.core;
     if (this.headPushedFor === id || idOf(track) !== id || !hasText(track)) return;
     this.headPushedFor = id;
-    const pushing = window.LumoraNativeApp?.updateNativePlayerUi?.(track!, { cutHead: true, lite: true });
+    const pushing = window.LumoraNativeApp?.updateNativePlayerUi?.(track, { cutHead: true, lite: true });
     Promise.resolve(pushing).catch(() => {});
   }
 

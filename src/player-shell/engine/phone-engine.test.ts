@@ -79,7 +79,7 @@ test('a work that the engine refuses sounds from the audio element, the next one
   shell.mend();
   core.next();
   await heardAlone(phone, 2);
-  expect(core._cutPending).toBe(0);
+  await vi.waitFor(() => expect(core._cutPending).toBe(0));
 });
 
 test('an engine that dies is started anew by the next press', async () => {
@@ -100,7 +100,7 @@ test('an engine that leaves questions unanswered holds nobody up', async () => {
   shell.silence('LumoraPlayback.getState', 'LumoraPlayback.seekToTrack');
   core.next();
   await heardAlone(phone, 2);
-  expect(core._cutPending).toBe(0);
+  await vi.waitFor(() => expect(core._cutPending).toBe(0));
 });
 
 test('a work is readied under the finger, and the tap only starts it', async () => {

@@ -33,7 +33,7 @@ export function initPage(state: PageState, mods: PageParts): void {
     onStageClick: mods.ui.toggleViewMode,
     onTonearmClick: () => core.toggle(),
   });
-  state.modeRegistry = window.LmrPlayerModeRegistry!.create!({
+  state.modeRegistry = window.LmrPlayerModeRegistry!.create({
     elements: els,
     onViewChange: mods.ui.applyViewMode,
     onModeChanged() {

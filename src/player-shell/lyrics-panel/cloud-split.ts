@@ -2,7 +2,7 @@
  * Splitting a long text into sentences takes time, so finished splits are kept on the server. Until
  * its answer is there the phone splits by itself: the opening at once, the rest when the page is idle.
  */
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import { whenIdle } from '../../kernel/when-idle';
 import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkTrack } from '../../kernel/work';
@@ -55,7 +55,6 @@ const asked = new Set<string>();
 const runs = new Map<string, { seq: number; since: number }>();
 let runCount = 0;
 
-const flag = (value: unknown) => (value ? 1 : 0);
 const isBlank = (text: string | undefined) => !text?.trim();
 
 function report(track: WorkTrack, reason: string, fields: Record<string, unknown>): void {

@@ -1,5 +1,5 @@
 /** What the panel tells the probe log about the lyrics that it shows. */
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import { visibleWindow } from './line-painter';
 import { trackYinDuiYiOn, useYinDuiYiLyricLayout } from './lyric-mode';
 import { hasField, plainText } from './lyric-text';
@@ -16,7 +16,6 @@ export interface PaintCause {
 const TIME_STAMP = /\d{1,2}:\d{2}:\d{2}[,.]\d{3}\s*-->/g;
 const SMALL_SCREEN = 768;
 
-const flag = (value: unknown) => (value ? 1 : 0);
 const count = (text: string, sign: string) => text.split(sign).length - 1;
 const isBlank = (text: string | undefined) => !text?.trim();
 

@@ -188,7 +188,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
       return result instanceof Reply ? result : new Reply(JSON.stringify(result ?? { success: true }));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      // Rooms read the text under one name or the other
+      // Rooms read the text under one name or the other.
       const { message } = error;
       return new Reply(JSON.stringify({ success: false, message, error: message, ...error.details }));
     }

@@ -29,7 +29,7 @@ declare global {
 
 function init(host: PlayerShellHost): PlayerShell {
   const core = window.LmrPlayerCore!.getCore(host.audioEl);
-  // What the phone's engine still plays is told by the player's events
+  // What the phone's engine still plays is told by the player's events.
   void core.tryAdoptNativeSession();
   const { onToast, onPlayQueue, onNeedLogin } = host;
   const { images } = window.LMR_CONTENT_CONFIG!;

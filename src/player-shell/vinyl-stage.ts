@@ -48,7 +48,7 @@ function create(options: VinylOptions): VinylStage {
     setCoverUrl(url) {
       labelEl.style.backgroundImage = url.trim() && cssUrl(fullAddress(url.trim()));
     },
-    // The styles swing the arm, and light the record once it has landed
+    // The styles swing the arm, and light the record once it has landed.
     setPlaying(playing) {
       for (const part of [albumArtEl, tonearmEl]) part.classList.toggle('playing', playing);
     },

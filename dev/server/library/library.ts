@@ -128,7 +128,7 @@ export class Library {
       yuanwen: text.lines.join('\n'),
       yiwen: this.translation(text),
       zhuyintxt: text.pinyin.join('\n'),
-      // In the order of the fields: the author's syllables stand before the title's
+      // In the order of the fields: the author's syllables stand before the title's.
       biaotizhuyin: `${text.authorPinyin} ${text.titlePinyin}`,
       dynasty_pinyin: '',
       yinduiyi: timed ? 0 : 1,

@@ -112,7 +112,7 @@ function recommend({ library, moments }: Server, { query }: Exchange) {
   const seen = new Set(query.ids('exclude'));
   const works = pool === 'all' ? library.texts : library.newest.slice(0, RECENT);
   const order = shuffled(works, seed).filter(text => !seen.has(text.id));
-  // The ids already shown are left out, so what is left starts at its beginning
+  // The ids already shown are left out, so what is left starts at its beginning.
   const from = seen.size ? 0 : (page - 1) * perPage;
   return {
     success: true,

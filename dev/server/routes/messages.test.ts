@@ -33,7 +33,7 @@ it('brings a message to its reader at once, and to nobody else', async () => {
   });
   await once(socket, 'open');
   const frame = once(socket, 'message');
-  // The sender named in the body is not believed
+  // The sender named in the body is not believed.
   const sent = await call(DEMO2, 'send-message.php', { sender_id: 7, receiver_id: DEMO, content: '你好' });
 
   const pushed = JSON.parse(String((await frame)[0])) as Record<string, unknown>;

@@ -34,7 +34,7 @@ export function pictureRoutes({ on, library, playlists, accounts, uploads }: Ser
 
   on.get('background/*', ({ rest }) => picture(landscapeSvg({ id: Number.parseInt(rest, 10) || 0 })));
 
-  // Pictures of the media base that also travel inside the app
+  // Pictures of the media base that also travel inside the app.
   on.get('images/changpian.png', exchange => staticFile(APP_PICTURES, 'changpian.png', exchange));
   on.get('images/changzhen3.png', exchange => staticFile(APP_PICTURES, 'changzhen3.png', exchange));
   on.get('avafav/*', exchange => staticFile(APP_PICTURES, exchange.rest, exchange));

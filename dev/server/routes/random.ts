@@ -25,7 +25,7 @@ export function randomRoutes({ on, library, store }: Server): void {
     const pool = library.texts.filter(
       text => !heard.includes(text.id) && (!tags.length || tags.some(tag => carries(library, text, tag))),
     );
-    // Whoever skips a work at once wants neither its author nor its genre next
+    // Whoever skips a work at once wants neither its author nor its genre next.
     const skipped = [query.number('skip_zid'), query.number('skip_cid')];
     const others = pool
       .map(text => library.row(text))

@@ -43,7 +43,7 @@ export function siteRoutes({ on, dist }: Server): void {
   on.get(`${SITE}/site-files.json`, async () => ({
     assets: (await readPage()).files.map(url => ({ url })),
   }));
-  // Shared links name the page by its file
+  // Shared links name the page by its file.
   for (const name of ['', 'index.php']) {
     on.get(`${SITE}/${name}`, async ({ user }) => {
       const { page } = await readPage();

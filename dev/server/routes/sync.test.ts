@@ -53,7 +53,7 @@ it('gives every change exactly once while a phone turns the pages', async () => 
     seen.push(...(page['play_progress'] as { work_id: number }[]).map(row => row.work_id));
     cursors = { ...cursors, ...(page['next_cursors'] as object) };
     more = Boolean(page['has_more']);
-    // Another phone saves in the meantime
+    // Another phone saves in the meantime.
     if (seen.length === 3) await post('push.php', { ops: [saved(seen[0]!, 99, 20)] });
   }
   expect(seen.slice(0, -1).sort((a, b) => a - b)).toEqual([...ids, 124, 311]);

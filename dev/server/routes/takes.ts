@@ -70,7 +70,7 @@ export function takeRoutes(server: Server): void {
 
   on.post('api/follow-read/delete.php', exchange => {
     const take = takesOf(exchange.needUser()).find(({ id }) => id === exchange.body.number('take_id'));
-    // A phone that got no answer asks again for what is already gone
+    // A phone that got no answer asks again for what is already gone.
     if (take) takes.remove(take);
     return { success: true, message: '已删除' };
   });

@@ -29,7 +29,7 @@ describe('readings', () => {
     expect(whole.body.length).toBe(Number(whole.headers.get('content-length')));
     expect(whole.body.subarray(0, 4).toString()).toBe('RIFF');
 
-    // Across the end of the first sentence, inside the header, and the last bytes
+    // Across the end of the first sentence, inside the header, and the last bytes.
     for (const [from, to] of [
       [40_000, 90_000],
       [10, 70],

@@ -63,7 +63,7 @@ export function followPlayer(state: PageState, mods: PageParts): void {
   });
 
   core.on('loopchange', mods.ui.syncLoopBtn);
-  // A turned phone may want the other layout
+  // A turned phone may want the other layout.
   window.addEventListener('resize', () => {
     if (state.isOpen) mods.ui.applyViewMode();
   });

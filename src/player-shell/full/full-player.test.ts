@@ -79,7 +79,7 @@ test('words beside the record or alone: the choice comes back with the next open
   $('full-lyrics-panel').click();
   expect(panel().classList).toContain('is-long-lyrics');
 
-  // The next work of a list gets its words a moment later
+  // The next work of a list gets its words a moment later.
   const next: WorkTrack = { id: 8, title: '春晓' };
   core.setQueue([next], 0);
   core.track = next;

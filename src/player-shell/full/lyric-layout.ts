@@ -27,7 +27,7 @@ export function createLyricLayouts(state: PageState, mods: PageParts): LyricLayo
   const { classList: body } = document.body;
 
   function applyViewMode(): void {
-    // What the landscape forces is not the user's choice, and isn't stored
+    // What the landscape forces is not the user's choice, and isn't stored.
     const wide = state.isOpen && mods.viewport.isLandscapeViewport();
     if (wide && state.hasLyricsTrack) state.lyricMode = 'long';
     const long = state.lyricMode === 'long' && state.hasLyricsTrack;

@@ -101,7 +101,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
 
   function showPanel(): void {
     panel.hidden = false;
-    // Laid out below the screen first, or there would be nothing to rise from
+    // Laid out below the screen first, or there would be nothing to rise from.
     void panel.offsetHeight;
   }
 
@@ -133,7 +133,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     if (root.classList.contains('lmr-native-player-ui')) panel.hidden = true;
     if (!isNativeScreenOpen()) return collapse(byUser);
 
-    // Its own end closes this page too
+    // Its own end closes this page too.
     app()?.closeNativePlayerUi?.({ deferChrome: true });
     setTimeout(() => {
       if (!state.isOpen) return;

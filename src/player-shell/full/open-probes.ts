@@ -42,7 +42,7 @@ export interface OpenOutcome {
 
 /** `tap` is the tap on the mini player that asked for the page. */
 export function reportOpen(outcome: OpenOutcome, tap: ProbeExtra | null | undefined): void {
-  // A browser has no other page to show
+  // A browser has no other page to show.
   if (!isNativeApp()) return;
   const { openMs, want, owner, takeover, overlay } = outcome;
   const isLost = !overlay && (takeover || owner === 'native');

@@ -18,7 +18,7 @@ export interface Viewport {
 const LYRIC_LAYOUT = 'lyricMode';
 
 export function createViewport(state: PageState): Viewport {
-  // Asking the window for its size would lay the page out at once
+  // Asking the window for its size would lay the page out at once.
   const landscape = window.matchMedia('(orientation: landscape)');
   return {
     isLandscapeViewport: () => landscape.matches,

@@ -71,7 +71,7 @@ const readY = ({ el }: ScrollRow) => Math.round(el ? el.scrollTop : window.scrol
 
 function writeY({ el }: ScrollRow, top: number): void {
   const target = el ?? pageScroller();
-  // What has no height yet takes the place as it is
+  // What has no height yet takes the place as it is.
   const most = target.scrollHeight > 0 ? target.scrollHeight - target.clientHeight : top;
   const wanted = Math.max(0, Math.min(top, most));
   if (el) el.scrollTop = wanted;

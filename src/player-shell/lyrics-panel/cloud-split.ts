@@ -136,7 +136,7 @@ function store(track: WorkTrack, cues: SplitRow['cues'], whole: boolean, hash: s
 
 function splitRest(track: WorkTrack): void {
   const row = splitMem.get(splitMemKey(track));
-  // The texts may have changed since, or the server's split has come
+  // The texts may have changed since, or the server's split has come.
   if (!row || row.full || row.fp !== splitFingerprint(track)) return;
   store(track, cuesFromTrack(track).cues, true, row.hash);
   void saveSplit(track);
@@ -218,7 +218,7 @@ export async function prefetchSplit(track: WorkTrack | null | undefined, via: Sp
   }
   const hasText = !isBlank(track.yuanwen);
   if (asked.has(key)) {
-    // The text has come by another way than the answer that is still awaited
+    // The text has come by another way than the answer that is still awaited.
     if (!hasText || (known?.cues.length ?? 0) > 1) return;
     splitOpening(track, { reason: 'yuanwen-arrived' });
     report(track, 'yuanwen-arrived', { hit: 0, empty: 0, key: `yw-${key}` });

@@ -95,7 +95,7 @@ export function bindScrolling(view: PanelView): void {
     if (view.showPinyin) enrichAround(view, topRow(view) + ROWS_ABOVE);
   };
   scroller.addEventListener('scroll', enrichInSight, passive);
-  // The box gets its height when the player opens, and another one when the phone is turned
+  // The box gets its height when the player opens, and another one when the phone is turned.
   new ResizeObserver(() => {
     view.height = scroller.clientHeight;
     centreRow(view, view.active, false);

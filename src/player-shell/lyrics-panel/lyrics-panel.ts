@@ -145,7 +145,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
       view.active = -1;
       moveTo(view, 0);
     }
-    // The player's own record may still wait for its texts
+    // The player's own record may still wait for its texts.
     view.work = withHead(known.srt || known.yuanwen ? known : given);
     view.settled = known.lyricSourcesReady === 1;
     showRows(withHead(given), whole && view.cues.length ? 0 : FIRST_ROWS);
@@ -184,7 +184,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
       time = seconds;
       const { timed, cues } = view;
       window.LmrLyricClock?.pulse(timed, cues.length, timed ? rowAt(cues, seconds) : -1, seconds);
-      // Lines that are due in this frame find their place when they are painted
+      // Lines that are due in this frame find their place when they are painted.
       if (!nextPaint) followTime(true);
     },
     seekLine(delta) {

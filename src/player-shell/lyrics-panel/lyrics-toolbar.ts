@@ -26,7 +26,7 @@ export function paintToolbar(view: PanelView, { btnPinyin, btnTranslation }: Lyr
   paintButton(btnPinyin, offersPinyin(view), view.showPinyin, 'pinyin');
   paintButton(btnTranslation, offersTranslation(view), view.showTranslation, 'yiwen');
 
-  // Black icons of the paper looks keep their colours while they are lit
+  // Black icons of the paper looks keep their colours while they are lit.
   const panel = playerPanel(view);
   if (panel?.classList.contains('is-bg-color')) window.LmrShellLyricUi?.syncColorMode?.(panel);
   else if (panel?.classList.contains('is-bg-image')) window.LmrShellLyricUi?.syncImageMode?.(panel);

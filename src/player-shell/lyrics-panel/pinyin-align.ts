@@ -132,7 +132,7 @@ export function leadingLyricMetaCount(
     return index === 0 || title.includes(row) || names.some(name => row.includes(name));
   };
   const leading = rowTexts.slice(0, META_MAX).map(row => essence(plainText(row)));
-  // Rows that tell the text from its first word on have no heading, though the first may be the title
+  // Rows that tell the text from its first word on have no heading, though the first may be the title.
   if (leading.every(Boolean) && hanText.startsWith(leading.join(''))) return 0;
   const body = leading.findIndex((row, i) => {
     if (!isMeta(row, i)) return true;

@@ -50,7 +50,7 @@ function runOpen(context: HeroContext, done: () => void): void {
     panelHidden: Number(panel.hidden),
     heroTake: Number(heroTake),
   };
-  // The log is written while nothing moves
+  // The log is written while nothing moves.
   setTimeout(() => probe('hero.expand.probe', facts), 2 * context.EXPAND_MS);
   if (!heroTake) return done();
 

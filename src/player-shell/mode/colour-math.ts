@@ -48,7 +48,7 @@ export function saturateKeepHue(hex: string, satMul = 1.65, satAdd = 0.18): stri
   const saturation = Math.min(0.92, (spread / most) * satMul + satAdd);
   const value = clamp(most, 0.34, 0.78);
   const sixths = most === r ? (g - b) / spread : most === g ? (b - r) / spread + 2 : (r - g) / spread + 4;
-  // Each channel is the same curve of the hue, a third of the circle apart
+  // Each channel is the same curve of the hue, a third of the circle apart.
   const channel = (shift: number) => {
     const at = (shift + sixths + 6) % 6;
     return 255 * value * (1 - saturation * clamp(Math.min(at, 4 - at), 0, 1));

@@ -81,7 +81,7 @@ export function createImmersiveShell(context: () => ModeContext): ImmersiveShell
       state = 'parked';
       showHost({ hidden: false, parked: true });
       document.body.removeAttribute(BACKGROUND);
-      // The app behind has light pages of its own
+      // The app behind has light pages of its own.
       document.body.classList.remove('lmr-immersive-active');
       window.LmrImmersiveChrome?.stop?.();
       void window.LumoraNativeApp?.setNativeGlBg?.(false, 'off');

@@ -157,7 +157,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
     const isNewest = calls.begin();
     if (wanted === 'wave') await fetchWaveFont().catch(() => {});
     else if (!isBuiltIn(wanted) && !(await prepareTheme(wanted))) return false;
-    // A slow download doesn't undo what the user has picked meanwhile
+    // A slow download doesn't undo what the user has picked meanwhile.
     return isNewest() && change(wanted, silent, force);
   }
 

@@ -150,7 +150,7 @@ const isTheme = (id: string) => window.LmrThemeEngine?.isStoreId(id) ?? false;
 
 export function migrateModeId(id?: string): string {
   if (!id) return 'color';
-  // Any plain word could name a theme, so the former ids come first
+  // Any plain word could name a theme, so the former ids come first.
   if (Object.hasOwn(FORMER_IDS, id)) return FORMER_IDS[id]!;
   return isBuiltIn(id) || isTheme(id) ? id : 'color';
 }

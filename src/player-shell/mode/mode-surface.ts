@@ -114,7 +114,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
   async function enter(owner: SurfaceOwner, id: string, from: SurfaceOwner): Promise<boolean> {
     if (isNative(owner)) return enterNative(owner, id, from);
     putUp(id);
-    // A closed page only keeps the choice: nothing is to sound or move under the app
+    // A closed page only keeps the choice: nothing is to sound or move under the app.
     if (!isPlayerOpen()) return true;
     const mode = modes.get(id)!;
     if (owner === 'web-immersive') {
@@ -148,7 +148,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
     const bodyOpen = Number(body.classList.contains('lmr-full-player-open'));
     const key = `${id}:native-enter`;
     report('native-enter', { want: id, owner, fromOwner: from, key, ...bottomBarFacts(), bodyOpen });
-    // Without a work there is nothing to show, which is no refusal
+    // Without a work there is nothing to show, which is no refusal.
     if (!window.LmrPlayerCore!.getCore().getState().track) return false;
     state.nativeRefused = true;
     if (wasOpen) await app()?.leaveNativeSurface?.();

@@ -59,7 +59,7 @@ export function createCarousel(viewport: HTMLElement, rail: HTMLElement, onTurn:
       else moveTo(placeOf(current), { glide: true });
     });
   }
-  // From the copy at the end to the picture itself
+  // From the copy at the end to the picture itself.
   rail.addEventListener('transitionend', () => moveTo(placeOf(current)));
 
   return {

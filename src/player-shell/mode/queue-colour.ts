@@ -69,7 +69,7 @@ class QueueColour extends CoverColour {
       if (known) this.setLast(cover, known);
       else this.prefetchUrl(cover);
     } else {
-      // The page keeps its colour rather than change it twice in a moment
+      // The page keeps its colour rather than change it twice in a moment.
       this._dropUrl = cover;
       this._epoch++;
     }

@@ -171,7 +171,7 @@ export function buildImageMode(): PlayerVisualMode {
     shell: true,
     activate({ els, panel }) {
       syncPanelShellFlags(panel, 'image');
-      // Paper lies there until the landscape has come
+      // Paper lies there until the landscape has come.
       if (els.coverBg.hidden) {
         hideShellBackgrounds(els);
         layPaper(els, colours().lastLightHex);

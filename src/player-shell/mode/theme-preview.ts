@@ -82,7 +82,7 @@ export function createThemePreview(modes: PlayerModeController, closeSheet: () =
     };
     let outcome = 'pack-throw';
     try {
-      // The style does without its font, too
+      // The style does without its font, too.
       const hasAll =
         id === 'wave'
           ? await store.ensureFont(WAVE_FONT, options).then(() => true)

@@ -91,7 +91,7 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
     openComments: () =>
       open({ id: mods.bind.currentTrackId(), title: mods.bind.currentTrack()?.title ?? '' }),
     openCommentsForWork(id, title) {
-      // The player itself is hidden below the videos
+      // The player itself is hidden below the videos.
       const videos = document.getElementById('lmr-video-pager');
       if (videos && !videos.hidden) {
         page.classList.add('lmr-vp-comments');

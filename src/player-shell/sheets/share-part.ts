@@ -64,7 +64,7 @@ export function createSharePart(state: PageState, mods: PageParts): SharePart {
   async function copyLink(): Promise<void> {
     const link = app().shareWorkUrl(workId());
     if (!workId()) return;
-    // A link that can't be copied can still be read
+    // A link that can't be copied can still be read.
     onToast((await app().copyText(link)) ? '链接已复制' : link);
   }
 

@@ -31,7 +31,7 @@ export function createSlidingSheet(build: () => HTMLElement, dismiss: () => void
       backdrop.addEventListener('click', dismiss);
       document.body.append(backdrop);
       sheet.style.display = 'block';
-      // Laid out below the screen first, or there would be nothing to slide from
+      // Laid out below the screen first, or there would be nothing to slide from.
       void sheet.offsetHeight;
       sheet.classList.add('is-open');
       backdrop.classList.add('is-visible');

@@ -29,13 +29,13 @@ test('Back and a reload lead to the tab that was open', async () => {
 });
 
 test.each([
-  ['?tab=categories', undefined, '.home-category-item.is-active:text("体裁")'],
-  ['?q=春晓&tab=discover', undefined, '#panel-search'],
-  ['?need_login=1', undefined, '#loginModal'],
-  ['?tab=moments', undefined, '#panel-home'],
-  ['?tab=library', 'demo', '#panel-library'],
-  ['?id=311', 'demo', '#full-player-title:text("静夜思")'],
-])('the link %s of %s leads to %s', async (path, user, place) => {
+  ['?tab=categories', '.home-category-item.is-active:text("体裁")'],
+  ['?q=春晓&tab=discover', '#panel-search'],
+  ['?need_login=1', '#loginModal'],
+  ['?tab=moments', '#panel-home'],
+  ['?tab=library', '#panel-library', 'demo'],
+  ['?id=311', '#full-player-title:text("静夜思")', 'demo'],
+])('the link %s leads to %s', async (path, place, user?: string) => {
   const { page } = await openApp({ path, user });
   await page.locator(place).waitFor();
 });
@@ -72,4 +72,19 @@ test('a tapped work gets its address in one round trip while the home page still
     return address && address.responseStart - performance.getEntriesByName('tap')[0]!.startTime;
   });
   expect(await waited.jsonValue()).toBeLessThan(2 * roundTrip);
+});
+
+test('a phone that can keep nothing plays all the same', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  await page.addInitScript(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError');
+    };
+    Object.defineProperty(window, 'indexedDB', { value: undefined });
+  });
+  await page.reload();
+  await firstWork(page).tap();
+  await page.waitForFunction(() => window.LmrPlayerCore!.getCore().getState().currentTime > 0);
+  await tab(page, '我的').tap();
+  await shown(page, 'profile');
 });

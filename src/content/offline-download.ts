@@ -24,7 +24,10 @@ export function offlineDownload(hub: Hub): OfflineDownload {
 
   async function updateDownloadButton(track: WorkTrack | null): Promise<void> {
     if (!track || !idOf(track) || !copies()) return;
-    const downloaded = await copies()!.isCached(track.id);
+    // A phone without a database has no copies.
+    const downloaded = await copies()!
+      .isCached(track.id)
+      .catch(() => false);
     if (hub.player.track && !sameWork(hub.player.track, track)) return;
     const button = byId('full-btn-download');
     button?.classList.toggle('is-on', downloaded);
@@ -55,7 +58,10 @@ export function offlineDownload(hub: Hub): OfflineDownload {
     panel.hidden = false;
     const wifiOnly = byId<HTMLInputElement>('offline-wifi-only');
     if (wifiOnly) wifiOnly.checked = copies()!.getWifiOnly();
-    const kept = await copies()!.listCached();
+    const kept = await copies()!
+      .listCached()
+      .catch(() => null);
+    if (!kept) return;
     const meta = byId('offline-cache-meta');
     if (meta) meta.textContent = `已缓存 ${kept.length} 首`;
     const rows = kept.map(({ work_id, title }) => {
@@ -73,7 +79,11 @@ export function offlineDownload(hub: Hub): OfflineDownload {
   }
 
   async function remove(workId: string): Promise<void> {
-    await copies()!.removeTrack(workId);
+    try {
+      await copies()!.removeTrack(workId);
+    } catch (error) {
+      return console.warn('The copy was not deleted', error);
+    }
     toast('已删除缓存');
     await refreshOfflinePanel();
     if (idOf(hub.player.track) === workId) await updateDownloadButton(hub.player.track);

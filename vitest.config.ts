@@ -5,7 +5,7 @@ import type { BrowserCommand } from 'vitest/node';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.mjs';
 import { servedRoot } from './test/served-root.ts';
 
-/** Module tests and journeys run at the same time, each of them in browsers that keep a core or two busy. */
+/** Each test file keeps a page busy and, beside it, the processes of the browser. */
 const maxWorkers = Math.max(1, availableParallelism() >> 1);
 const PHONE = { width: 390, height: 844 };
 
@@ -58,6 +58,8 @@ export default defineConfig({
           environment: 'node',
           include: ['test/**/*.journey.ts'],
           globalSetup: ['test/journeys-setup.ts'],
+          // A journey needs a phone's speed, so it waits until the module tests are through.
+          sequence: { groupOrder: 1 },
           testTimeout: 180_000,
           hookTimeout: 30_000,
         },

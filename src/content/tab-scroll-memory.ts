@@ -5,6 +5,7 @@ import type { Tab } from './hub-box';
 export interface TabScrollMemory {
   /** Must run while the tab is still on screen. */
   remember(tab: Tab): void;
+  /** A tab that is new begins at its top, wherever the last one stood. */
   restore(tab: Tab): void;
 }
 
@@ -13,24 +14,28 @@ const LEAST_PX = 8;
 
 export function createTabScrollMemory(): TabScrollMemory {
   const places = new Map<Tab, [row: ScrollRow, top: number][]>();
+  const io = () => window.LmrScrollHoldIo!;
 
   return {
     remember(tab) {
-      const io = window.LmrScrollHoldIo;
-      if (tab === 'home' || !io) return;
-      const rows = io.pickRoots().map(row => [row, io.readY(row)] as [ScrollRow, number]);
-      places.set(tab, rows.some(([, top]) => top > LEAST_PX) ? rows : []);
+      const rows = io().pickRoots();
+      places.set(
+        tab,
+        rows.map(row => [row, io().readY(row)]),
+      );
     },
     restore(tab) {
-      const io = window.LmrScrollHoldIo;
-      const place = places.get(tab);
-      if (!place || !io) return;
-      for (const [row, top] of place) io.writeY(row, top);
+      const place =
+        places.get(tab) ??
+        io()
+          .pickRoots()
+          .map(row => [row, 0] as const);
+      for (const [row, top] of place) io().writeY(row, top);
       // What has just been shown may get its height only now.
       requestAnimationFrame(() => {
         if (places.get(tab) !== place) return;
         for (const [row, top] of place) {
-          if (top > LEAST_PX && io.readY(row) <= LEAST_PX) io.writeY(row, top);
+          if (top > LEAST_PX && io().readY(row) <= LEAST_PX) io().writeY(row, top);
         }
       });
     },

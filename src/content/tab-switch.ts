@@ -133,8 +133,10 @@ export function tabSwitch(hub: Hub): TabSwitch {
     }
   }
 
+  // Some phones lose the place while the app rests.
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) scroll.restore(hub.state.tab);
+    if (document.hidden) scroll.remember(hub.state.tab);
+    else scroll.restore(hub.state.tab);
   });
 
   return {

@@ -20,8 +20,11 @@ interface Queue {
   first: number;
 }
 
-/** A step beyond the first entry causes no pop; after this time nobody waits for it any longer. */
-const POP_LIMIT_MS = 1000;
+/**
+ * A step that the browser gives up causes no pop; after this time nobody waits for it any longer.
+ * Busy phones take more than a second, and a step that follows too early leads too far.
+ */
+const POP_LIMIT_MS = 5000;
 
 /** Where the history stands, counted from its first entry; NaN where the web view doesn't tell. */
 export const historyIndex = () => window.navigation?.currentEntry?.index ?? Number.NaN;

@@ -104,7 +104,8 @@ async function logout(): Promise<unknown> {
       // The cookie has lasted until now: a question asked meanwhile may have brought the user back.
       leave();
       await dropSessionCookie();
-      if (!isNative()) reload();
+      // Without a network the browser's error page would take the app's place.
+      if (!isNative() && navigator.onLine) reload();
     }
   }
 }

@@ -18,6 +18,8 @@ export function wantSound(core: PlayerCore): void {
 export async function pause(core: PlayerCore): Promise<void> {
   core._wantPlaying = false;
   if (!core._usingNative) {
+    // A silent element tells nothing, but whoever waited for the sound has to hear that none comes.
+    if (core.audio.paused) core.emit('playstate', false);
     core.audio.pause();
     return;
   }

@@ -51,6 +51,18 @@ test('the bar shows the work, and the time that is left until sleep', () => {
   expect($('mini-player').hidden).toBe(true);
 });
 
+test.each([
+  ['pressed again', () => $('mini-play').click()],
+  ['told that it failed', () => core.emit('error', '音频加载失败')],
+])('a button that promised sound takes it back when %s', async (_, happens) => {
+  core.track = WORK;
+  vi.spyOn(core, 'load').mockResolvedValue(false);
+  $('mini-play').click();
+  expect($('mini-play').getAttribute('aria-label')).toBe('暂停');
+  happens();
+  expect($('mini-play').getAttribute('aria-label')).toBe('播放');
+});
+
 test('another player on the screen keeps the bar away, unless it is called for', () => {
   document.body.classList.add('lmr-full-player-open');
   core.emit('trackchange', WORK);

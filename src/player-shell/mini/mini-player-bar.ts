@@ -118,7 +118,9 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
   core.on('trackchange', track => {
     if (!isOfRandomListening(track)) show(track);
   });
-  core.on('playstate', () => paintPlaying(core.getState().playing));
+  for (const event of ['playstate', 'error'] as const) {
+    core.on(event, () => paintPlaying(core.getState().playing));
+  }
   sleepTimer?.onChange(({ active, clock }) => {
     sleepClock = active ? clock : '';
     paintMeta();

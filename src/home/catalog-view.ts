@@ -1,5 +1,6 @@
 /** How the page of an author, a genre, a collection or a book looks. */
 import { neededElement } from '../kernel/element';
+import { EMPTY_PICTURE } from '../kernel/empty-picture';
 import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
@@ -42,7 +43,6 @@ export interface CatalogReply extends ServerAnswer {
 const NOVELS = '古典小说';
 const INTRO_LINES = 8;
 const NO_WORKS = '暂无已录制作品';
-const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
 /** Author and title; for a section of a book its own name. */
 export function workLabel({ title, artist, full_title = '' }: WorkTrack): string {
@@ -87,7 +87,8 @@ export function createCatalogView(openChild: (kind: string, id: WorkId) => void)
 
     renewChildren(book, face ? [face] : []);
     book.hidden = !face;
-    if ((picture || PIXEL) !== cover.getAttribute('src')) cover.src = picture || PIXEL;
+    const source = picture || EMPTY_PICTURE;
+    if (cover.getAttribute('src') !== source) cover.src = source;
     cover.hidden = !picture;
     intro.textContent = text;
     intro.hidden = !text;

@@ -1,5 +1,6 @@
 /** A directory: names under titles of which one is open at a time, or simply all names. */
 import { html, toElement } from '../kernel/html';
+import { painted } from '../kernel/painted';
 import type { WorkId } from '../kernel/work';
 import { nothingHere } from './browse-card';
 
@@ -36,14 +37,11 @@ export function paintNames(grid: HTMLElement, items: readonly Named[], open: Ope
 }
 
 /** After the page is laid out anew, puts the title to its top. */
-function scrollToTop(title: HTMLElement): void {
+async function scrollToTop(title: HTMLElement): Promise<void> {
   const page = title.closest('.home-slider-page')!;
-  requestAnimationFrame(() =>
-    requestAnimationFrame(() => {
-      const distance = title.getBoundingClientRect().top - page.getBoundingClientRect().top;
-      page.scrollTo({ top: page.scrollTop + distance, behavior: 'smooth' });
-    }),
-  );
+  await painted();
+  const distance = title.getBoundingClientRect().top - page.getBoundingClientRect().top;
+  page.scrollTo({ top: page.scrollTop + distance, behavior: 'smooth' });
 }
 
 function toggle(section: Element, open: boolean): void {
@@ -68,7 +66,7 @@ function groupElement({ name, items = [] }: Group, open: Open): HTMLElement {
       toggle(other.parentElement!, false);
     }
     toggle(section, opens);
-    scrollToTop(title);
+    void scrollToTop(title);
   });
   return section;
 }

@@ -5,6 +5,7 @@ import { createLatest } from '../kernel/latest';
 import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import type { ProbeExtra } from '../kernel/probe-channel';
+import { wholeNumber } from '../kernel/whole-number';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, paintReply } from './home-requests';
 import { type Home, isWork } from './home-state';
@@ -79,7 +80,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   function shownIds(): number[] {
     const moments = state.slideshowItems.map(slide => (isWork(slide) ? 0 : slide.work_id));
     const ids = [...lists().flatMap(works => works.map(({ id }) => id)), ...moments];
-    return [...new Set(ids.map(id => Number.parseInt(String(id), 10)).filter(id => id > 0))];
+    return [...new Set(ids.map(wholeNumber).filter(id => id > 0))];
   }
 
   function addressOf(number: number): string {

@@ -4,6 +4,7 @@ import { createCrashFacts, createCrashServer } from './crash-facts';
 import { createCrashGate } from './crash-gate';
 import { type CrashReport, enrich } from './crash-item';
 import { createCrashOutbox } from './crash-outbox';
+import { EMPTY_PICTURE } from './empty-picture';
 import { isNativeApp } from './native-bridge';
 import { createPartRegistry } from './part-registry';
 import { createProbeChannel, type ProbeChannel } from './probe-channel';
@@ -25,16 +26,15 @@ export interface CrashLog extends ProbeChannel {
 declare global {
   interface Window {
     LumoraCrashLog?: CrashLog;
-    /** A transparent 1×1 picture, for images that have no source yet. */
+    /** For images that have no source yet. */
     LMR_IMG_PIXEL?: string;
   }
 }
 
-const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 const START_PROBES_MS = 2000;
 
 export function installCrashLog(): void {
-  window.LMR_IMG_PIXEL = PIXEL;
+  window.LMR_IMG_PIXEL = EMPTY_PICTURE;
   const parts = createPartRegistry();
   const facts = createCrashFacts(parts);
   const server = createCrashServer(parts, buildSettings.apiBase);

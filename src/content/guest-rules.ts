@@ -14,7 +14,7 @@ export interface GuestRules {
   /** A guest in WeChat has used the player; the next tap elsewhere asks them to sign in. */
   markWxGuestPlayerUsed(): void;
   maybeOpenWxGuestLogin(reason: 'link' | 'close' | 'ended'): void;
-  reportAccessDeny(gate: string, fields?: { level?: string; key?: string; hasBox?: 0 | 1 }): void;
+  reportAccessDeny(gate: string, fields?: { level?: string; key?: string }): void;
 }
 
 const isWeChat = () => /MicroMessenger/i.test(navigator.userAgent);

@@ -13,7 +13,6 @@ export interface PlayerGlue {
   openFullPlayer(): void;
   /** With `skipNav` the caller takes care of what shows next. */
   closeFullPlayer(skipNav?: boolean): void;
-  isPlayerPlaying(): boolean;
   getCurrentTrack(): WorkTrack | null;
   /** Marks the work that plays on the home page. */
   notifyHomePlaying(playing?: boolean, track?: WorkTrack | null): void;
@@ -164,7 +163,6 @@ export function playerGlue(hub: Hub): PlayerGlue {
     initPlayerShell,
     openFullPlayer,
     closeFullPlayer,
-    isPlayerPlaying,
     getCurrentTrack: () => hub.player.track,
     notifyHomePlaying,
     fillTrackLyrics,

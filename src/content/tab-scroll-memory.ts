@@ -30,7 +30,8 @@ export function createTabScrollMemory(): TabScrollMemory {
         io()
           .pickRoots()
           .map(row => [row, 0] as const);
-      for (const [row, top] of place) io().writeY(row, top);
+      // Needless scrolling would keep the browser from finding the place after a reload.
+      for (const [row, top] of place) if (io().readY(row) !== top) io().writeY(row, top);
       // What has just been shown may get its height only now.
       requestAnimationFrame(() => {
         if (places.get(tab) !== place) return;

@@ -18,6 +18,7 @@ export interface CatalogPanel {
   openCatalogFromList(kind: string, id: WorkId): void;
   closeCatalog(): void;
   isCatalogOpen(): boolean;
+  showPlaying(track: WorkTrack | null): void;
 }
 
 /** What the panel shows. */
@@ -252,5 +253,6 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     },
     closeCatalog,
     isCatalogOpen,
+    showPlaying: view.showPlaying,
   };
 }

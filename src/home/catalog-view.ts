@@ -77,6 +77,14 @@ export function createCatalogView(openChild: (kind: string, id: WorkId) => void)
   const children = neededElement('home-catalog-children');
   const works = neededElement('home-catalog-works');
 
+  let playingId = '';
+
+  function markPlaying(): void {
+    for (const row of works.querySelectorAll<HTMLElement>('.catalog-work-row')) {
+      row.classList.toggle('is-playing', row.dataset['workId'] === playingId);
+    }
+  }
+
   function paintHead(kind: string, entity: Entity, hasWorks: boolean): void {
     const isAncient = kind === 'ancient';
     title.textContent = (isAncient && dottedTitle(entity)) || entity.name || '详情';
@@ -153,10 +161,19 @@ export function createCatalogView(openChild: (kind: string, id: WorkId) => void)
       renewChildren(children, faces);
       const none = toElement(html`<li class="empty-state">${NO_WORKS}</li>`);
       renewChildren(works, items.length || kids.length ? rowsOf(items, entity) : [none]);
+      markPlaying();
       paintHead(kind, entity, items.length > 0 || (pagination?.total ?? 0) > 0);
       clipBookNames(head);
       clipBookNames(children);
     },
-    append: (items: WorkTrack[], entity: Entity) => works.append(...rowsOf(items, entity)),
+    append(items: WorkTrack[], entity: Entity) {
+      works.append(...rowsOf(items, entity));
+      markPlaying();
+    },
+    /** Marks the work that the player holds, also while it pauses. */
+    showPlaying(track: WorkTrack | null) {
+      playingId = String(track?.id ?? '');
+      markPlaying();
+    },
   };
 }

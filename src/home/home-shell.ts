@@ -115,7 +115,10 @@ function homePage(home: Home): HomePage {
     openCatalog: catalog.openCatalogFromList,
     closeCatalog: catalog.closeCatalog,
     isCatalogOpen: catalog.isCatalogOpen,
-    syncPlaying: grid.syncPlaying,
+    syncPlaying(track, playing) {
+      grid.syncPlaying(track, playing);
+      catalog.showPlaying(track);
+    },
     prefetchMore() {
       window.LmrHomeWarm?.go?.();
       if (state.recommendState.items.length) void feed.loadNext();

@@ -8,7 +8,7 @@ import { seekRatioOf } from './seek-bar';
 const NO_RECORDING = '还没有录音';
 
 export function followPlayer(state: PageState, mods: PageParts): void {
-  const { core } = state;
+  const { core, els } = state;
   let lastId = '';
   let wantsOwnReading = /[?&]myRead=1(&|$)/.test(location.search);
 
@@ -21,7 +21,11 @@ export function followPlayer(state: PageState, mods: PageParts): void {
   core.on('trackchange', track => {
     state.lastTime = 0;
     const id = idOf(track);
-    if (id && lastId && id !== lastId) leaveFollowRead();
+    if (id && lastId && id !== lastId) {
+      leaveFollowRead();
+      // The bar waits for the new work's length, but not where the last one was.
+      if (!state.seekDragging) els.seek.value = '0';
+    }
     lastId = id || lastId;
     mods.follow.syncFollowReadHint();
     if (track) void window.LmrLyricsPanel!.prefetchSplit(track, 'overlay');

@@ -18,7 +18,7 @@ export function markActive(view: PanelView): void {
   for (const line of view.body.querySelectorAll('.lyric-line:is(.active, .is-active)')) {
     line.classList.remove('active', 'is-active', 'active-translation');
   }
-  view.body.classList.toggle('is-following', view.active >= 0);
+  view.body.classList.toggle('is-following', view.timed || view.active >= 0);
   if (view.active < 0) return;
   enrichAround(view, view.active);
   const line = view.lines[view.active];

@@ -1,7 +1,6 @@
-/** The host under which the server signs audio for the app. Here it is the server of the page itself. */
-const STAND_IN_HOST = 'https://audio.lumora.invalid';
+import { AUDIO_HOST } from '../server/audio-host';
 
-/** An address as it can really be fetched from here. */
+/** An address as it can really be fetched from here: the host of sounds is the server of the page itself. */
 export function standIn(url: string): string {
-  return url.startsWith(`${STAND_IN_HOST}/`) ? url.slice(STAND_IN_HOST.length) : url;
+  return url.startsWith(`${AUDIO_HOST}/`) ? url.slice(AUDIO_HOST.length) : url;
 }

@@ -15,7 +15,7 @@ async function firstWork(context: BrowserContext, url: string): Promise<number> 
 }
 
 /** The home page as it looks at last, as plain markup with the same styles and pictures. */
-export async function stillHome({ server }: Bench, page: Page): Promise<string> {
+async function stillHome({ server }: Bench, page: Page): Promise<string> {
   const markup = await page.evaluate(() => {
     const copy = document.documentElement.cloneNode(true) as HTMLElement;
     for (const script of copy.querySelectorAll('script')) script.remove();

@@ -57,6 +57,7 @@ test('one question tells thumb and counts; another user asks again', async () =>
   expect([asked, shown()]).toEqual([['api/work-like-get.php?id=7'], [false, '5']]);
   user = 2;
   document.dispatchEvent(new Event('lumora-login-success'));
+  await settled();
   expect(asked).toHaveLength(2);
 });
 

@@ -4,6 +4,7 @@ import { neededElement } from '../kernel/element';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { encodeFields } from '../kernel/request';
 import { idOf, type WorkTrack } from '../kernel/work';
+import { onceSounding } from '../player-shell/core/once-sounding';
 import type { PlayerCore } from '../player-shell/core/player-core';
 
 declare module '../kernel/work' {
@@ -75,6 +76,8 @@ function bindLikeButton(core: PlayerCore): void {
     if (!track || !idOf(track) || (question?.track === track && question.user === user)) return;
     const mine = { track, user };
     question = mine;
+    await onceSounding();
+    if (question !== mine) return;
     const path = `api/work-like-get.php?id=${encodeURIComponent(track.id)}`;
     const answer = await api<LikeAnswer>(path).catch(() => null);
     if (question !== mine) return;

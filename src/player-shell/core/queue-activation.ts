@@ -1,6 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/whole-number';
 import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { onceSounding } from './once-sounding';
 import type { PlayerCore } from './player-core';
 
 /** After a single work was played, lets playback go on with works of its kind. */
@@ -65,6 +66,7 @@ const fromHomePlay: QueueActivation['fromHomePlay'] = async (track, core, source
     window.__lmrUserQueueItems = [];
     return false;
   }
+  await onceSounding();
   for (const [tab, field] of LISTS) {
     const id = wholeNumber(track[field]);
     const items = id > 0 ? await worksOf(field, id) : [];

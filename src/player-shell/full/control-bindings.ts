@@ -1,6 +1,7 @@
 /** The page's other keys, the choices in its sheets, and the count of comments. */
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
+import { onceSounding } from '../core/once-sounding';
 import type { PageParts, PageState } from './page-state';
 
 type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
@@ -101,6 +102,8 @@ function bindSearch({ els }: PageState, { search }: PageParts): void {
 
 async function countComments({ bind, comments }: PageParts, id: WorkId): Promise<void> {
   if (!id) return;
+  await onceSounding();
+  if (bind.currentTrackId() !== id) return;
   const path = `api/library/comments.php?id=${encodeURIComponent(id)}`;
   const answer = await bind.apiFetch<{ success?: boolean; count?: number }>(path).catch(() => null);
   if (answer?.success && bind.currentTrackId() === id) comments.updateCommentCount(answer.count ?? 0);

@@ -169,6 +169,7 @@ test('comments and their count belong to the work that plays now', async () => {
   for (const id of [1, 2]) {
     core.track = { id, title: `第${id}篇` };
     core.emit('trackchange', core.track);
+    await vi.waitFor(() => expect(answers.has(String(id))).toBe(true));
   }
   answers.get('2')!({ success: true, count: 120 });
   answers.get('1')!({ success: true, count: 3 });

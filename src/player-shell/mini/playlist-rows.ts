@@ -6,6 +6,7 @@ import { isAbort } from '../../lanes/fetch-abort';
 import { demand } from '../../sync/ask';
 import { favourites, plays, recordings } from '../../sync/list-storage';
 import { loadSquareMine, type SquareStates } from '../../sync/square-share';
+import { onceSounding } from '../core/once-sounding';
 import { storedAround } from './catalog-index';
 import { askAround, type RowsAnswer, rowsOf, type SheetRow, type Side } from './catalog-window';
 import { isShelf, type OwnList, type SheetTab } from './playlist-tabs';
@@ -80,6 +81,7 @@ export async function askRows(
 ): Promise<TabRows> {
   const { type } = tab;
   if (type === 'tingdan') return rowsAtHand(tab, track)!;
+  if (!isWaitedFor) await onceSounding();
   return isShelf(type) ? askShelf(tab, track!, isWaitedFor) : askOwnList(type, isWaitedFor);
 }
 

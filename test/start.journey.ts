@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openApp } from './journey.ts';
+import { type AppOptions, openApp } from './journey.ts';
 
 const gate = (page: Page) => page.getByRole('dialog', { name: '使用条款和隐私政策' });
 const phoneState = (page: Page) => page.evaluate(() => ({ ...window.__shell!.phone.state }));
@@ -55,4 +55,17 @@ test('the splash goes even when a script list does not load', async () => {
   await page.reload();
   await page.clock.runFor(16_000);
   await expect.poll(async () => (await phoneState(page)).splash).toBe(false);
+});
+
+const PHONES: Record<string, AppOptions> = {
+  'in a browser by day': {},
+  'in a browser by night': { dark: true },
+  'in the shell': { shell: true, user: 'demo' },
+};
+
+test.each(Object.entries(PHONES))('the home page fits the phone, %s', async (name, options) => {
+  const { page, picture } = await openApp(options);
+  await page.getByRole('button', { name: '首页' }).waitFor();
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
+  await picture(`home ${name}`);
 });

@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp } from './journey.ts';
+import { disagreement, hearAll } from './storm.ts';
+
+const PATIENCE = { timeout: 15_000, interval: 100 };
+const works = (page: Page) => page.locator('#home-work-grid .home-work-item');
+const titleOf = (page: Page, index: number) => works(page).nth(index).locator('.home-work-title').innerText();
+
+/** Title and second of what sounds. */
+const heard = (page: Page) =>
+  page.evaluate(() => {
+    const { track, playing, currentTime } = window.__lmrMiniCore!.getState();
+    return { title: playing ? track!.title : '', second: currentTime };
+  });
+
+test.each([{ shell: false }, { shell: true }])(
+  'of works tapped one after the other only the last sounds, %o',
+  async ({ shell }) => {
+    const { page, server } = await openApp({ user: 'demo', shell });
+    await page.evaluate(hearAll);
+    await works(page).first().waitFor();
+    // The first address arrives when the last work sounds already.
+    server.weather.set('api/get_audio.php', 'slow', { ms: 1500, times: 1 });
+    for (const index of [0, 1, 2, 3]) await works(page).nth(index).tap();
+    const last = await titleOf(page, 3);
+    await expect.poll(async () => (await heard(page)).title, PATIENCE).toBe(last);
+    await page.waitForTimeout(1500);
+    expect(await disagreement(page)).toBe('');
+    expect((await heard(page)).title).toBe(last);
+
+    await page.locator('#mini-track-info').tap();
+    for (let press = 0; press < 3; press++) await page.getByRole('button', { name: '下一首' }).tap();
+    await expect.poll(() => disagreement(page), PATIENCE).toBe('');
+  },
+);
+
+test('the line that is read is lit, wherever the reading goes on', async () => {
+  const { page, picture } = await openApp({ user: 'demo', path: '?id=12' });
+  const line = page.locator('#full-lyrics-body .lyric-line.is-active:not(.translation)');
+  await line.waitFor();
+  const last = (await page.locator('#full-lyrics-body .lyric-line:not(.translation)').count()) - 1;
+  expect(last).toBeGreaterThan(0);
+  for (const index of [last, 0]) {
+    const wanted = page.locator(`#full-lyrics-body .lyric-line[data-index="${index}"]`).first();
+    const start = Number(await wanted.getAttribute('data-start'));
+    await page.evaluate(second => window.__lmrMiniCore!.seek(second), start + 0.1);
+    await expect.poll(() => line.getAttribute('data-index'), PATIENCE).toBe(String(index));
+    const { second } = await heard(page);
+    expect(second).toBeLessThan(Number(await wanted.getAttribute('data-end')) + 0.2);
+  }
+  const pinyin = page.getByRole('button', { name: '拼音', exact: true });
+  const before = await pinyin.getAttribute('aria-pressed');
+  await pinyin.tap();
+  expect(await pinyin.getAttribute('aria-pressed')).not.toBe(before);
+  await picture('lyrics in time');
+});
+
+test('a work that the network kept away sounds by itself when it is back', async () => {
+  const { page, errors } = await openApp({ user: 'demo' });
+  errors.expect(/Failed to load resource/);
+  await works(page).nth(0).tap();
+  await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(0);
+  await page.context().setOffline(true);
+  await works(page).nth(4).tap();
+  await page.getByText('网络异常，请检查网络后重试').waitFor();
+  const title = await titleOf(page, 4);
+  await page.context().setOffline(false);
+  await expect.poll(async () => (await heard(page)).title, PATIENCE).toBe(title);
+  await page.locator('#mini-play-icon[alt="暂停"]').waitFor();
+});
+
+test('a tapped work sounds on with the screen dark, and the app wakes up on the one that followed', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true });
+  /** What the phone's engine sounds, as the lock screen shows it. */
+  const onLockScreen = () =>
+    page.evaluate(() => {
+      const { engine } = window.__shell!.phone;
+      return engine.state().isPlaying ? engine.chrome.title : '';
+    });
+
+  await works(page).first().tap();
+  await expect.poll(onLockScreen, PATIENCE).not.toBe('');
+  const first = await onLockScreen();
+  await page.evaluate(() => {
+    const { phone } = window.__shell!;
+    phone.sleep();
+    phone.engine.seek(phone.engine.state().duration - 0.5);
+  });
+  await expect.poll(async () => ['', first].includes(await onLockScreen()), PATIENCE).toBe(false);
+  const following = await onLockScreen();
+
+  await page.evaluate(() => window.__shell!.phone.wake());
+  await page.locator('#mini-title', { hasText: following }).waitFor();
+  await page.locator('#mini-play-icon[alt="暂停"]').waitFor();
+});

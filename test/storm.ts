@@ -1,0 +1,255 @@
+import type { CDPSession, Page } from 'playwright-core';
+import type { WeatherMode } from '../dev/server/weather.ts';
+import type { App } from './journey.ts';
+
+const WIDTH = 390;
+const HEIGHT = 844;
+const PRESSABLE = 'button, a, input, [role="button"], [role="tab"], [data-id], li';
+/** In the shell the app's own files lie on the phone, so only answers of the server can fail there. */
+const ROUTES = ['api/*', 'api/content/*', 'api/audio_proxy.php', 'sync/*', 'images/*'];
+const MODES: WeatherMode[] = ['slow', 'fail', 'rubbish', 'vanish'];
+
+type Random = () => number;
+
+/** The same numbers for the same seed, evenly from 0 to 1. */
+function seeded(seed: number): Random {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+/**
+ * Someone who presses, scrolls and goes back without aim while the network comes and goes. The same
+ * seed makes the same choices. Gives the list of what was done, for the message of a failure.
+ */
+export class Storm {
+  readonly done: string[] = [];
+  private readonly random: Random;
+  private touch?: CDPSession;
+  private isOffline = false;
+
+  constructor(
+    private readonly app: Pick<App, 'page' | 'server'>,
+    seed: number,
+  ) {
+    this.random = seeded(seed);
+    app.page.on('dialog', dialog => void dialog.accept('春'));
+  }
+
+  async blow(steps: number): Promise<void> {
+    const { page } = this.app;
+    if (!this.touch) await page.evaluate(stayInApp);
+    this.touch ??= await page.context().newCDPSession(page);
+    for (let step = 0; step < steps; step++) {
+      const chance = this.random();
+      if (chance < 0.4) await this.press();
+      else if (chance < 0.6) await this.tapAnywhere();
+      else if (chance < 0.8) await this.swipe();
+      else if (chance < 0.9) await this.back();
+      else if (chance < 0.96) await this.changeWeather();
+      else await this.wait(600);
+      await this.wait(60);
+    }
+    await this.calm();
+  }
+
+  /** The sun comes out, and the phone is in hand again. */
+  async calm(): Promise<void> {
+    this.app.server.weather.clear();
+    await this.goOnline(true);
+    await this.app.page.evaluate(() => window.__shell?.phone.comeBack());
+  }
+
+  private note(what: string): void {
+    this.done.push(`${this.done.length} ${what}`);
+  }
+
+  private pick<Choice>(from: readonly Choice[]): Choice {
+    return from[Math.floor(this.random() * from.length)]!;
+  }
+
+  private wait(most: number): Promise<void> {
+    return this.app.page.waitForTimeout(Math.floor(this.random() * most));
+  }
+
+  private async press(): Promise<void> {
+    const at = await this.app.page.evaluate(findPressable, [PRESSABLE, this.random()] as const);
+    if (!at) return;
+    this.note(`press ${at.name}`);
+    await this.app.page.touchscreen.tap(at.x, at.y);
+  }
+
+  private async tapAnywhere(): Promise<void> {
+    const [x, y] = [this.random() * WIDTH, this.random() * HEIGHT];
+    this.note(`tap ${x.toFixed()}, ${y.toFixed()}`);
+    await this.app.page.touchscreen.tap(x, y);
+  }
+
+  private async swipe(): Promise<void> {
+    const from = { x: WIDTH * (0.2 + this.random() * 0.6), y: HEIGHT * (0.2 + this.random() * 0.6) };
+    const way = (this.random() - 0.5) * 2;
+    const across = this.random() < 0.3;
+    const by = across ? { x: way * WIDTH, y: 0 } : { x: 0, y: way * HEIGHT };
+    this.note(`swipe ${across ? 'across' : 'along'} ${way.toFixed(2)}`);
+    await this.send('touchStart', from);
+    for (const share of [0.1, 0.3, 0.6, 1]) {
+      await this.send('touchMove', { x: from.x + by.x * share, y: from.y + by.y * share });
+    }
+    await this.send('touchEnd');
+  }
+
+  private send(type: 'touchStart' | 'touchMove' | 'touchEnd', point?: { x: number; y: number }) {
+    return this.touch!.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [] });
+  }
+
+  private async back(): Promise<void> {
+    this.note('back');
+    await goBack(this.app.page);
+  }
+
+  private async changeWeather(): Promise<void> {
+    const { weather } = this.app.server;
+    const chance = this.random();
+    if (chance < 0.3) {
+      this.note('fair weather');
+      weather.clear();
+      await this.goOnline(true);
+    } else if (chance < 0.5) {
+      this.note('no network');
+      await this.goOnline(false);
+    } else {
+      const [route, mode, ms] = [this.pick(ROUTES), this.pick(MODES), Math.floor(this.random() * 1500)];
+      this.note(`weather ${route} ${mode} ${ms}`);
+      weather.set(route, mode, { ms, times: 10 });
+    }
+  }
+
+  private async goOnline(online: boolean): Promise<void> {
+    if (this.isOffline !== online) return;
+    this.isOffline = !online;
+    const { page } = this.app;
+    const isPhone = await page.evaluate(on => {
+      window.__shell?.phone.setOnline(on);
+      return Boolean(window.__shell);
+    }, online);
+    if (!isPhone) await page.context().setOffline(!online);
+  }
+}
+
+/**
+ * Presses Back; false when that would have left the app, which then comes back at once. A browser's
+ * own Back doesn't ask the page, so the next press waits until the history rests.
+ */
+export function goBack(page: Page): Promise<boolean> {
+  return page.evaluate(async () => {
+    const { canGoBack } = window.navigation;
+    if (window.__shell) {
+      window.__shell.back();
+      window.__shell.phone.comeBack();
+    } else if (canGoBack && !window.__lmrHistorySteps!.timer) {
+      const late = new Promise(resolve => setTimeout(resolve, 500));
+      const popped = new Promise(resolve => window.addEventListener('popstate', resolve, { once: true }));
+      history.back();
+      await Promise.race([popped, late]);
+    }
+    return canGoBack;
+  });
+}
+
+/** Neither leaves for another site nor signs out: as a guest there is little to hear. */
+function stayInApp(): void {
+  const waysOut = 'a[target="_blank"], #logoutConfirmOk';
+  window.addEventListener(
+    'click',
+    event => {
+      if (!(event.target as Element).closest?.(waysOut)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    { capture: true },
+  );
+}
+
+/** One of the elements that a finger can reach at this moment. */
+function findPressable([selector, chance]: readonly [string, number]) {
+  const reachable = [...document.querySelectorAll(selector)].flatMap(element => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const [x, y] = [left + width / 2, top + height / 2];
+    if (!width || x < 0 || y < 0 || x > innerWidth || y > innerHeight) return [];
+    return element.contains(document.elementFromPoint(x, y)) ? [{ element, x, y }] : [];
+  });
+  const found = reachable[Math.floor(chance * reachable.length)];
+  if (!found) return null;
+  const { element, x, y } = found;
+  const text = (element.getAttribute('aria-label') ?? element.textContent ?? '').trim().slice(0, 20);
+  return { x, y, name: `${element.localName}#${element.id}.${element.className} "${text}"` };
+}
+
+/** Keeps every element that ever played, also those that are in no document. */
+export function hearAll(): void {
+  const { play } = HTMLMediaElement.prototype;
+  const heard = new Set<HTMLMediaElement>();
+  Object.assign(window, { heard });
+  HTMLMediaElement.prototype.play = function () {
+    heard.add(this);
+    return play.call(this);
+  };
+}
+
+/** What sounds, and what the screen says about it. */
+function soundAndScreen() {
+  const { heard } = window as unknown as { heard: Set<HTMLMediaElement> };
+  const sounding = [...heard].filter(({ paused, readyState }) => !paused && readyState > 2);
+  const text = (id: string) => document.getElementById(id)!.textContent!;
+  const label = (id: string) => document.getElementById(id)!.getAttribute('aria-label');
+  const { track, playing } = window.__lmrMiniCore!.getState();
+  const isShown = (id: string) => !document.getElementById(id)!.hidden;
+  return {
+    works: sounding.map(({ src }) => new URL(src).searchParams.get('work_id') ?? src),
+    track: String(track?.id ?? ''),
+    title: track?.title,
+    playing,
+    mini: isShown('mini-player') ? [text('mini-title'), label('mini-play')] : null,
+    // While the user's own reading sounds, its main key offers the work's.
+    full:
+      isShown('panel-player') && window.__lmrMiniCore!.getPlaybackSource() === 'work'
+        ? [text('full-player-title'), label('full-btn-play')]
+        : null,
+  };
+}
+
+export async function disagreement(page: Page): Promise<string> {
+  const now = await page.evaluate(soundAndScreen);
+  const right = [now.title, now.works.length ? '暂停' : '播放'];
+  const agrees =
+    now.works.length <= 1 &&
+    now.playing === (now.works.length === 1) &&
+    now.works.every(work => work === now.track) &&
+    [now.mini, now.full].every(shown => !shown || String(shown) === String(right));
+  return agrees ? '' : JSON.stringify(now);
+}
+
+/** What the page says of its state, whoever is signed in. */
+const marks = (page: Page) =>
+  page.evaluate(() => [...document.body.classList].filter(name => name !== 'lmr-logged-in').join(' '));
+
+/** Finds the way home as a lost user does, with Back, and listens to a work there. */
+export async function playAtHome(page: Page): Promise<string> {
+  for (let press = 0; (await goBack(page)) && press < 60; press++) await page.waitForTimeout(100);
+  const layers = await page.evaluate(() => window.LmrOverlayStack!.isOpen());
+  if (layers) throw new Error('Back leaves layers open');
+  await page.locator('.bottom-nav-item[data-tab="home"]').tap();
+  await page.locator('.home-category-item').first().tap();
+  // Guests are asked to sign in.
+  if (!(await page.evaluate(() => window.LumoraNativeApp!.currentUser!().logged_in))) return marks(page);
+  const work = page.locator('#home-work-grid .home-work-item').nth(2);
+  const title = await work.locator('.home-work-title').innerText();
+  await work.tap();
+  await page.locator('#mini-title', { hasText: title }).waitFor();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  return marks(page);
+}

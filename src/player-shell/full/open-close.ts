@@ -109,7 +109,8 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     if (!outcome.overlay) panel.classList.add('is-expanded');
     movement = window.setTimeout(() => {
       setSheetSettled(true);
-      state.miniBar.setVisible(false);
+      // The playlist may have been asked for already, and would go with the bar, which is out of sight anyway.
+      if (!document.body.classList.contains('lmr-mini-queue-open')) state.miniBar.setVisible(false);
       reportBodyPaint('open');
       reportOpen(outcome, tap);
     }, EXPAND_MS);

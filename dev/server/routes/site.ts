@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Reply } from '../exchange';
@@ -18,8 +19,9 @@ const WORKER = `<script>
 
 /** The app as a web site: its scripts have versioned addresses, and a worker starts it without a network. */
 export function siteRoutes({ on, dist }: Server): void {
-  /** The page, and the files that it names. */
-  async function readPage(): Promise<{ page: string; files: string[] }> {
+  /** The page, and the files that it names; null before there is a build. */
+  async function readPage(): Promise<{ page: string; files: string[] } | null> {
+    if (!existsSync(join(dist, 'asset-index.json'))) return null;
     const { revision } = JSON.parse(await readFile(join(dist, 'asset-index.json'), 'utf8'));
     const built = await readFile(join(dist, 'index.html'), 'utf8');
     const files: string[] = [];
@@ -40,14 +42,16 @@ export function siteRoutes({ on, dist }: Server): void {
     return file && new Reply(file.body, { ...file.options, headers: { ...file.options.headers, ...KEPT } });
   });
   on.get(SITE, () => new Reply('', { status: 302, headers: { location: `${SITE}/` } }));
-  on.get(`${SITE}/site-files.json`, async () => ({
-    assets: (await readPage()).files.map(url => ({ url })),
-  }));
+  on.get(`${SITE}/site-files.json`, async () => {
+    const site = await readPage();
+    return site && { assets: site.files.map(url => ({ url })) };
+  });
   // Shared links name the page by its file.
   for (const name of ['', 'index.php']) {
     on.get(`${SITE}/${name}`, async ({ user }) => {
-      const { page } = await readPage();
-      return new Reply(user ? madeFor(user, page) : page, {
+      const site = await readPage();
+      if (!site) return null;
+      return new Reply(user ? madeFor(user, site.page) : site.page, {
         type: 'text/html; charset=utf-8',
         headers: { 'cache-control': 'no-cache' },
       });

@@ -167,6 +167,10 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
   }
 
   function onWheel(event: WheelEvent): void {
+    const unit = [1, LINE_PX, innerHeight][event.deltaMode] ?? 1;
+    const way = -event.deltaY * unit;
+    // Ordinary scrolling down is the most frequent by far, and none of ours.
+    if (way <= 0 && distance <= 0) return;
     if (isBusy() || isBlocked()) return;
     const target = event.target as Element | null;
     const chosen = areaAt(target);
@@ -175,9 +179,6 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
       if (armed) rest();
       return;
     }
-    const unit = [1, LINE_PX, innerHeight][event.deltaMode] ?? 1;
-    const way = -event.deltaY * unit;
-    if (way <= 0 && distance <= 0) return;
     area = chosen;
     armed = true;
     pulling = true;

@@ -2,6 +2,9 @@
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
 import { onceSounding } from '../core/once-sounding';
+import type { PlayerCore } from '../core/player-core';
+import type { CommentsPart } from '../sheets/comments-part';
+import { heldId } from './page-gates';
 import type { PageParts, PageState } from './page-state';
 
 type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
@@ -20,12 +23,12 @@ function onChoice(sheet: HTMLElement, pick: (act: string) => void): void {
   });
 }
 
-export function bindControls(state: PageState, mods: PageParts): void {
+export function bindControls(state: PageState, parts: PageParts): void {
   const { core, els } = state;
-  const { comments, follow, playlist, share, study, main } = mods;
+  const { comments, follow, playKey, playlist, share, study } = parts;
 
-  onTap(els.btnPrevLyric, () => main.seekLyric(-1));
-  onTap(els.btnNextLyric, () => main.seekLyric(1));
+  onTap(els.btnPrevLyric, () => playKey.seekLyric(-1));
+  onTap(els.btnNextLyric, () => playKey.seekLyric(1));
   els.miniPlay.addEventListener('click', event => {
     event.stopPropagation();
     core.toggle();
@@ -72,17 +75,17 @@ export function bindControls(state: PageState, mods: PageParts): void {
 
   function readAloud(): void {
     if (state.readAloudOn) return follow.leaveReadAloudMode();
-    if (!mods.sync.hasFollowTimed()) return state.onToast('需要字幕才能使用朗读');
+    if (!parts.content.hasFollowTimed()) return state.onToast('需要字幕才能使用朗读');
     window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.(true);
     follow.beginFollowOrAloud(true);
   }
 
-  bindSearch(state, mods);
+  bindSearch(state, parts);
   let counted: WorkId = 0;
   // A work is told of again when its text or its address arrives.
   core.on('trackchange', () => {
-    const id = mods.bind.currentTrackId();
-    if (id !== counted) void countComments(mods, id);
+    const id = heldId(core);
+    if (id !== counted) void countComments(core, comments, id);
     counted = id;
   });
 }
@@ -100,11 +103,13 @@ function bindSearch({ els }: PageState, { search }: PageParts): void {
   });
 }
 
-async function countComments({ bind, comments }: PageParts, id: WorkId): Promise<void> {
+async function countComments(core: PlayerCore, comments: CommentsPart, id: WorkId): Promise<void> {
   if (!id) return;
   await onceSounding();
-  if (bind.currentTrackId() !== id) return;
+  if (heldId(core) !== id) return;
   const path = `api/library/comments.php?id=${encodeURIComponent(id)}`;
-  const answer = await bind.apiFetch<{ success?: boolean; count?: number }>(path).catch(() => null);
-  if (answer?.success && bind.currentTrackId() === id) comments.updateCommentCount(answer.count ?? 0);
+  const answer = await window
+    .LumoraNativeApp!.fetchJson<{ success?: boolean; count?: number }>(path)
+    .catch(() => null);
+  if (answer?.success && heldId(core) === id) comments.updateCommentCount(answer.count ?? 0);
 }

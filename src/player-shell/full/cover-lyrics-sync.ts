@@ -14,7 +14,7 @@ export interface CoverLyricsSync {
 const hasWords = ({ srt, yuanwen, yiwen, srt_head }: WorkTrack) =>
   Boolean((srt || yuanwen || yiwen || srt_head)?.trim());
 
-export function createCoverLyricsSync(state: PageState, mods: PageParts): CoverLyricsSync {
+export function createCoverLyricsSync(state: PageState, parts: PageParts): CoverLyricsSync {
   const { core, els, images } = state;
   let hintShown = false;
 
@@ -35,7 +35,7 @@ export function createCoverLyricsSync(state: PageState, mods: PageParts): CoverL
 
   /** "Scroll by hand", under the seek bar of the short layout. */
   function syncNoSrtHint(): void {
-    const shown = state.lyrics.noSrtYinHint() && mods.follow.followHintKind() === 'short';
+    const shown = state.lyrics.noSrtYinHint() && parts.follow.followHintKind() === 'short';
     els.noSrtHint.hidden = !shown;
     els.noSrtHint.setAttribute('aria-hidden', String(!shown));
     if (shown && !hintShown) {
@@ -64,7 +64,7 @@ export function createCoverLyricsSync(state: PageState, mods: PageParts): CoverL
         for (const button of [els.btnPinyin, els.btnTranslation]) button.hidden = true;
       const timed = hasFollowTimed();
       for (const button of [els.btnPrevLyric, els.btnNextLyric]) button.hidden = !timed;
-      mods.study.syncStudySheetButtons(timed);
+      parts.study.syncStudySheetButtons(timed);
       syncNoSrtHint();
     },
   };

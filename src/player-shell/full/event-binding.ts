@@ -7,14 +7,14 @@ import { seekRatioOf } from './seek-bar';
 
 const NO_RECORDING = '还没有录音';
 
-export function followPlayer(state: PageState, mods: PageParts): void {
+export function followPlayer(state: PageState, parts: PageParts): void {
   const { core, els } = state;
   let lastId = '';
   let wantsOwnReading = /[?&]myRead=1(&|$)/.test(location.search);
 
   function leaveFollowRead(): void {
     state.followRead?.reset();
-    if (state.pendingRec) void mods.follow.followRecPlug()?.discard();
+    if (state.pendingRec) void parts.follow.followRecPlug()?.discard();
     state.pendingRec = false;
   }
 
@@ -27,20 +27,20 @@ export function followPlayer(state: PageState, mods: PageParts): void {
       if (!state.seekDragging) els.seek.value = '0';
     }
     lastId = id || lastId;
-    mods.follow.syncFollowReadHint();
+    parts.follow.syncFollowReadHint();
     if (track) void window.LmrLyricsPanel!.prefetchSplit(track, 'overlay');
-    if (state.isOpen) mods.ui.syncUi();
-    mods.study.syncStudyFab();
-    mods.follow.syncMyReadFab();
+    if (state.isOpen) parts.view.syncUi();
+    parts.study.syncStudyFab();
+    parts.follow.syncMyReadFab();
     if (wantsOwnReading && track && id) {
       wantsOwnReading = false;
-      void playOwnReading(state, mods, track);
+      void playOwnReading(state, track);
     }
   });
 
   core.on('engine-track', () => {
     state.lastTime = 0;
-    if (state.isOpen) mods.ui.syncUi();
+    if (state.isOpen) parts.view.syncUi();
   });
 
   core.on('timeupdate', seconds => {
@@ -49,35 +49,37 @@ export function followPlayer(state: PageState, mods: PageParts): void {
     if (!state.isOpen) return;
     state.lyrics.updateTime(state.lastTime);
     state.modeRegistry.onTimeUpdate(state.lastTime);
-    mods.ui.paintTimes();
+    parts.view.paintTimes();
   });
 
   core.on('ended', () => {
     if (!state.followRead) return;
     state.followRead.onEnded();
-    if (state.pendingRec) mods.follow.acceptFollowRec('end', { cueI: -1, last: 1 });
+    if (state.pendingRec) parts.follow.acceptFollowRec('end', { cueI: -1, last: 1 });
   });
 
   core.on('playstate', playing => {
     state.vinyl.setPlaying(playing);
     if (!state.isOpen) return;
-    mods.main.paintMainPlayBtn();
-    mods.follow.syncFollowReadHint();
-    if (mods.viewport.isImmersiveMode()) divineManager()?.handlePlaybackStateChange?.(playing);
+    parts.playKey.paintMainPlayBtn();
+    parts.follow.syncFollowReadHint();
+    if (parts.viewport.isImmersiveMode()) divineManager()?.handlePlaybackStateChange?.(playing);
   });
 
-  core.on('loopchange', mods.ui.syncLoopBtn);
+  core.on('loopchange', parts.view.syncLoopBtn);
   // A turned phone may want the other layout.
   window.addEventListener('resize', () => {
-    if (state.isOpen) mods.ui.applyViewMode();
+    if (state.isOpen) parts.view.applyViewMode();
   });
 }
 
 /** The page's address asked for the user's own reading of its work. */
-async function playOwnReading(state: PageState, mods: PageParts, track: WorkTrack): Promise<void> {
+async function playOwnReading(state: PageState, track: WorkTrack): Promise<void> {
   const { core, onToast } = state;
   const path = `api/follow-read/list.php?work_id=${encodeURIComponent(track.id)}`;
-  const answer = await mods.bind.apiFetch<{ items?: { id: number }[] }>(path).catch(() => null);
+  const answer = await window
+    .LumoraNativeApp!.fetchJson<{ items?: { id: number }[] }>(path)
+    .catch(() => null);
   if (!sameWork(core.track, track)) return;
   const takeId = answer?.items?.[0]?.id;
   const plays = takeId ? await core.setPlaybackSource('myRead', { takeId }).catch(() => false) : false;
@@ -86,11 +88,11 @@ async function playOwnReading(state: PageState, mods: PageParts, track: WorkTrac
   onToast(NO_RECORDING);
 }
 
-export function bindTransport(state: PageState, mods: PageParts): void {
+export function bindTransport(state: PageState, parts: PageParts): void {
   const { core, els, onToast } = state;
   const isReadingAlong = () => Boolean(state.followRead?.isOn());
 
-  els.btnPlay.addEventListener('click', mods.main.toggleWorkPlay);
+  els.btnPlay.addEventListener('click', parts.playKey.toggleWorkPlay);
   els.btnPrev.addEventListener('click', () => {
     if (!isReadingAlong()) void core.prev();
   });
@@ -104,10 +106,10 @@ export function bindTransport(state: PageState, mods: PageParts): void {
   for (const exit of [els.btnFollowExit, els.btnFollowExitLong, els.btnFollowExitLand]) {
     exit.addEventListener('click', event => {
       event.stopPropagation();
-      mods.follow.exitFollowRead();
+      parts.follow.exitFollowRead();
     });
   }
-  els.btnClose.addEventListener('click', () => mods.openclose.close());
+  els.btnClose.addEventListener('click', () => parts.layer.close());
   bindSeekBar(state, isReadingAlong);
 }
 

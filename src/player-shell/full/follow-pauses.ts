@@ -6,36 +6,36 @@ import type { PageParts, PageState } from './page-state';
 /** When a sentence's length is not known. */
 const PAUSE_MS = 400;
 
-export function followPauses(state: PageState, mods: PageParts): FollowReadCallbacks {
+export function followPauses(state: PageState, parts: PageParts): FollowReadCallbacks {
   let told = 0;
   const report = (reason: string, key: string, facts: object) =>
     probe('follow-read.part', { reason, ...facts, key: `${key}:${++told}` });
 
   function repaint(): void {
-    mods.follow.syncFollowReadHint();
-    mods.main.paintMainPlayBtn();
+    parts.follow.syncFollowReadHint();
+    parts.playKey.paintMainPlayBtn();
   }
 
   async function record(cueI: number, durationMs: number): Promise<void> {
-    const recorder = mods.follow.followRecPlug();
+    const recorder = parts.follow.followRecPlug();
     if (!recorder) return;
     const gen = ++state.recGen;
     const playing = Number(state.core.getState().playing);
-    mods.follow.acceptFollowRec('pause', { cueI, durationMs, playing, gen });
+    parts.follow.acceptFollowRec('pause', { cueI, durationMs, playing, gen });
     try {
       const { skipped, targetBytes, granted, path, dir } = await recorder.pauseStart(cueI, durationMs, gen);
       const part = { target: targetBytes, granted, path, dir, gen, skipped: skipped ? 1 : 0 };
       report(skipped ? 'start-skip' : 'start', `s${cueI}`, { cueI, durationMs, ...part });
     } catch {
-      mods.follow.acceptFollowRec('fail', { cueI, reason: 'start' });
+      parts.follow.acceptFollowRec('fail', { cueI, reason: 'start' });
     }
   }
 
   async function stopRecording(): Promise<void> {
-    const recorder = mods.follow.followRecPlug();
+    const recorder = parts.follow.followRecPlug();
     if (!recorder) return;
     const gen = ++state.recGen;
-    mods.follow.acceptFollowRec('play', { gen });
+    parts.follow.acceptFollowRec('play', { gen });
     try {
       const part = await recorder.pauseStop(gen);
       report('stop', `e${part.cueI ?? ''}`, {
@@ -44,7 +44,7 @@ export function followPauses(state: PageState, mods: PageParts): FollowReadCallb
         next: 'wait-hasParts-or-next-cue',
       });
     } catch {
-      mods.follow.acceptFollowRec('fail', { cueI: -1, reason: 'stop' });
+      parts.follow.acceptFollowRec('fail', { cueI: -1, reason: 'stop' });
     }
   }
 
@@ -61,13 +61,13 @@ export function followPauses(state: PageState, mods: PageParts): FollowReadCallb
       if (state.pendingRec) void stopRecording();
       repaint();
     },
-    onLastTick: seconds => mods.follow.paintFollowCount(seconds),
+    onLastTick: seconds => parts.follow.paintFollowCount(seconds),
     onSessionEnd() {
       state.followRecSaving = true;
-      mods.follow.syncFollowReadHint();
-      mods.follow.paintFollowCount(0);
-      mods.main.paintMainPlayBtn();
-      mods.follow.maybeAskSaveRec(mods.follow.rearmFollowPass);
+      parts.follow.syncFollowReadHint();
+      parts.follow.paintFollowCount(0);
+      parts.playKey.paintMainPlayBtn();
+      parts.follow.maybeAskSaveRec(parts.follow.rearmFollowPass);
     },
   };
 }

@@ -11,7 +11,6 @@ import { createMainPlay } from './main-play';
 import { createOpenClose } from './open-close';
 import { buildPageApi, type PageApi } from './page-api';
 import { findPageElements } from './page-elements';
-import { createPageFetch } from './page-fetch';
 import { createViewport } from './page-gates';
 import { initPage } from './page-init';
 import type { PageOptions, PageParts, PageState } from './page-state';
@@ -26,19 +25,18 @@ declare global {
 }
 
 /** The parts know each other only through their table, and look into it when they are asked to do something. */
-const PARTS: { [Name in keyof PageParts]: (state: PageState, mods: PageParts) => PageParts[Name] } = {
+const PARTS: { [Name in keyof PageParts]: (state: PageState, parts: PageParts) => PageParts[Name] } = {
   viewport: createViewport,
-  ui: createPageSync,
-  sync: createCoverLyricsSync,
-  openclose: createOpenClose,
-  bind: createPageFetch,
+  view: createPageSync,
+  content: createCoverLyricsSync,
+  layer: createOpenClose,
   comments: createCommentsPart,
   follow: createFollowReadPart,
   study: createStudyPart,
   share: createSharePart,
   playlist: createQueueButton,
   search: createTitleSearch,
-  main: createMainPlay,
+  playKey: createMainPlay,
 };
 
 function createPage(options: PageOptions): PageApi {
@@ -59,22 +57,22 @@ function createPage(options: PageOptions): PageApi {
     readAloudRec: false,
     myReadArm: false,
   } as PageState;
-  const mods = {} as PageParts;
-  for (const [name, create] of Object.entries(PARTS)) Object.assign(mods, { [name]: create(state, mods) });
+  const parts = {} as PageParts;
+  for (const [name, create] of Object.entries(PARTS)) Object.assign(parts, { [name]: create(state, parts) });
 
-  state.lyricMode = mods.viewport.readLyricModePref();
-  initPage(state, mods);
-  followPlayer(state, mods);
-  bindTransport(state, mods);
-  bindControls(state, mods);
-  mods.ui.syncLoopBtn();
+  state.lyricMode = parts.viewport.readLyricModePref();
+  initPage(state, parts);
+  followPlayer(state, parts);
+  bindTransport(state, parts);
+  bindControls(state, parts);
+  parts.view.syncLoopBtn();
   window.LmrPullRefresh!.register({
     id: 'comments',
     root: els.commentList,
     active: () => !els.commentOverlay.hidden && els.commentOverlay.classList.contains('is-open'),
-    refresh: mods.comments.loadComments,
+    refresh: parts.comments.loadComments,
   });
-  return buildPageApi(state, mods);
+  return buildPageApi(state, parts);
 }
 
 export function installFullPlayerView(): void {

@@ -22,27 +22,27 @@ declare global {
   }
 }
 
-export function createLyricLayouts(state: PageState, mods: PageParts): LyricLayouts {
+export function createLyricLayouts(state: PageState, parts: PageParts): LyricLayouts {
   const { els, panel } = state;
   const { classList: body } = document.body;
 
   function applyViewMode(): void {
     // What the landscape forces is not the user's choice, and isn't stored.
-    const wide = state.isOpen && mods.viewport.isLandscapeViewport();
+    const wide = state.isOpen && parts.viewport.isLandscapeViewport();
     if (wide && state.hasLyricsTrack) state.lyricMode = 'long';
     const long = state.lyricMode === 'long' && state.hasLyricsTrack;
     const modes = state.modeRegistry;
     modes.applyView({ view: long ? 'lyrics' : 'stage', hasLyrics: state.hasLyricsTrack });
 
-    const immersive = mods.viewport.isImmersiveMode();
+    const immersive = parts.viewport.isImmersiveMode();
     const vinyl = !long && !immersive && !modes.surfaceOwner().startsWith('native-');
     state.vinyl.setVisible(vinyl);
     panel.classList.toggle('is-long-lyrics', long);
     panel.querySelector('.full-player')!.classList.toggle('is-long-lyrics', long);
     els.miniPlay.hidden = !long;
     state.lyrics.setViewMode(long ? 'long' : 'short');
-    mods.follow.syncFollowReadHint();
-    mods.sync.syncLyricToolbar();
+    parts.follow.syncFollowReadHint();
+    parts.content.syncLyricToolbar();
     body.toggle('lmr-full-player-vinyl', vinyl);
     body.toggle('lmr-full-player-lyrics', long);
     syncDivineLyricBodyClasses(long);
@@ -52,10 +52,10 @@ export function createLyricLayouts(state: PageState, mods: PageParts): LyricLayo
 
   function syncDivineLyricBodyClasses(long: boolean): void {
     body.remove('portrait-long-mode', 'long-mode', 'landscape-lyric-mode');
-    const immersive = state.isOpen && mods.viewport.isImmersiveMode();
+    const immersive = state.isOpen && parts.viewport.isImmersiveMode();
     window.isLongMode = immersive && long;
     if (!immersive) return;
-    if (mods.viewport.isLandscapeViewport()) body.add('landscape-lyric-mode', 'long-mode');
+    if (parts.viewport.isLandscapeViewport()) body.add('landscape-lyric-mode', 'long-mode');
     else if (long) body.add('portrait-long-mode', 'long-mode');
     window.LmrImmersiveChrome?.updateLockUi?.();
   }
@@ -64,11 +64,11 @@ export function createLyricLayouts(state: PageState, mods: PageParts): LyricLayo
     applyViewMode,
     syncDivineLyricBodyClasses,
     toggleViewMode() {
-      if (!state.hasLyricsTrack || mods.viewport.isFakeLandscape()) return;
+      if (!state.hasLyricsTrack || parts.viewport.isFakeLandscape()) return;
       const long = state.lyricMode === 'long';
-      if (long && mods.viewport.isLandscapeViewport()) return;
+      if (long && parts.viewport.isLandscapeViewport()) return;
       state.lyricMode = long ? 'short' : 'long';
-      mods.viewport.writeLyricModePref();
+      parts.viewport.writeLyricModePref();
       applyViewMode();
     },
     noteWords(track) {

@@ -12,7 +12,7 @@ export interface MainPlay {
   setPlayGain(gain: number): void;
 }
 
-export function createMainPlay(state: PageState, mods: PageParts): MainPlay {
+export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
   const { core, els, images } = state;
   let glyphShown = '';
 
@@ -34,7 +34,7 @@ export function createMainPlay(state: PageState, mods: PageParts): MainPlay {
     const said = recording ? '录音中' : label;
     els.btnPlay.setAttribute('aria-label', said);
     pushToIsland('player', ({ setPlayLabel }) => setPlayLabel?.(said));
-    mods.follow.lockMainPlayForMyRead();
+    parts.follow.lockMainPlayForMyRead();
 
     const glyph = recording ? 'rec' : `${followOn ? 'follow-' : ''}${workOn ? 'pause' : 'play'}`;
     if (glyph === glyphShown) return;
@@ -52,9 +52,9 @@ export function createMainPlay(state: PageState, mods: PageParts): MainPlay {
 
   async function backToWork(): Promise<void> {
     await core.setPlaybackSource('work').catch(() => false);
-    mods.follow.lockMainPlayForMyRead();
+    parts.follow.lockMainPlayForMyRead();
     paintMainPlayBtn();
-    mods.follow.syncMyReadFab();
+    parts.follow.syncMyReadFab();
     probe('follow-read.work-play', { reason: 'ok', src: 'work', key: 'main' });
   }
 
@@ -62,8 +62,8 @@ export function createMainPlay(state: PageState, mods: PageParts): MainPlay {
     paintMainPlayBtn,
     toggleWorkPlay() {
       if (state.readAloudOn) {
-        if (state.readAloudRec) mods.follow.stopReadAloudRec(true);
-        else mods.follow.startReadAloudRec();
+        if (state.readAloudRec) parts.follow.stopReadAloudRec(true);
+        else parts.follow.startReadAloudRec();
         return;
       }
       if (reader()?.isOn() && !core.getState().playing) {

@@ -35,8 +35,8 @@ beforeEach(async () => {
     syncFollowReadHint: nothing,
     maybeAskSaveRec: (done: () => void) => questions.push(done),
   };
-  const mods = new Proxy({ follow }, { get: (parts, name) => (name === 'follow' ? parts.follow : idle) });
-  page = createOpenClose(state, mods as unknown as PageParts);
+  const parts = new Proxy({ follow }, { get: (known, name) => (name === 'follow' ? known.follow : idle) });
+  page = createOpenClose(state, parts as unknown as PageParts);
   page.open();
   await vi.waitFor(() => expect($('panel-player').classList).toContain('is-expanded'));
   state.pendingRec = true;

@@ -29,7 +29,7 @@ const NATIVE_PATIENCE_MS = 4000;
 /** The phone's own player page reports its end sooner than that. */
 const NATIVE_CLOSE_MS = 400;
 
-export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
+export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   const { core, panel } = state;
   const root = document.documentElement;
   const opening = createLatest();
@@ -53,15 +53,15 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
   function open(): boolean {
     if (!core.getState().track && !window.LmrPlaySlots?.allowEmptyOpen?.()) return false;
     if (state.isOpen) {
-      mods.ui.syncUi();
+      parts.view.syncUi();
       return true;
     }
     clearTimeout(movement);
     setSheetSettled(false);
     window.__lmrOpenQueueAt = Date.now();
     state.isOpen = true;
-    state.lyricMode = mods.viewport.readLyricModePref();
-    mods.study.syncStudyFab();
+    state.lyricMode = parts.viewport.readLyricModePref();
+    parts.study.syncStudyFab();
     window.LmrScrollHold!.stash();
     markOpen(true);
     const takeover = Boolean(app()?.prepareNativePlayerOpen?.());
@@ -69,7 +69,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     clearPageColour();
     stack().push(BACK_KEY, () => finishClose(true));
     const dressed = state.modeRegistry.onOpen();
-    mods.ui.syncUi();
+    parts.view.syncUi();
     void rise(takeover, dressed);
     return true;
   }
@@ -156,8 +156,8 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
       panel.classList.add('is-expanded');
     }
     state.followRead?.reset();
-    mods.follow.syncFollowReadHint();
-    mods.follow.maybeAskSaveRec(() => {
+    parts.follow.syncFollowReadHint();
+    parts.follow.maybeAskSaveRec(() => {
       state.pendingRec = false;
       finishClose(byUser);
     });
@@ -178,13 +178,13 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
   }
 
   function settleClose(byUser: boolean): void {
-    state.lyricMode = mods.viewport.readLyricModePref();
+    state.lyricMode = parts.viewport.readLyricModePref();
     state.modeSheet.hide();
     state.sleepTimer.hide();
-    mods.share.hideShareUi();
-    mods.comments.hideCommentsUi();
-    mods.playlist.hidePlaylistUi();
-    mods.search.closeSearch();
+    parts.share.hideShareUi();
+    parts.comments.hideCommentsUi();
+    parts.playlist.hidePlaylistUi();
+    parts.search.closeSearch();
     window.LmrScrollHold!.settlePin(() => setSheetSettled(false));
     panel.classList.remove('is-long-lyrics', 'is-expanded', 'is-collapsing');
     panel.querySelector('.full-player')!.classList.remove('is-long-lyrics');
@@ -193,7 +193,7 @@ export function createOpenClose(state: PageState, mods: PageParts): OpenClose {
     void state.modeRegistry.onClose();
     keepWorkPlaying(core, 'close');
     document.body.classList.remove('lmr-full-player-vinyl', 'lmr-full-player-lyrics');
-    mods.ui.syncDivineLyricBodyClasses(false);
+    parts.view.syncDivineLyricBodyClasses(false);
     markOpen(false);
     window.LmrScrollHold!.restore();
     divineManager()?.getScreenRotationManager?.()?.updateButtonVisibility?.();

@@ -5,14 +5,14 @@ import type { PageParts, PageState } from './page-state';
 export type PageApi = ReturnType<typeof buildPageApi>;
 
 /** How the rest of the app drives the player's page. */
-export function buildPageApi(state: PageState, mods: PageParts) {
-  const { comments, follow, main, openclose, playlist, search, share, study, ui, viewport } = mods;
+export function buildPageApi(state: PageState, parts: PageParts) {
+  const { comments, follow, layer, playKey, playlist, search, share, study, view, viewport } = parts;
 
   return {
-    open: openclose.open,
-    close: openclose.close,
+    open: layer.open,
+    close: layer.close,
     isOpen: () => state.isOpen,
-    syncUi: ui.syncUi,
+    syncUi: view.syncUi,
 
     isImmersiveMode: viewport.isImmersiveMode,
     getModeId: () => state.modeRegistry.getModeId(),
@@ -36,9 +36,9 @@ export function buildPageApi(state: PageState, mods: PageParts) {
       if (layout === 'short' && viewport.isFakeLandscape()) return;
       state.lyricMode = layout;
       viewport.writeLyricModePref();
-      ui.applyViewMode();
+      view.applyViewMode();
     },
-    toggleViewMode: ui.toggleViewMode,
+    toggleViewMode: view.toggleViewMode,
     /** Why a toggle would change nothing; empty when it would. */
     viewToggleBlock() {
       if (!state.hasLyricsTrack) return 'no-lyrics';
@@ -48,8 +48,8 @@ export function buildPageApi(state: PageState, mods: PageParts) {
     setPinyin: (on: unknown) => state.lyrics.setShowPinyin(Boolean(on)),
     setTranslation: (on: unknown) => state.lyrics.setShowTranslation(Boolean(on)),
 
-    seekLyric: main.seekLyric,
-    toggleWorkPlay: main.toggleWorkPlay,
+    seekLyric: playKey.seekLyric,
+    toggleWorkPlay: playKey.toggleWorkPlay,
     toggleMyRead: follow.toggleMyRead,
     exitFollowRead: follow.exitFollowRead,
     hideFollowRecNow: follow.hideFollowRecNow,

@@ -1,6 +1,7 @@
 /** Small questions about the page as it is now, and small writes. */
 import { clamp } from '../../kernel/clamp';
 import { readText, writeText } from '../../kernel/storage';
+import type { WorkId } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { LyricLayout } from './lyric-layout';
 import type { PageElements } from './page-elements';
@@ -36,6 +37,9 @@ export function setDim({ dim, shareSheet, studySheet, commentOverlay }: PageElem
   const covered = !shareSheet.hidden || !studySheet.hidden || commentOverlay.classList.contains('is-open');
   dim.hidden = !on && !covered;
 }
+
+/** The work that the player holds; 0 for none. */
+export const heldId = (core: PlayerCore): WorkId => core.getState().track?.id || 0;
 
 /** How loud the work is beside the reader's own voice, 0 to 1. */
 export function setPlayGain(core: PlayerCore, wanted: number): void {

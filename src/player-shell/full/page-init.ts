@@ -6,7 +6,7 @@ import type { PageParts, PageState } from './page-state';
 
 const CONTROLS = 'button, a, input, select, textarea';
 
-export function initPage(state: PageState, mods: PageParts): void {
+export function initPage(state: PageState, parts: PageParts): void {
   const { core, els, onToast, sleepTimer } = state;
 
   state.lyrics = createLyricsPanel({
@@ -22,7 +22,7 @@ export function initPage(state: PageState, mods: PageParts): void {
     core,
     onToast,
     getCues: state.lyrics.getCues,
-    ...followPauses(state, mods),
+    ...followPauses(state, parts),
   });
   state.vinyl = window.LmrVinylStage!.create({
     stageEl: els.vinylStage,
@@ -30,14 +30,14 @@ export function initPage(state: PageState, mods: PageParts): void {
     labelEl: els.albumArtLabel,
     tonearmEl: els.tonearm,
     discImgEl: els.albumArtDisc,
-    onStageClick: mods.ui.toggleViewMode,
+    onStageClick: parts.view.toggleViewMode,
     onTonearmClick: () => core.toggle(),
   });
   state.modeRegistry = window.LmrPlayerModeRegistry!.create({
     elements: els,
-    onViewChange: mods.ui.applyViewMode,
+    onViewChange: parts.view.applyViewMode,
     onModeChanged() {
-      mods.ui.applyViewMode();
+      parts.view.applyViewMode();
       keepWorkPlaying(core, 'mode');
     },
   });
@@ -51,23 +51,23 @@ export function initPage(state: PageState, mods: PageParts): void {
     peerHide: sleepTimer.hide,
   });
   sleepTimer.bindUi({ btnEl: els.btnSleep, peerSheetEl: els.modeSheet, peerOverlayEl: els.modeOverlay });
-  bindStage(state, mods);
+  bindStage(state, parts);
 }
 
 /** A tap beside the controls changes between the record with some words, and the words alone. */
-function bindStage({ els }: PageState, { ui, viewport }: PageParts): void {
+function bindStage({ els }: PageState, { view, viewport }: PageParts): void {
   const isLocked = () => document.body.dataset['screenLocked'] === 'true';
 
   els.coverArtStage.addEventListener('click', () => {
-    if (!isLocked()) ui.toggleViewMode();
+    if (!isLocked()) view.toggleViewMode();
   });
   els.lyricsPanel.addEventListener('click', ({ target }) => {
     if ((target as Element).closest(CONTROLS) || viewport.isLandscapeViewport() || isLocked()) return;
-    ui.toggleViewMode();
+    view.toggleViewMode();
   });
   els.vinylStage.addEventListener('keydown', event => {
     if (event.key !== 'Enter' && event.key !== ' ') return;
     event.preventDefault();
-    ui.toggleViewMode();
+    view.toggleViewMode();
   });
 }

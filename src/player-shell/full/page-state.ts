@@ -13,12 +13,10 @@ import type { SleepTimer } from '../sheets/sleep-timer';
 import type { StudyPart } from '../sheets/study-part';
 import type { VinylStage } from '../vinyl-stage';
 import type { CoverLyricsSync } from './cover-lyrics-sync';
-
 import type { LyricLayout } from './lyric-layout';
 import type { MainPlay } from './main-play';
 import type { OpenClose } from './open-close';
 import type { PageElements } from './page-elements';
-import type { PageFetch } from './page-fetch';
 import type { Viewport } from './page-gates';
 import type { PageSync } from './page-sync';
 import type { QueueButton } from './queue-button';
@@ -65,15 +63,14 @@ export interface PageState extends PageOptions {
 
 export interface PageParts {
   viewport: Viewport;
-  ui: PageSync;
-  sync: CoverLyricsSync;
-  openclose: OpenClose;
-  bind: PageFetch;
+  view: PageSync;
+  content: CoverLyricsSync;
+  layer: OpenClose;
   comments: CommentsPart;
   follow: FollowReadPart;
   study: StudyPart;
   share: SharePart;
   playlist: QueueButton;
   search: TitleSearch;
-  main: MainPlay;
+  playKey: MainPlay;
 }

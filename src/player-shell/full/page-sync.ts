@@ -20,9 +20,9 @@ const LOOP_IMAGES = { single: 'loopOne', once: 'loopOnce', keep: 'loopKeep', lis
 const lengthText = (seconds: number) =>
   Number.isFinite(seconds) && seconds > 0 ? formatTime(seconds) : '--:--';
 
-export function createPageSync(state: PageState, mods: PageParts): PageSync {
+export function createPageSync(state: PageState, parts: PageParts): PageSync {
   const { core, els, images } = state;
-  const { noteWords, ...layouts } = createLyricLayouts(state, mods);
+  const { noteWords, ...layouts } = createLyricLayouts(state, parts);
 
   function paintTitle({ title = '', author_name, artist }: WorkTrack): void {
     els.title.textContent = title;
@@ -66,10 +66,10 @@ export function createPageSync(state: PageState, mods: PageParts): PageSync {
       const { track, playing } = core.getState();
       if (!track || window.LmrPlaySlots?.allowEmptyOpen?.()) return;
       paintTitle(track);
-      mods.sync.syncCover(track);
+      parts.content.syncCover(track);
       pushToIsland('cover', ({ setSrc }) => setSrc?.(els.coverArtLarge.src));
       noteWords(track);
-      mods.sync.syncLyrics(track);
+      parts.content.syncLyrics(track);
       pushToIsland('act');
       layouts.applyViewMode();
       state.vinyl.setPlaying(playing);
@@ -78,7 +78,7 @@ export function createPageSync(state: PageState, mods: PageParts): PageSync {
       const [now, length] = [els.timeCurrent, els.timeDuration].map(({ textContent }) => textContent ?? '');
       pushToIsland('progress', ({ setText }) => setText?.(now!));
       pushToIsland('duration', ({ setPair }) => setPair?.(length!, length!));
-      mods.main.paintMainPlayBtn();
+      parts.playKey.paintMainPlayBtn();
       syncLoopBtn();
     },
   };

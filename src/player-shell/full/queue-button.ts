@@ -14,7 +14,7 @@ export interface QueueButton {
 /** By then the sheet has begun to slide in. */
 const SHOWN_MS = 160;
 
-export function createQueueButton(state: PageState, mods: PageParts): QueueButton {
+export function createQueueButton(state: PageState, parts: PageParts): QueueButton {
   const hidePlaylistNow = () => state.miniBar.closeQueue(true);
 
   async function reportQueue(): Promise<void> {
@@ -25,10 +25,10 @@ export function createQueueButton(state: PageState, mods: PageParts): QueueButto
 
   return {
     openPlaylist() {
-      mods.share.hideShareNow();
-      mods.comments.hideCommentsNow();
-      mods.study.hideStudyNow();
-      mods.follow.hideFollowRecNow();
+      parts.share.hideShareNow();
+      parts.comments.hideCommentsNow();
+      parts.study.hideStudyNow();
+      parts.follow.hideFollowRecNow();
       state.miniBar.openQueue();
       void reportQueue();
     },

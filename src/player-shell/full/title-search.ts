@@ -2,6 +2,7 @@
 import { html, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
 import { probe } from '../../kernel/probe';
+import { requestJson } from '../../kernel/request';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from './page-state';
 
@@ -20,7 +21,7 @@ function labelOf({ full_title, title, artist }: WorkTrack): string {
   return author && author !== NAMELESS && !label.includes(author) ? `${label}，${author}` : label;
 }
 
-export function createTitleSearch(state: PageState, mods: PageParts): TitleSearch {
+export function createTitleSearch(state: PageState, parts: PageParts): TitleSearch {
   const { searchBox, searchInput, searchDrop } = state.els;
   const newest = createLatest();
 
@@ -50,7 +51,8 @@ export function createTitleSearch(state: PageState, mods: PageParts): TitleSearc
     say('搜索中…');
     try {
       const query = `q=${encodeURIComponent(wanted)}&per_page=12&works_only=1&title_only=1`;
-      const { items } = await mods.bind.contentFetch<{ items?: WorkTrack[] }>(`search.php?${query}`);
+      const url = `${window.LMR_CONTENT_CONFIG!.contentApiBase}/search.php?${query}`;
+      const { items } = await requestJson<{ items?: WorkTrack[] }>(url);
       if (!current()) return;
       if (items?.length) show(...items.map(rowOf));
       else say('没有符合条件的作品');

@@ -6,7 +6,6 @@ import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { encodeFields } from '../../kernel/request';
 import type { WorkId } from '../../kernel/work';
-import type { PageFetch } from '../full/page-fetch';
 
 interface WorkComment {
   sjid: number;
@@ -32,7 +31,6 @@ export interface CommentedWork {
 
 interface ThreadHost {
   list: HTMLElement;
-  apiFetch: PageFetch['apiFetch'];
   work(): CommentedWork;
   onCount(count: number): void;
   onToast(text: string): void;
@@ -68,7 +66,7 @@ function commentMarkup({ replies = [], ...comment }: WorkComment): Markup {
 }
 
 export function createCommentThread(host: ThreadHost): CommentThread {
-  const { list, work, apiFetch, onToast } = host;
+  const { list, work, onToast } = host;
   const field = neededElement<HTMLTextAreaElement>('full-cmt-textarea');
   const cancel = neededElement('full-cmt-cancel');
   const send = neededElement<HTMLButtonElement>('full-cmt-send');
@@ -103,7 +101,9 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     const report = (reason: string, facts: object) =>
       probe('work-comment.open', { reason, ms: Math.round(performance.now() - started), ...facts });
     try {
-      const thread = await apiFetch<ThreadAnswer>(`${PATH}?id=${encodeURIComponent(id)}`);
+      const thread = await window.LumoraNativeApp!.fetchJson<ThreadAnswer>(
+        `${PATH}?id=${encodeURIComponent(id)}`,
+      );
       if (thread?.success !== true) throw new Error(thread?.message);
       if (!current()) return;
       show(thread);
@@ -130,7 +130,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     };
     const current = newest.begin();
     const body = encodeFields({ action: 'add', id, neirong: text, title, ...target });
-    const thread = await apiFetch<ThreadAnswer>(PATH, { method: 'POST', body });
+    const thread = await window.LumoraNativeApp!.fetchJson<ThreadAnswer>(PATH, { method: 'POST', body });
     if (thread?.success !== true) throw new Error(thread?.message);
     field.value = '';
     answer(null);

@@ -2,7 +2,7 @@
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
 import { reportSheet } from '../full/open-probes';
-import { setDim } from '../full/page-gates';
+import { heldId, setDim } from '../full/page-gates';
 import type { PageParts, PageState } from '../full/page-state';
 import { type CommentedWork, createCommentThread } from './comment-thread';
 import { liftAboveKeyboard } from './composer-lift';
@@ -20,8 +20,8 @@ export interface CommentsPart {
 
 const BACK_KEY = 'player-comments';
 
-export function createCommentsPart(state: PageState, mods: PageParts): CommentsPart {
-  const { els, onToast } = state;
+export function createCommentsPart(state: PageState, parts: PageParts): CommentsPart {
+  const { core, els, onToast } = state;
   const page = els.commentOverlay;
   const home = page.parentElement!;
   const stack = () => window.LmrOverlayStack!;
@@ -30,10 +30,9 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
 
   const thread = createCommentThread({
     list: els.commentList,
-    apiFetch: mods.bind.apiFetch,
     work: () => work,
     onCount(count) {
-      if (work.id === mods.bind.currentTrackId()) updateCommentCount(count);
+      if (work.id === heldId(core)) updateCommentCount(count);
     },
     onToast,
     onNeedLogin: state.onNeedLogin,
@@ -56,10 +55,10 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
       return;
     }
     thread.clearReply();
-    mods.share.hideShareNow();
-    mods.study.hideStudyNow();
-    mods.playlist.hidePlaylistNow();
-    mods.follow.hideFollowRecNow();
+    parts.share.hideShareNow();
+    parts.study.hideStudyNow();
+    parts.playlist.hidePlaylistNow();
+    parts.follow.hideFollowRecNow();
     els.commentTitle.textContent = `${work.title || '作品'} · 评论`;
     show(true);
     stack().push(BACK_KEY, hideCommentsUi);
@@ -88,8 +87,7 @@ export function createCommentsPart(state: PageState, mods: PageParts): CommentsP
   }
 
   return {
-    openComments: () =>
-      open({ id: mods.bind.currentTrackId(), title: mods.bind.currentTrack()?.title ?? '' }),
+    openComments: () => open({ id: heldId(core), title: core.getState().track?.title ?? '' }),
     openCommentsForWork(id, title) {
       // The player itself is hidden below the videos.
       const videos = document.getElementById('lmr-video-pager');

@@ -2,7 +2,7 @@
 import { isNativeApp } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { reportSheet } from '../full/open-probes';
-import { setDim } from '../full/page-gates';
+import { heldId, setDim } from '../full/page-gates';
 import type { PageParts, PageState } from '../full/page-state';
 import { shareToMoments } from './share-to-moments';
 
@@ -19,19 +19,19 @@ export interface SharePart {
 const BACK_KEY = 'player-share';
 const APP_ONLY = ['wechat', 'moments'];
 
-export function createSharePart(state: PageState, mods: PageParts): SharePart {
+export function createSharePart(state: PageState, parts: PageParts): SharePart {
   const { els, onToast } = state;
   const sheet = els.shareSheet;
   const stack = () => window.LmrOverlayStack!;
   const app = () => window.LumoraNativeApp!;
-  const workId = () => mods.bind.currentTrackId();
+  const workId = () => heldId(state.core);
 
   function openShare(): void {
     if (!workId()) onToast('暂无作品');
-    mods.comments.hideCommentsNow();
-    mods.playlist.hidePlaylistNow();
-    mods.study.hideStudyNow();
-    mods.follow.hideFollowRecNow();
+    parts.comments.hideCommentsNow();
+    parts.playlist.hidePlaylistNow();
+    parts.study.hideStudyNow();
+    parts.follow.hideFollowRecNow();
     for (const act of APP_ONLY) {
       sheet.querySelector<HTMLElement>(`[data-act="${act}"]`)!.hidden = !isNativeApp();
     }

@@ -1,11 +1,13 @@
 import { Reply } from '../../dev/server/exchange';
+import { readSpokenWorks } from '../../dev/server/library/spoken-works';
 import { type Bench, newPhone, waitForWorks } from './bench';
 
-const SIZE = { width: 360, height: 360 };
+const SIZE_PX = 360;
 
 /**
  * The sample library draws its covers as vectors, which cost a browser more than all else on the home page.
- * Real covers are photographs and scans, so the benchmark turns those that the home page shows into such.
+ * Real covers are photographs and scans, so the benchmark turns them into such: those of all works, since
+ * every page further down brings others, and whatever else the home page shows.
  */
 export async function serveBitmaps(bench: Bench): Promise<void> {
   const { server } = bench;
@@ -13,17 +15,34 @@ export async function serveBitmaps(bench: Bench): Promise<void> {
   const page = await context.newPage();
   await page.goto(`${server.url}/lumora/`);
   await waitForWorks(page);
-  const covers = new Set(server.log.map(({ path }) => path).filter(path => path.startsWith('tu/')));
+  const shown = server.log.map(({ path }) => path).filter(path => path.startsWith('tu/'));
+  const covers = (await readSpokenWorks()).map(({ id }) => `tu/work/${id}.webp`);
 
-  await page.goto('about:blank');
-  await page.setViewportSize(SIZE);
-  for (const path of covers) {
-    await page.setContent(
-      `<img src="${server.url}/lumora/${path}" style="position: fixed; inset: 0; width: 100%">`,
-    );
-    const picture = await page.screenshot({ type: 'jpeg', quality: 85, scale: 'css' });
+  const pictures = await page.evaluate(photograph, {
+    paths: [...new Set([...shown, ...covers])],
+    size: SIZE_PX,
+  });
+  for (const [path, base64] of pictures) {
     const headers = { 'cache-control': 'public, max-age=86400' };
+    const picture = Buffer.from(base64, 'base64');
     server.on.get(path, () => new Reply(picture, { type: 'image/jpeg', headers }));
   }
   await context.close();
+}
+
+/** Runs in the page. */
+async function photograph({ paths, size }: { paths: string[]; size: number }): Promise<[string, string][]> {
+  const canvas = new OffscreenCanvas(size, size);
+  const brush = canvas.getContext('2d')!;
+  const pictures: [string, string][] = [];
+  for (const path of paths) {
+    const image = new Image();
+    image.src = path;
+    await image.decode();
+    brush.drawImage(image, 0, 0, size, size);
+    const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
+    const bytes = new Uint8Array(await blob.arrayBuffer());
+    pictures.push([path, btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))]);
+  }
+  return pictures;
 }

@@ -109,7 +109,7 @@ function lookForWork(): void {
   };
   port2.postMessage('after this frame');
 }
-requestAnimationFrame(lookForWork);
+if (window === top) requestAnimationFrame(lookForWork);
 
 let liftedAt = 0;
 addEventListener('pointerup', event => (liftedAt = event.timeStamp), true);

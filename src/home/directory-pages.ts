@@ -152,7 +152,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   }
 
   function lazyLoadPage(page: PageId): void {
-    if (page === 'recommend') return loadRecommendPage(home);
+    if (page === 'recommend') return void loadRecommendPage(home);
     if (page === 'video') {
       if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed?.(true);
       return;

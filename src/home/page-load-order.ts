@@ -25,10 +25,12 @@ async function loadStrips({ strips, guji }: Home): Promise<void> {
   await runSome(loads, STRIPS_AT_ONCE);
 }
 
-export function loadRecommendPage(home: Home): void {
-  if (!home.state.loaded.recommend) void home.feed.loadNext();
+/** Settles with the recommendations. */
+export async function loadRecommendPage(home: Home): Promise<void> {
+  const works = home.state.loaded.recommend ? null : home.feed.loadNext();
   void home.forYou.load();
   void loadStrips(home);
+  await works;
 }
 
 /** Settles with the new recommendations. */

@@ -50,6 +50,7 @@ const NO_MORE = '没有更多作品了';
 const PAGE_SIZE = 12;
 const WIDE = { from: 769, pageSize: 18 };
 const SCREENS_AHEAD = 2;
+const LOOK_MS = 150;
 /** After a failure scrolling on doesn't ask again at once; the button does. */
 const REST_MS = 5000;
 
@@ -66,11 +67,10 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   function setBusy(busy: boolean): void {
     feed.loading = busy;
     window.__lmrHomeRecBusy = busy;
-    more.disabled = busy;
   }
 
   function setLoadMoreText(text: string, shown: boolean): void {
-    more.textContent = text;
+    if (more.textContent !== text) more.textContent = text;
     more.hidden = !shown;
   }
 
@@ -179,15 +179,19 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   const loadNext = () => loadPage(feed.page + 1);
 
   // Without a first page the strips may be missing as well.
-  more.addEventListener('click', () => void (feed.page ? loadNext() : loadRecommendPage(home)));
-  page.addEventListener(
-    'scroll',
-    () => {
-      const left = page.scrollHeight - page.scrollTop - page.clientHeight;
-      if (left < SCREENS_AHEAD * page.clientHeight && Date.now() - failedAt > REST_MS) void loadNext();
-    },
-    { passive: true },
-  );
+  more.addEventListener('click', async () => {
+    more.disabled = true;
+    await (feed.page ? loadNext() : loadRecommendPage(home));
+    more.disabled = false;
+  });
+  let lookAgain = 0;
+  const look = () => {
+    lookAgain = 0;
+    const left = page.scrollHeight - page.scrollTop - page.clientHeight;
+    if (left < SCREENS_AHEAD * page.clientHeight && Date.now() - failedAt > REST_MS) void loadNext();
+  };
+  // Each look makes the browser lay out the page, too much for every frame.
+  page.addEventListener('scroll', () => (lookAgain ||= window.setTimeout(look, LOOK_MS)), { passive: true });
   bindTaps(grid, touched => {
     const id = touched.closest<HTMLElement>('.home-work-item')?.dataset['workId'];
     return id ? target(id) : null;

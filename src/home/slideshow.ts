@@ -62,7 +62,11 @@ export function createSlideshow(home: Home): Slideshow {
   function startSlideshow(): void {
     stopSlideshow();
     const count = host.children.length;
-    if (count > 1) timer = window.setInterval(() => turnTo((shown + 1) % count), SLIDE_MS);
+    if (count < 2) return;
+    timer = window.setInterval(() => {
+      const isInSight = host.getBoundingClientRect().bottom > 0;
+      if (isInSight) turnTo((shown + 1) % count);
+    }, SLIDE_MS);
   }
 
   bindTaps(host, touched => {

@@ -19,6 +19,14 @@ function watchCover(image: HTMLImageElement | null): void {
   image?.addEventListener('error', tell('error'));
 }
 
+/** Marks the work that sounds. Its badge gets the moving bars, which no other cell has to carry. */
+export function markCell(cell: Element, playing: boolean): void {
+  cell.classList.toggle('is-playing', playing);
+  const badge = cell.querySelector('.home-work-play');
+  if (!playing || badge?.firstElementChild) return;
+  badge?.append(toElement(html`<span class="home-work-eq"><b></b><b></b><b></b></span>`));
+}
+
 /** A work in the grid. What a tap does, the grid decides. */
 export function workCell(work: WorkTrack): HTMLElement {
   const text = details(work);
@@ -29,7 +37,7 @@ export function workCell(work: WorkTrack): HTMLElement {
         <div class="home-work-title">${work.title || '未命名'}</div>
         ${text && html`<div class="home-work-desc">${text}</div>`}
       </div>
-      <span class="home-work-play" aria-hidden="true"><span class="home-work-eq"><b></b><b></b><b></b></span></span>
+      <span class="home-work-play" aria-hidden="true"></span>
     </button>`);
   if (work.id) cell.dataset['workId'] = String(work.id);
   watchCover(cell.querySelector('img'));

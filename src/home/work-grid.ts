@@ -1,9 +1,11 @@
 /** The works of the recommend page, and the mark on the one that plays. */
 import { neededElement } from '../kernel/element';
+import { createLatest } from '../kernel/latest';
+import { pause } from '../kernel/pause';
 import { renewChildren } from '../kernel/renew-children';
 import type { WorkTrack } from '../kernel/work';
 import type { Home } from './home-state';
-import { workCell } from './work-cell';
+import { markCell, workCell } from './work-cell';
 
 export interface WorkGrid {
   show(works: readonly WorkTrack[]): void;
@@ -16,11 +18,16 @@ export interface WorkGrid {
 
 /** Works of a new page whose play addresses are signed before anyone touches them. */
 const SIGNED_AHEAD = 2;
+/** Between the answer with a further page and its cells, so that scrolling gets its frames. */
+const BREATH_MS = 50;
 
 export function createWorkGrid({ state }: Home): WorkGrid {
   const grid = neededElement('home-work-grid');
   let signedAhead = new Set<string>();
   let playingId = '';
+  const latest = createLatest();
+  /** Whether the works that the grid shows now are still wanted. */
+  let isShown = latest.begin();
 
   function signAhead(works: readonly WorkTrack[]): void {
     if (!window.LMR_BOOTSTRAP?.user.logged_in) return;
@@ -35,12 +42,13 @@ export function createWorkGrid({ state }: Home): WorkGrid {
 
   function markPlaying(): void {
     for (const cell of grid.querySelectorAll<HTMLElement>('.home-work-item')) {
-      cell.classList.toggle('is-playing', playingId !== '' && cell.dataset['workId'] === playingId);
+      markCell(cell, playingId !== '' && cell.dataset['workId'] === playingId);
     }
   }
 
   return {
     show(works) {
+      isShown = latest.begin();
       signedAhead = new Set();
       signAhead(works);
       renewChildren(grid, works.map(workCell));
@@ -48,8 +56,12 @@ export function createWorkGrid({ state }: Home): WorkGrid {
     },
     append(works) {
       signAhead(works);
-      grid.append(...works.map(workCell));
-      markPlaying();
+      const isCurrent = isShown;
+      void pause(BREATH_MS).then(() => {
+        if (!isCurrent()) return;
+        grid.append(...works.map(workCell));
+        markPlaying();
+      });
     },
     isEmpty: () => grid.querySelector('.home-work-item') === null,
     syncPlaying(track, playing) {

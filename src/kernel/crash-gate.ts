@@ -1,9 +1,10 @@
 import type { CrashServer } from './crash-facts';
+import { runSoon } from './run-soon';
 import { readText, writeText } from './storage';
 
 /** The server's switch for the whole crash log. Until an answer says otherwise it counts as on. */
 export interface CrashGate {
-  /** Asks the server again and answers with what is known now. */
+  /** Answers with what is known now, and has the server asked again soon. */
   open(): boolean;
 }
 
@@ -41,9 +42,10 @@ export function createCrashGate(server: CrashServer, reportFailure: () => void):
     }
   }
 
+  const askSoon = runSoon(ask);
   return {
     open() {
-      void ask();
+      askSoon();
       return on;
     },
   };

@@ -3,6 +3,7 @@ import type { CrashGate } from './crash-gate';
 import { type CrashItem, type CrashReport, isIgnored } from './crash-item';
 import { isPlainObject } from './is-plain-object';
 import { nativePlugin } from './native-bridge';
+import { runSoon } from './run-soon';
 import { readJson, writeJson } from './storage';
 
 /** Rows are stored first and uploaded later: an app that is dying seldom finishes a request. */
@@ -51,6 +52,8 @@ export function createCrashOutbox(
 ): CrashOutbox {
   /** Takes the place of the stored rows while the storage refuses them. */
   let unsaved: CrashItem[] | null = null;
+  /** Probes come in swarms while the user taps and scrolls: a swarm is stored together. */
+  let probes: CrashItem[] = [];
   /** The rows of the last upload. The shell may have kept one while it gave the others. */
   let sent = new Set<string>();
   let flushing = false;
@@ -58,13 +61,18 @@ export function createCrashOutbox(
 
   const isNew = (row: CrashItem) => !sent.has(JSON.stringify(row));
 
-  const read = (): CrashItem[] =>
-    unsaved ?? readJson<CrashItem[]>(KEY, [], Array.isArray).filter(isPlainObject);
+  const read = (): CrashItem[] => [
+    ...(unsaved ?? readJson<CrashItem[]>(KEY, [], Array.isArray).filter(isPlainObject)),
+    ...probes,
+  ];
 
   function write(rows: CrashItem[]): void {
+    probes = [];
     const newest = rows.slice(-ROW_LIMIT);
     unsaved = writeJson(KEY, newest) ? null : newest;
   }
+
+  const storeProbes = runSoon(() => probes.length && write(read()));
 
   async function drain(): Promise<CrashItem[]> {
     let late = false;
@@ -141,10 +149,15 @@ export function createCrashOutbox(
         if (!gate.open() || (isPlainObject(report.extra) && report.extra.persist === false)) return;
         const row = enrich(report);
         if (isIgnored(row.message)) return;
-        const rows = read();
-        const last = rows[rows.length - 1];
-        if (row.source !== 'accept' && last && isSameFault(last, row)) return;
-        write([...rows, row]);
+        if (row.source === 'accept') {
+          probes.push(row);
+          storeProbes();
+        } else {
+          const rows = read();
+          const last = rows[rows.length - 1];
+          if (last && isSameFault(last, row)) return;
+          write([...rows, row]);
+        }
         nativePlugin('LumoraCrashLog', 'writePending')
           ?.writePending(row)
           .catch(() => {});

@@ -25,7 +25,7 @@ beforeEach(() => {
 
 test('a page paints the kept answer and then the fresh one, also after a restart', async () => {
   await deliver('old');
-  await soon();
+  dispatchEvent(new Event('pagehide'));
   cache = createPageCache();
   const painted: unknown[] = [];
   const answer = deliver('new');

@@ -1,7 +1,7 @@
 import { isPlainObject } from '../kernel/is-plain-object';
 import { probe } from '../kernel/probe';
+import { runSoon } from '../kernel/run-soon';
 import { readJson, writeText } from '../kernel/storage';
-import { writeSoon } from '../kernel/write-soon';
 import { PageAnswer } from './page-answer';
 
 /** The last answers of pages, so that a page opened again shows at once what it showed last. */
@@ -87,7 +87,7 @@ export function createPageCache(): PageCache {
     flushSoon();
   }
 
-  const flushSoon = writeSoon(() => {
+  const flushSoon = runSoon(() => {
     const started = performance.now();
     const text = JSON.stringify(Object.fromEntries(load()));
     const written = writeText(KEY, text);

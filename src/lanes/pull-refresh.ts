@@ -167,10 +167,8 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
   }
 
   function onWheel(event: WheelEvent): void {
-    const unit = [1, LINE_PX, innerHeight][event.deltaMode] ?? 1;
-    const way = -event.deltaY * unit;
     // Ordinary scrolling down is the most frequent by far, and none of ours.
-    if (way <= 0 && distance <= 0) return;
+    if (event.deltaY >= 0 && distance <= 0) return;
     if (isBusy() || isBlocked()) return;
     const target = event.target as Element | null;
     const chosen = areaAt(target);
@@ -182,6 +180,8 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
     area = chosen;
     armed = true;
     pulling = true;
+    const unit = [1, LINE_PX, innerHeight][event.deltaMode] ?? 1;
+    const way = -event.deltaY * unit;
     distance = clamp(distance + way, 0, longestPull());
     if (way > 0 && event.cancelable) event.preventDefault();
     show();

@@ -34,6 +34,7 @@ test('the phone keeps the newest rows of the catalogue and shows the neighbours 
   expect(sent.map(({ url }) => new URL(url).search)).toEqual(['?since=&limit=200']);
   await pass(2000);
   expect(sent.at(-1)!.url).toContain('since=2026-02-01');
+  dispatchEvent(new Event('pagehide'));
   expect([stored().order.length, stored().since]).toEqual([409, '2026-02-01']);
   expect(stored().items['1']).not.toHaveProperty('srt');
 

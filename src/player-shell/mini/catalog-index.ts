@@ -2,9 +2,9 @@
 import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { requestJson, type ServerAnswer } from '../../kernel/request';
+import { onLeaving } from '../../kernel/run-soon';
 import { readJson, writeJson } from '../../kernel/storage';
 import { idOf, type WorkTrack } from '../../kernel/work';
-import { writeSoon } from '../../kernel/write-soon';
 import { isAbort } from '../../lanes/fetch-abort';
 import type { Shelf } from './playlist-tabs';
 
@@ -90,7 +90,7 @@ export function storedAround(shelf: Shelf, track: WorkTrack): WorkTrack[] {
 export function installCatalogIndex(): void {
   index = undefined;
   let isAsking = false;
-  const save = writeSoon(() => void writeJson(KEY, open()));
+  let isChanged = false;
 
   async function askChanges(since: string): Promise<IndexRow[]> {
     const query = `since=${encodeURIComponent(since)}&limit=${PAGE_ROWS}`;
@@ -108,7 +108,7 @@ export function installCatalogIndex(): void {
     try {
       const rows = await askChanges(since);
       merge(rows);
-      if (rows.length) save();
+      isChanged ||= rows.length > 0;
       // Without a later time the next answer would be the same.
       if (rows.length >= PAGE_ROWS && open().since !== since) setTimeout(refresh, NEXT_PAGE_MS);
     } catch (error) {
@@ -119,6 +119,11 @@ export function installCatalogIndex(): void {
     }
   }
 
+  // Half a megabyte takes longer to write than a frame lasts, and only the next start needs it.
+  onLeaving(() => {
+    if (isChanged) writeJson(KEY, open());
+    isChanged = false;
+  });
   setTimeout(refresh, START_MS);
   const updates = window.LmrShellOtaStay;
   if (!updates) return;

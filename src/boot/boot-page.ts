@@ -20,7 +20,7 @@ const error = () => neededElement('boot-error');
 
 async function drawUnderStatusBar(): Promise<void> {
   const bar = nativePlugin('LumoraStatusBar', 'overlay');
-  await bar?.overlay();
+  await bar?.overlay().catch(() => {});
   await bar?.setLightIcons?.({ light: false });
 }
 

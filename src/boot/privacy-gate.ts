@@ -2,31 +2,47 @@
 import { neededElement } from '../kernel/element';
 import { exitApp, nativePlugin, savePreference } from '../kernel/native-bridge';
 import { readText, writeText } from '../kernel/storage';
+import { within } from '../kernel/within';
 import { reportBoot } from './boot-probe';
 
 const CONSENT_KEY = 'lumora_privacy_accepted_v1';
+/** A store that doesn't answer must not keep the app shut. */
+const STORE_MS = 2000;
 
 const gate = () => neededElement('privacy-gate');
 
 export async function hasConsent(): Promise<boolean> {
   if (readText(CONSENT_KEY) === '1') return true;
-  const stored = await nativePlugin('Preferences', 'get')
-    ?.get({ key: CONSENT_KEY })
-    .catch(() => null);
+  const asking = nativePlugin('Preferences', 'get')?.get({ key: CONSENT_KEY });
+  const stored = asking && (await within(STORE_MS, asking).catch(() => null));
   return stored?.value === '1';
 }
 
 /** In the phone's own store too, which outlives the page's. */
 async function saveConsent(): Promise<void> {
   writeText(CONSENT_KEY, '1');
-  await savePreference(CONSENT_KEY, '1').catch(() => {});
+  await within(STORE_MS, savePreference(CONSENT_KEY, '1')).catch(() => {});
 }
 
 export const isGateOpen = () => !gate().hidden;
 
+/** What keeps the sheet from being the question that the user is meant to answer. */
+function faultOf(sheet: HTMLElement | null): string {
+  const [title, decline, accept] = ['title', 'decline', 'accept'].map(name =>
+    document.getElementById(`privacy-${name}`),
+  );
+  if (!sheet || !title || !decline || !accept) return 'no-sheet';
+  if (sheet.querySelector('ul')) return 'long-list';
+  const isNamed = decline.textContent.includes('暂不使用') && accept.textContent.includes('我同意');
+  return isNamed ? '' : 'btn-label';
+}
+
 export function openGate(): void {
   gate().hidden = false;
-  gate().querySelector<HTMLElement>('.privacy-sheet')!.focus();
+  const sheet = gate().querySelector<HTMLElement>('.privacy-sheet');
+  sheet?.focus();
+  const reason = faultOf(sheet);
+  if (reason) reportBoot('privacy-gate.show', { reason });
 }
 
 export function closeGate(): void {

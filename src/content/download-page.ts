@@ -86,7 +86,7 @@ async function installNewerShell(event: Event): Promise<void> {
 export function bindDownloadPage(hub: Hub): void {
   byId('btn-profile-download')?.addEventListener('click', () => {
     void fillDownloadPage();
-    hub.openProfileOverlay('profile-download-overlay');
+    hub.openProfileOverlay('profile-download');
   });
   byId('profile-download-copy')?.addEventListener('click', () => void shareDownloadPage());
   for (const id of ['profile-download-apk', 'profile-download-ver']) {

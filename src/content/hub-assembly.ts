@@ -12,7 +12,7 @@ import { pageOpeners } from './page-openers';
 import { playProgress } from './play-progress';
 import { playerGlue } from './player-glue';
 import { profileHeader } from './profile-header';
-import { profileLists } from './profile-overlays';
+import { profileLists } from './profile-lists';
 import { signOut } from './sign-out';
 import { tabSwitch } from './tab-switch';
 import { bindToasts } from './toast-line';

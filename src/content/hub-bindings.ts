@@ -4,6 +4,7 @@ import { bindFavouriteButton } from './favourite-button';
 import { startSync } from './hub-boot';
 import { byId, type Hub } from './hub-box';
 import { bindOfflinePanel } from './offline-download';
+import type { ListPage } from './profile-lists';
 
 function onTap(id: string, run: () => unknown): void {
   byId(id)?.addEventListener('click', () => void run());
@@ -19,8 +20,8 @@ function tapTab(hub: Hub, { action, tab = '' }: DOMStringMap): void {
 }
 
 /** Opens one of the user's lists, or the login dialog for a guest. */
-function openOwnList(hub: Hub, id: string): void {
-  if (hub.isAppLoggedIn()) return hub.openProfileOverlay(id);
+function openOwnList(hub: Hub, page: ListPage): void {
+  if (hub.isAppLoggedIn()) return hub.openProfileOverlay(page);
   toast('请先登录');
   hub.openLogin();
 }
@@ -46,9 +47,9 @@ export function bindHub(hub: Hub): void {
   onTap('btn-search-back', hub.closeSearchPage);
   onTap('btn-profile-library', () => hub.openLibraryFrom('profile'));
   onTap('btn-library-close', () => closeLibrary(hub));
-  onTap('btn-profile-history', () => hub.openProfileOverlay('profile-history-overlay'));
-  onTap('btn-profile-favorites', () => openOwnList(hub, 'profile-favorites-overlay'));
-  onTap('btn-profile-my-read', () => openOwnList(hub, 'profile-my-read-overlay'));
+  onTap('btn-profile-history', () => hub.openProfileOverlay('profile-history'));
+  onTap('btn-profile-favorites', () => openOwnList(hub, 'profile-favorites'));
+  onTap('btn-profile-my-read', () => openOwnList(hub, 'profile-my-read'));
   onTap('btn-login-open', hub.openLogin);
   onTap('btn-logout', () => window.LumoraLoginModal?.showLogoutConfirm());
   onTap('full-btn-download', hub.downloadCurrentTrack);

@@ -14,7 +14,7 @@ import type { PageOpeners } from './page-openers';
 import type { PlayProgress } from './play-progress';
 import type { PlayerGlue } from './player-glue';
 import type { ProfileHeader } from './profile-header';
-import type { ProfileLists } from './profile-overlays';
+import type { ProfileLists } from './profile-lists';
 import type { SignOut } from './sign-out';
 import type { TabSwitch } from './tab-switch';
 

@@ -2,7 +2,6 @@ import { runList } from '../kernel/run-list';
 import { installLibrary } from '../sync/library';
 import { installOfflineStore } from '../sync/offline-store';
 import { installPlayProgress } from '../sync/play-progress';
-import { installProfilePanels } from '../sync/profile-panels';
 import { installProgressKeep } from '../sync/progress-keep-setting';
 import { installSyncEngine } from '../sync/sync-engine';
 import { installUserWorks } from '../sync/user-works';
@@ -16,5 +15,4 @@ runList([
   installUserWorks,
   installWorkListPaging,
   installLibrary,
-  installProfilePanels,
 ]);

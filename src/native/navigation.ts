@@ -49,4 +49,5 @@ export function installNativeNav(): void {
       if (isNativeApp()) document.addEventListener('click', followLink, true);
     },
   };
+  window.LmrNativeConfig!.nativePartRegister('native.nav', window.LmrNativeNav);
 }

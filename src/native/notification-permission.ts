@@ -42,4 +42,5 @@ async function openNotificationSettings(): Promise<boolean> {
 
 export function installNativeNotify(): void {
   window.LmrNativeNotify = { notificationPermissionState, openNotificationSettings };
+  window.LmrNativeConfig!.nativePartRegister('native.notify', window.LmrNativeNotify);
 }

@@ -31,17 +31,12 @@ async function applyPendingUpdate(): Promise<void> {
   }
 }
 
-function copySessionToCookie(): void {
-  const session = window.LmrNativeSession;
-  void session?.syncNativeSessionCookie();
-}
-
 function startParsedPage(): void {
   const ota = window.LmrNativeOta;
   runList([
     () => ota?.beginPageContext?.(),
     () => window.LmrNativeSplash?.scheduleHideSplashWhenHomeReady?.(),
-    copySessionToCookie,
+    () => void window.LmrNativeSession?.syncNativeSessionCookie(),
     () => window.LmrNativeNav?.bindNativeLinkNavigation?.(),
     () => ota?.bindOtaBackgroundReady?.(),
     () => ota?.bindOtaLifecycleCheck?.(),

@@ -61,5 +61,5 @@ export function createScriptLoader(): NativeScriptLoader {
 
 export function installScriptLoader(): void {
   window.LmrNativeScriptLoader = createScriptLoader();
-  window.LmrNativeConfig?.nativePartRegister('native.scriptLoader', window.LmrNativeScriptLoader);
+  window.LmrNativeConfig!.nativePartRegister('native.scriptLoader', window.LmrNativeScriptLoader);
 }

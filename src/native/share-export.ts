@@ -162,4 +162,5 @@ export const nativeShare: NativeShare = {
 
 export function installNativeShare(): void {
   window.LmrNativeShare = nativeShare;
+  window.LmrNativeConfig!.nativePartRegister('native.share', nativeShare);
 }

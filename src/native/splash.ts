@@ -128,4 +128,5 @@ export function createNativeSplash(): NativeSplash {
 
 export function installNativeSplash(): void {
   window.LmrNativeSplash = createNativeSplash();
+  window.LmrNativeConfig!.nativePartRegister('native.splash', window.LmrNativeSplash);
 }

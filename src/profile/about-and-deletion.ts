@@ -40,6 +40,7 @@ function bindDeletion(): void {
     empty('delete-account-sms');
     tell('');
     phone = '';
+    write('delete-account-phone-hint', '验证手机号');
     const profile = await readProfile().catch(() => null);
     phone = digitsOf(profile?.phone);
     write('delete-account-phone-hint', phone.length === 11 ? `验证码将发到 ${maskPhone(phone)}` : NO_PHONE);

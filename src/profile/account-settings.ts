@@ -4,7 +4,7 @@ import { element } from '../kernel/element';
 import { declareIsland, openIsland } from '../kernel/open-island';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
-import { button, field, messageLine, onTap, textOf, write } from './form-parts';
+import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
 import {
   currentUserId,
   maskEmail,
@@ -35,7 +35,21 @@ function paintAvatar(): void {
   letter.textContent = element('profile-avatar-user')?.textContent?.trim().charAt(0) || 'L';
 }
 
+let shownUser = 0;
+
+/** Nobody finds another's things here, not even while the server doesn't answer. */
+function clearForUser(): void {
+  const user = currentUserId();
+  if (user === shownUser) return;
+  shownUser = user;
+  for (const name of ['nickname-value', 'signature-value', 'phone-mask', 'email-mask', 'wx-mask']) {
+    write(`account-${name}`, '');
+  }
+  empty('edit-nickname-input', 'edit-signature-input');
+}
+
 export async function paintAccount(): Promise<void> {
+  clearForUser();
   paintAvatar();
   let profile: ProfileRow | null = null;
   try {
@@ -121,6 +135,7 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
   const tell = messageLine(`edit-${name}-msg`);
 
   async function fill(): Promise<void> {
+    clearForUser();
     tell('');
     const before = input.value;
     const profile = await readProfile().catch(() => null);

@@ -40,6 +40,7 @@ export function bindPasswordChange(): void {
     clearTimeout(closing);
     reset();
     phone = '';
+    write('pwd-sms-phone-hint', '短信验证码');
     const profile = await readProfile().catch(() => null);
     if (profile) hasPassword = !profile.password_empty;
     phone = digitsOf(profile?.phone);

@@ -1,6 +1,7 @@
-/** The lists behind the profile tab: plays, favourites, own recordings; and the login dialog. */
+/** The pages behind the profile tab: plays, favourites, own recordings, the app itself; and the login dialog. */
 import { toast } from '../kernel/toast';
 import type { WorkTrack } from '../kernel/work';
+import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../profile/profile-overlays';
 import type { UserWorksContext } from '../sync/user-works';
 import { byId, type Hub } from './hub-box';
 
@@ -9,27 +10,22 @@ export interface ProfileLists {
   closeLogin(): void;
   /** Repaints the list that is open, if any. */
   refreshUserWorksPanels(): void;
-  openProfileOverlay(id: string, onOpen?: () => void): void;
-  closeProfileOverlay(skipNav?: boolean): void;
+  openProfileOverlay(page: ListPage): void;
+  closeProfileOverlay(): void;
 }
 
-const CLOSE_BUTTONS = [
-  'profile-history-close',
-  'profile-favorites-close',
-  'profile-my-read-close',
-  'profile-download-close',
-];
+const PAGES = ['profile-history', 'profile-favorites', 'profile-my-read', 'profile-download'] as const;
+export type ListPage = (typeof PAGES)[number];
 
 export function profileLists(hub: Hub): ProfileLists {
-  const overlay = window.LmrProfileOverlay?.create();
-  for (const id of CLOSE_BUTTONS) overlay?.bindClose(id);
+  PAGES.forEach(bindBackButton);
 
   const context = (): UserWorksContext => ({
     loggedIn: hub.isAppLoggedIn(),
     toast,
     onPlay(item) {
       if (!item?.id) return;
-      closeProfileOverlay(true);
+      closeProfileOverlay();
       hub.setTingdanCtx(null);
       hub.player._queueFromMyRead = false;
       hub.state.items = [item];
@@ -38,7 +34,7 @@ export function profileLists(hub: Hub): ProfileLists {
     onPlayMyRead(items, index) {
       const row = items[index];
       if (!row) return;
-      closeProfileOverlay(true);
+      closeProfileOverlay();
       const { player } = hub;
       const id = (row.work_id || row.id)!;
       const take_id = row.take_id || row.id;
@@ -52,15 +48,15 @@ export function profileLists(hub: Hub): ProfileLists {
     onFavoriteChange: () => hub.updateFavoriteButton(hub.player.track),
   });
 
-  function paint(id: string | null): void {
+  function paint(page?: ListPage): void {
     const works = window.LumoraUserWorks;
-    if (id === 'profile-my-read-overlay') works?.refreshMyReadPanel(context());
-    if (id === 'profile-history-overlay') works?.refreshHistoryPanel(context());
-    if (id === 'profile-favorites-overlay') works?.refreshFavoritesPanel(context());
+    if (page === 'profile-my-read') works?.refreshMyReadPanel(context());
+    if (page === 'profile-history') works?.refreshHistoryPanel(context());
+    if (page === 'profile-favorites') works?.refreshFavoritesPanel(context());
   }
 
-  function closeProfileOverlay(skipNav = false): void {
-    if (overlay?.isOpen()) overlay.close(skipNav);
+  function closeProfileOverlay(): void {
+    PAGES.filter(isOverlayOpen).forEach(closeOverlay);
   }
 
   return {
@@ -68,10 +64,11 @@ export function profileLists(hub: Hub): ProfileLists {
     closeLogin() {
       if (byId('loginModal')?.classList.contains('show')) window.LumoraLoginModal?.hide();
     },
-    refreshUserWorksPanels() {
-      if (overlay?.isOpen()) paint(overlay.currentId());
+    refreshUserWorksPanels: () => paint(PAGES.find(isOverlayOpen)),
+    openProfileOverlay(page) {
+      showOverlay(page);
+      paint(page);
     },
-    openProfileOverlay: (id, onOpen = () => paint(id)) => overlay?.open(id, onOpen),
     closeProfileOverlay,
   };
 }

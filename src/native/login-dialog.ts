@@ -7,6 +7,7 @@ import { probe } from '../kernel/probe';
 import { removeStored } from '../kernel/storage';
 import { GUEST_PLAYER_KEY } from '../kernel/stored-keys';
 import { userIdOf } from '../kernel/user';
+import { onTap } from '../profile/form-parts';
 import { createDialogLayer } from './dialog-layer';
 import { createAgreement } from './login-agreement';
 import { watchAutofill } from './login-autofill';
@@ -138,13 +139,6 @@ function createLoginModal(): LoginModal {
 
   function submitFilled(): void {
     if (layer.isOpen() && forms.way() !== 'sms' && agreement.given()) submitLogin();
-  }
-
-  function onTap(id: string, run: () => void): void {
-    element(id)?.addEventListener('click', event => {
-      event.preventDefault();
-      run();
-    });
   }
 
   function change(mode: Mode, way?: Way): void {

@@ -99,6 +99,17 @@ test.each([
   expect([$(`${form}-msg`).textContent, sent.length]).toEqual([message, 1]);
 });
 
+test('the next user of the phone finds nothing of the last, though the server keeps silent', async () => {
+  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 1 };
+  await open('btn-settings-account', BOUND);
+  await vi.waitFor(() => expect($('account-nickname-value').textContent).toBe('demo'));
+  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2 };
+  fakeServer({ api: noNetwork });
+  $('btn-settings-account').click();
+  expect($('profile-account-overlay').textContent).not.toMatch(/demo|138|lumora\.example/);
+  window.LMR_SERVER_BOOT = undefined;
+});
+
 test('the old e-mail is asked where there is one, else the phone', async () => {
   for (const [profile, codes] of [
     [BOUND, { old_email_code: '111111', old_sms_code: '' }],

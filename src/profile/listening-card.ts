@@ -4,7 +4,7 @@
  */
 import { createLatest } from '../kernel/latest';
 import { probe } from '../kernel/probe';
-import { readJson, readText, writeJson, writeText } from '../kernel/storage';
+import { readJson, readText, removeStored, writeJson, writeText } from '../kernel/storage';
 import { within } from '../kernel/within';
 import { write } from './form-parts';
 import { apiGet, currentUserId } from './profile-data';
@@ -75,6 +75,11 @@ function paintDurations({ online_seconds, listening_seconds }: Row): void {
   write('listeningDurationText', durationText(listening_seconds));
 }
 
+function paintNoDurations(): void {
+  write('onlineDurationText', '--');
+  write('listeningDurationText', '--');
+}
+
 function paintRank(of: 'listening' | 'online', rank: unknown): void {
   const place = whole(rank) > 0 ? whole(rank) : '--';
   write(`${of}RankTitle`, `${RANGES[range]}${of === 'online' ? '在线' : '收听'}第${place}名`);
@@ -117,8 +122,7 @@ async function askDurations(isCurrent: () => boolean, shown: boolean): Promise<v
     probe('profile.stats.daily', { reason: from || 'ok', key, ...told });
   } catch (error) {
     if (!isCurrent() || shown) return;
-    write('onlineDurationText', '--');
-    write('listeningDurationText', '--');
+    paintNoDurations();
     probe('profile.stats.seconds-fail', { reason: (error as Error).message || 'fail', key });
   }
 }
@@ -201,6 +205,8 @@ export function bindListeningCard(): void {
   document.addEventListener('lumora-login-success', () => {
     // Another user may have signed in: the kept numbers could be somebody else's.
     rows = {};
+    for (const area of ['local', 'session'] as const) removeStored(STORED, area);
+    paintNoDurations();
     rankedRange = '';
     void showRange(range);
   });

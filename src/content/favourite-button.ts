@@ -1,4 +1,5 @@
 import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
+import { createLatest } from '../kernel/latest';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
 
@@ -42,6 +43,7 @@ async function post(workId: string, { on, track }: Wish): Promise<void> {
 
 export function favouriteButton(hub: Hub): FavouriteButton {
   const commit = createCommits(post);
+  const latest = createLatest();
   const isCurrent = (track: WorkTrack) => sameWork(hub.player.track, track);
 
   function show(track: WorkTrack, on: boolean): void {
@@ -68,8 +70,11 @@ export function favouriteButton(hub: Hub): FavouriteButton {
       paintHeart(false, '登录后可收藏');
       return;
     }
+    // Not the last work's heart while the list of favourites is still on its way.
+    paintHeart(Boolean(track._favorited));
+    const isNewest = latest.begin();
     const on = await works.isFavorite(true, track.id);
-    show(track, on);
+    if (isNewest()) show(track, on);
   }
 
   async function toggleCurrentFavorite(): Promise<void> {
@@ -83,6 +88,8 @@ export function favouriteButton(hub: Hub): FavouriteButton {
     const before = { on: Boolean(track._favorited), count: track.fav_count ?? 0, track };
     const on = !before.on;
     const wish = { on, count: Math.max(0, before.count + (on ? 1 : -1)), track };
+    // What was asked before the tap is out of date.
+    latest.drop();
     set(wish);
     try {
       if ((await commit(idOf(track), wish, before)) === superseded) return;

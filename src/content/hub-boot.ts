@@ -1,6 +1,8 @@
 /** From loaded scripts to the first screen. Nothing here waits for the network. */
+import { sentenceOf } from '../kernel/message-of';
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
+import type { ServerAnswer } from '../kernel/request';
 import { readText } from '../kernel/storage';
 import { SESSION_KEY } from '../kernel/stored-keys';
 import { toast } from '../kernel/toast';
@@ -75,14 +77,23 @@ function chooseTab(hub: Hub, address: URLSearchParams): string {
   return tab;
 }
 
-async function playLinkedWork(hub: Hub, id: number): Promise<void> {
+async function linkedWork(id: number): Promise<WorkTrack> {
   const url = `${contentApi()}/work.php?id=${id}&include_lyrics=1`;
-  const answer = await window.LumoraNativeApp!.fetchJson<{ work?: WorkTrack }>(url).catch(() => null);
-  if (!answer?.work) return;
-  const { work } = answer;
-  hub.setTingdanCtx(null);
-  hub.state.items = [work];
-  if (await hub.playWork(work, 0)) hub.openFullPlayer();
+  const answer = await window.LumoraNativeApp!.fetchJson<ServerAnswer & { work?: WorkTrack }>(url);
+  if (!answer?.work) throw new Error(answer?.message);
+  return answer.work;
+}
+
+async function playLinkedWork(hub: Hub, id: number): Promise<void> {
+  try {
+    const work = await linkedWork(id);
+    hub.setTingdanCtx(null);
+    hub.state.items = [work];
+    if (await hub.playWork(work, 0)) hub.openFullPlayer();
+  } catch (error) {
+    // Otherwise the home page passes for what the link led to.
+    toast(`打开失败：${sentenceOf(error, '没有找到作品')}`);
+  }
 }
 
 function followLinks(hub: Hub, address: URLSearchParams): void {

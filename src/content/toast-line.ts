@@ -2,6 +2,9 @@
 const LINE_MS = 2600;
 const BAD_NEWS = /失败|异常|不支持|未完成|取消|不可用|重试|错误/;
 
+/** What the user has cancelled on purpose is no bad news. */
+const isBadNews = (text: string) => BAD_NEWS.test(text.replace('已取消', ''));
+
 export function bindToasts(): void {
   const line = document.getElementById('toast')!;
   let timer = 0;
@@ -9,7 +12,7 @@ export function bindToasts(): void {
     const text = String((event as CustomEvent).detail ?? '');
     // What the browser says of an address that it can't play helps nobody.
     if (!text || /no supported source/i.test(text)) return;
-    if (window.View?.lmrNotify?.(text, '', BAD_NEWS.test(text) ? 'warn' : 'ok')) return;
+    if (window.View?.lmrNotify?.(text, '', isBadNews(text) ? 'warn' : 'ok')) return;
     line.textContent = text;
     line.hidden = false;
     clearTimeout(timer);

@@ -58,21 +58,29 @@ test('only what was opened last gets onto the page, and nothing after it was clo
   expect([title(), shell.isCatalogOpen!(), byId('panel-catalog').hidden]).toEqual(['加载中…', false, true]);
 });
 
-test('a book leads to its sections and back', async () => {
+test('a book leads to its sections, and each way back to the place where the book was left', async () => {
   const book = { success: true, kind: 'ancient', entity: { id: 1, name: '庄子', level: 2 } };
   const section = { id: 2, name: '逍遥游', level: 3, parent_name: '庄子' };
   await openHome({
-    'id=1&': { ...book, children: [{ id: 2, name: '逍遥游', jibie: 3 }] },
+    'id=1&': { ...book, children: [{ id: 2, name: '逍遥游', jibie: 3 }], items: works(10, 20) },
     'id=2&': { success: true, kind: 'ancient', entity: section, items: works(1, 3) },
   });
   window.LmrHomeShell!.openCatalog!('ancient', 1);
   await expect.poll(title).toBe('庄子');
-  document.querySelector<HTMLElement>('#home-catalog-children .lmr-guji-book')!.click();
-  await expect.poll(title).toBe('庄子·逍遥游');
-  byId('home-catalog-back').click();
-  await expect.poll(title).toBe('庄子');
-  byId('home-catalog-back').click();
-  await expect.poll(window.LmrHomeShell!.isCatalogOpen!).toBe(false);
+  const scroll = byId('panel-catalog').querySelector('.catalog-page-scroll')!;
+  scroll.scrollTop = 120;
+  const arrow = () => byId('home-catalog-back').click();
+  const phoneKey = () => window.LmrOverlayStack!.closeTop();
+  for (const goBack of [arrow, phoneKey]) {
+    document.querySelector<HTMLElement>('#home-catalog-children .lmr-guji-book')!.click();
+    await expect.poll(title).toBe('庄子·逍遥游');
+    expect(scroll.scrollTop).toBe(0);
+    goBack();
+    await expect.poll(title).toBe('庄子');
+    expect(scroll.scrollTop).toBe(120);
+  }
+  phoneKey();
+  expect([window.LmrHomeShell!.isCatalogOpen!(), window.LmrOverlayStack!.isOpen()]).toEqual([false, false]);
 });
 
 test('what did not load can be asked for again', async () => {

@@ -40,11 +40,18 @@ const PATIENCE_MS = 300;
 const SLOW_MS = 8000;
 const LIMIT_MS = 12_000;
 const MEMORY = 'lmrCatalogCache:v1';
-const LAYER = 'home-catalog';
 const CLOSED: Catalog = { kind: '', id: 0, entity: null, items: [], total: 0 };
 
 type Memory = Record<string, CatalogReply>;
 const readMemory = () => readJson<Memory>(MEMORY, {}, isPlainObject, 'session');
+
+/** Each page of the panel is a layer of its own: Back leads out the way that led in. */
+const layerAt = (depth: number) => (depth ? `home-catalog-${depth}` : 'home-catalog');
+
+/** A page of the panel, and how far it was scrolled. */
+interface Place extends Pick<Catalog, 'kind' | 'id'> {
+  top: number;
+}
 
 export function createCatalogPanel(home: Home): CatalogPanel {
   const { ctx } = home.state;
@@ -58,8 +65,8 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   const view = createCatalogView(openChild);
   const recommend = createRecommendButton(home, () => catalog);
   let catalog = CLOSED;
-  /** Where the panel's back arrow leads, the nearest last. */
-  let before: Pick<Catalog, 'kind' | 'id'>[] = [];
+  /** Where Back leads from a book's section or the like, the nearest last. */
+  let before: Place[] = [];
   let isLoading = false;
 
   const isCatalogOpen = () => document.body.classList.contains('lmr-catalog-open');
@@ -71,14 +78,22 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     panel.hidden = !open;
     if (open) {
       home.slideshow.stopSlideshow();
-      window.LmrOverlayStack?.push(LAYER, close);
+      window.LmrOverlayStack?.push(layerAt(0), leave);
     } else if (!neededElement('panel-home').hidden) {
       home.tabs.showNav(true);
       if (home.tabs.activePage() === 'recommend') home.slideshow.startSlideshow();
     }
   }
 
+  /** One page back, or out of the panel. */
+  function leave(): void {
+    const last = before.pop();
+    if (last) void open(last.kind, last.id, last.top);
+    else close();
+  }
+
   function close(): void {
+    if (!isCatalogOpen()) return;
     latest.drop();
     before = [];
     catalog = CLOSED;
@@ -138,32 +153,38 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     bindPaging();
   }
 
+  function clear(): void {
+    catalog = CLOSED;
+    view.clear('加载中…');
+    recommend.sync();
+    skeleton.hidden = false;
+  }
+
   /** What is on screen stays until there is something better, or until it has taken too long. */
-  async function open(kind: string, id: WorkId): Promise<void> {
+  async function open(kind: string, id: WorkId, top = 0): Promise<void> {
     const page = { kind, id };
     const isCurrent = latest.begin();
     const isWaiting = () => isCurrent() && isLoading;
     isLoading = true;
     setOpen(true);
     say('');
-    const clear = () => {
-      catalog = CLOSED;
-      view.clear('加载中…');
-      recommend.sync();
-      skeleton.hidden = false;
+    let isShown = false;
+    const show = (reply: CatalogReply) => {
+      paint(page, reply);
+      if (!isShown) scroll.scrollTop = top;
+      isShown = true;
     };
     const known = readMemory()[`${kind}:${id}`];
-    if (known) paint(page, known);
+    if (known) show(known);
     else if (!catalog.entity) clear();
     else setTimeout(() => isWaiting() && clear(), PATIENCE_MS);
-    scroll.scrollTop = 0;
     setTimeout(() => isWaiting() && say(SLOW), SLOW_MS);
     try {
       await paintReply(ask(addressOf(page, 0, FIRST)), FAILED, reply => {
         if (!isCurrent()) return;
         say('');
         writeJson(MEMORY, { ...readMemory(), [`${kind}:${id}`]: reply }, 'session');
-        paint(page, reply);
+        show(reply);
         report(page, 0, reply);
       });
     } catch (error) {
@@ -201,12 +222,19 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   }
 
   function openChild(kind: string, id: WorkId): void {
-    if (catalog.id) before.push({ kind: catalog.kind, id: catalog.id });
+    const { kind: from, id: fromId } = catalog;
+    const last = before.at(-1);
+    // A second tap may come before the first has led away.
+    if (last?.kind !== from || last.id !== fromId) {
+      before.push({ kind: from, id: fromId, top: scroll.scrollTop });
+      window.LmrOverlayStack?.push(layerAt(before.length), leave);
+    }
     void open(kind, id);
   }
 
   function closeCatalog(): void {
-    if (!window.LmrOverlayStack?.closeUntil(LAYER)) close();
+    before = [];
+    if (!window.LmrOverlayStack?.closeUntil(layerAt(0))) close();
   }
 
   function playAll(): void {
@@ -224,9 +252,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   }
 
   neededElement('home-catalog-back').addEventListener('click', () => {
-    const last = before.pop();
-    if (last) void open(last.kind, last.id);
-    else closeCatalog();
+    if (!window.LmrOverlayStack?.closeUntil(layerAt(before.length))) leave();
   });
   neededElement('home-catalog-play-all').addEventListener('click', playAll);
   bindTaps(list, touched => {
@@ -247,8 +273,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   return {
     openCatalogFromList(kind, id) {
       if (!id || id === '0') return;
-      before = [];
-      catalog = CLOSED;
+      closeCatalog();
       void open(kind, id);
     },
     closeCatalog,

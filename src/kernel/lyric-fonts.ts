@@ -6,8 +6,7 @@ import { whenIdle } from './when-idle';
 
 const FACE_ID = 'lmr-font-zhuokai-face';
 const RANGES = 'U+0000-00FF, U+2000-206F, U+3000-303F, U+3400-4DBF, U+4E00-9FFF, U+F900-FAFF, U+FF00-FFEF';
-/** Family → what shows until the font is there. */
-const FACES = { RandomFont: 'swap', 江西拙楷: 'block' } as const;
+const FAMILIES = ['RandomFont', '江西拙楷'] as const;
 const SAMPLE = '的';
 const IDLE_LIMIT_MS = 20_000;
 const NO_IDLE_MS = 8000;
@@ -15,9 +14,10 @@ const NO_IDLE_MS = 8000;
 type Via = 'apk-b64' | 'apk-href' | '';
 
 function faceRules(source: string): string {
-  const rules = Object.entries(FACES).map(
-    ([family, display]) => `@font-face {
-      font-family: "${family}"; font-weight: normal; font-style: normal; font-display: ${display};
+  // Words in another face until the font is there, rather than none.
+  const rules = FAMILIES.map(
+    family => `@font-face {
+      font-family: "${family}"; font-weight: normal; font-style: normal; font-display: swap;
       src: url(${JSON.stringify(source)}) format("truetype"); unicode-range: ${RANGES};
     }`,
   );
@@ -37,7 +37,7 @@ async function reportFace(source: string, via: Via): Promise<void> {
       via,
       key: native ? 'native-web' : 'browser',
     });
-  const [lyric, guji] = Object.keys(FACES).map(family => `48px "${family}"`) as [string, string];
+  const [lyric, guji] = FAMILIES.map(family => `48px "${family}"`) as [string, string];
   try {
     await document.fonts.load(lyric, SAMPLE);
     await document.fonts.load(guji, SAMPLE);

@@ -61,6 +61,13 @@ test('one question tells thumb and counts; another user asks again', async () =>
   expect(asked).toHaveLength(2);
 });
 
+test('a thumb that was tapped before the server has told stays', async () => {
+  play(7);
+  button().click();
+  await settled();
+  expect([asked.length, shown()]).toEqual([1, [true, '1']]);
+});
+
 test('of a burst of taps the first and the newest are sent, and the thumb never jumps back', async () => {
   play(7);
   await settled();

@@ -75,6 +75,7 @@ function bindLikeButton(core: PlayerCore): void {
     const user = window.LumoraNativeApp!.currentUser().id;
     if (!track || !idOf(track) || (question?.track === track && question.user === user)) return;
     const mine = { track, user };
+    const { is_liked, fav_count } = track;
     question = mine;
     await onceSounding();
     if (question !== mine) return;
@@ -85,8 +86,10 @@ function bindLikeButton(core: PlayerCore): void {
       question = null;
       return;
     }
-    track.fav_count = answer.fav_count;
-    set(track, { on: Boolean(answer.liked), count: answer.like_count ?? 0 });
+    // A key that was tapped meanwhile knows better.
+    if (track.fav_count === fav_count) track.fav_count = answer.fav_count;
+    if (track.is_liked === is_liked) set(track, { on: Boolean(answer.liked), count: answer.like_count ?? 0 });
+    else paint(track);
   }
 
   async function toggle(): Promise<void> {

@@ -2,7 +2,7 @@ import { toast } from '../kernel/toast';
 import { bindDownloadPage } from './download-page';
 import { bindFavouriteButton } from './favourite-button';
 import { startSync } from './hub-boot';
-import { byId, type Hub } from './hub-box';
+import { byId, currentUser, type Hub } from './hub-box';
 import { bindOfflinePanel } from './offline-download';
 import type { ListPage } from './profile-lists';
 
@@ -65,8 +65,12 @@ export function followAccount(hub: Hub): void {
     toast('已退出');
     hub.afterLogoutCloseSettings();
   });
-  document.addEventListener('lumora-auth-changed', hub.paintLoggedOutProfile);
+  document.addEventListener('lumora-auth-changed', () => {
+    // The server takes its time; someone may have signed in again meanwhile.
+    if (!currentUser().logged_in) hub.paintLoggedOutProfile();
+  });
   document.addEventListener('lumora-login-success', async () => {
+    hub.updateFavoriteButton(hub.player.track);
     await hub.refreshProfile(true);
     toast('登录成功');
     window.LumoraLibrary?.onTabShow();

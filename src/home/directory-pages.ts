@@ -92,7 +92,8 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     const line = `home-${page}-loading`;
     home.tabs.hideLoading(line);
     ctx.toast(reason);
-    if (grid.querySelector('button')) return;
+    // What it shows already stays.
+    if (grid.childElementCount) return;
     const again = () => {
       grid.replaceChildren();
       neededElement(line).hidden = false;

@@ -65,3 +65,19 @@ test('from an author in the directory to a work in the middle of the list', asyn
   await page.reload();
   await page.locator('.home-category-item.is-active', { hasText: '作者' }).waitFor();
 });
+
+test('Back leads out of an old book the way that led in', async () => {
+  const { page } = await openApp();
+  const title = page.locator('#home-catalog-title');
+  await page.getByRole('button', { name: '古籍', exact: true }).tap();
+  await page.locator('#home-ancient-guji-scroller .lmr-guji-book').first().tap();
+  const section = page.locator('#home-catalog-children .lmr-guji-book').last();
+  const book = await section.locator('.name--l1').getAttribute('title');
+  await section.tap();
+  await page.locator('#home-catalog-title', { hasText: '·' }).waitFor();
+  await page.goBack();
+  await expect.poll(() => title.innerText()).toBe(book);
+  await page.goBack();
+  await page.locator('#panel-catalog').waitFor({ state: 'hidden' });
+  await page.locator('.home-category-item.is-active', { hasText: '古籍' }).waitFor();
+});

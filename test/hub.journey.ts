@@ -35,6 +35,7 @@ test.each([
   ['?tab=moments', '#panel-home'],
   ['?tab=library', '#panel-library', 'demo'],
   ['?id=311', '#full-player-title:text("静夜思")', 'demo'],
+  ['?id=99999999', 'text=打开失败：作品不存在'],
 ])('the link %s leads to %s', async (path, place, user?: string) => {
   const { page } = await openApp({ path, user });
   await page.locator(place).waitFor();

@@ -31,11 +31,12 @@ export function trackFirstContent(tab: Tab, askedAt: number): void {
   function step(): void {
     const panel = byId(`panel-${tab}`);
     const rows = panel?.querySelectorAll(ROWS).length ?? -1;
-    const height = panel?.scrollHeight ?? -1;
+    // Asking for it lays the page out: only when rows don't tell enough.
+    const height = () => panel?.scrollHeight ?? -1;
     const isLoading = Boolean(panel?.querySelector(LOADING));
     const now = Date.now();
     tries++;
-    if (panel && (rows > 0 || (!isLoading && height >= LEAST_HEIGHT))) {
+    if (panel && (rows > 0 || (!isLoading && height() >= LEAST_HEIGHT))) {
       if (firstMs < 0 || rows !== n) changedAt = now;
       if (firstMs < 0) firstMs = now - askedAt;
       settleMs = now - askedAt;
@@ -57,7 +58,7 @@ export function trackFirstContent(tab: Tab, askedAt: number): void {
       settleMs,
       empty: firstMs >= 0 ? 0 : isEmpty ? 1 : -1,
       n: Math.max(n, 0),
-      sh: height,
+      sh: height(),
       pending: isLoading ? 1 : 0,
       tries,
     });

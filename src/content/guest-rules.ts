@@ -1,4 +1,4 @@
-/** Who may play what. Guests hear members' readings, and in WeChat the one work that they were sent. */
+/** Who is signed in, and who may play what. Guests hear members' readings, and in WeChat the one work that they were sent. */
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage';
@@ -8,6 +8,8 @@ import { byId, currentUser, type Hub } from './hub-box';
 
 export interface GuestRules {
   isAppLoggedIn(): boolean;
+  openLogin(): void;
+  closeLogin(): void;
   guestMustLogin(work: WorkTrack): boolean;
   /** Opens the login dialog in place of the work. Resolves with false: nothing was played. */
   openLoginForOtherWork(work: WorkTrack): Promise<boolean>;
@@ -35,6 +37,9 @@ export function guestRules(hub: Hub): GuestRules {
 
   return {
     isAppLoggedIn,
+    openLogin: () => window.LumoraLoginModal?.show(),
+    closeLogin: () => window.LumoraLoginModal?.hide(),
+
     guestMustLogin: work =>
       !(work.square_share_id || work.share_id) &&
       !isAppLoggedIn() &&

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { guestRules } from './guest-rules';
+import { followAccount } from './hub-bindings';
 import type { Hub } from './hub-box';
 import { absMaybe, isPlaceholderAva } from './page-openers';
 import { playProgress } from './play-progress';
@@ -43,6 +44,18 @@ test.each([
 ])('%s', (_name, logged_in, work, mustLogin) => {
   window.LumoraNativeApp = { currentUser: () => ({ logged_in }) } as unknown as Window['LumoraNativeApp'];
   expect(guestRules({} as Hub).guestMustLogin(work)).toBe(mustLogin);
+});
+
+test('a sign-out that the server confirms late leaves alone who has signed in since', () => {
+  let logged_in = true;
+  window.LumoraNativeApp = { currentUser: () => ({ logged_in }) } as unknown as Window['LumoraNativeApp'];
+  const paintLoggedOutProfile = vi.fn();
+  followAccount({ paintLoggedOutProfile } as Partial<Hub> as Hub);
+  for (const isIn of [true, false]) {
+    logged_in = isIn;
+    document.dispatchEvent(new Event('lumora-auth-changed'));
+    expect(paintLoggedOutProfile).toHaveBeenCalledTimes(isIn ? 0 : 1);
+  }
 });
 
 test('pictures named "0" are none', () => {

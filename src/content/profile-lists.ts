@@ -1,13 +1,11 @@
-/** The pages behind the profile tab: plays, favourites, own recordings, the app itself; and the login dialog. */
+/** The pages behind the profile tab: plays, favourites, own recordings, the app itself. */
 import { toast } from '../kernel/toast';
 import type { WorkTrack } from '../kernel/work';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../profile/profile-overlays';
 import type { UserWorksContext } from '../sync/user-works';
-import { byId, type Hub } from './hub-box';
+import type { Hub } from './hub-box';
 
 export interface ProfileLists {
-  openLogin(): void;
-  closeLogin(): void;
   /** Repaints the list that is open, if any. */
   refreshUserWorksPanels(): void;
   openProfileOverlay(page: ListPage): void;
@@ -60,10 +58,6 @@ export function profileLists(hub: Hub): ProfileLists {
   }
 
   return {
-    openLogin: () => window.LumoraLoginModal?.show(),
-    closeLogin() {
-      if (byId('loginModal')?.classList.contains('show')) window.LumoraLoginModal?.hide();
-    },
     refreshUserWorksPanels: () => paint(PAGES.find(isOverlayOpen)),
     openProfileOverlay(page) {
       showOverlay(page);

@@ -112,8 +112,8 @@ export function createCategoryPager(home: Home): CategoryPager {
     const idsHasVideo = state.PAGE_IDS.includes('video') ? 1 : 0;
     const { width: recW = 0, left: recX = 0 } = pageElement('recommend')?.getBoundingClientRect() ?? {};
     const box = { recW: Math.round(recW), recX: Math.round(recX) };
-    const place = { want, skipped, hrefPage, sess, idsHasVideo, native: isNative() };
-    probe('home.cat', { reason: 'restore', key: page, page, ...place, ...box });
+    const wish = { want, skipped, hrefPage, sess, idsHasVideo, native: isNative() };
+    probe('home.cat', { reason: 'restore', key: page, page, ...wish, ...box });
   }
 
   function setTopbarHeightVar(): void {

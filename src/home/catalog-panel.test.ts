@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { SentRequest } from '../../test/fake-server';
+import { installHistorySteps } from '../kernel/history-steps';
 import { installOverlayStack } from '../native/overlay-stack';
 import { installWorkListPaging } from '../sync/work-list-paging';
 import { byId, openHome, works } from './home-fixture';
@@ -7,6 +8,7 @@ import { byId, openHome, works } from './home-fixture';
 beforeEach(() => {
   localStorage.clear();
   sessionStorage.clear();
+  installHistorySteps();
   installOverlayStack();
   installWorkListPaging();
 });

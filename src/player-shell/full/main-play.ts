@@ -1,4 +1,5 @@
 /** The round key in the middle. It plays and pauses, and records whoever reads along. */
+import { paintIcon } from '../../kernel/paint-icon';
 import { probe } from '../../kernel/probe';
 import { pushToIsland } from './island-pushes';
 import { setPlayGain } from './page-gates';
@@ -45,8 +46,7 @@ export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
 
   function showIcon(key: HTMLElement, playing: boolean, label: string): void {
     const icon = key.querySelector('img')!;
-    const source = images[playing ? 'pauseFull' : 'playFull'];
-    if (source && icon.getAttribute('src') !== source) icon.src = source;
+    paintIcon(icon, images[playing ? 'pauseFull' : 'playFull']);
     icon.alt = label;
   }
 

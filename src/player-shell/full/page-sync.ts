@@ -1,4 +1,5 @@
 /** Brings the whole page in line with what the player holds. Its clock and words move on their own between. */
+import { paintIcon } from '../../kernel/paint-icon';
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
 import { formatTime } from '../core/format-time';
@@ -44,7 +45,7 @@ export function createPageSync(state: PageState, parts: PageParts): PageSync {
     els.btnLoop.title = label;
     pushToIsland('loop', ({ setLabel }) => setLabel?.(label));
     const source = images[LOOP_IMAGES[id]] ?? images['loopList'] ?? '';
-    if (source) els.btnLoop.querySelector('img')!.src = source;
+    paintIcon(els.btnLoop.querySelector('img'), source);
     if (id === 'keep' && !source.includes('loop_keep')) {
       const hasKey = images['loopKeep'] ? 1 : 0;
       probe('loop.icon', {

@@ -1,3 +1,4 @@
+import { paintIcon } from '../../kernel/paint-icon';
 import { offersPinyin, offersTranslation, type PanelView, playerPanel } from './panel-view';
 
 export interface LyricButtons {
@@ -16,9 +17,7 @@ function paintButton(
   button.hidden = !offered;
   button.classList.toggle('is-on', lit);
   button.setAttribute('aria-pressed', String(lit));
-  const source = window.LMR_CONTENT_IMAGES?.[`${image}${lit ? 'On' : 'Off'}`];
-  const picture = button.querySelector('img');
-  if (picture && source && picture.getAttribute('src') !== source) picture.src = source;
+  paintIcon(button.querySelector('img'), window.LMR_CONTENT_IMAGES?.[`${image}${lit ? 'On' : 'Off'}`]);
 }
 
 /** Shows each button only where the work has what it shows, and lights it while it is shown. */

@@ -1,5 +1,6 @@
 import { neededElement } from '../../kernel/element';
 import { declareIsland, feedIsland } from '../../kernel/open-island';
+import { paintIcon } from '../../kernel/paint-icon';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/probe-channel';
 import type { WorkTrack } from '../../kernel/work';
@@ -70,8 +71,7 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
 
   function paintPlaying(playing: boolean): void {
     const label = playing ? PLAYING : SILENT;
-    const source = images[playing ? 'pause' : 'play'] ?? window.LMR_IMG_PIXEL ?? '';
-    if (playIcon.getAttribute('src') !== source) playIcon.src = source;
+    paintIcon(playIcon, images[playing ? 'pause' : 'play'] ?? window.LMR_IMG_PIXEL);
     playIcon.alt = label;
     playButton.setAttribute('aria-label', label);
     disc.style.setProperty('--animation-state', playing ? 'running' : 'paused');
@@ -134,6 +134,7 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
     paintPlaying(true);
     core.toggle();
   });
+  paintIcon(neededElement('mini-playlist-icon'), images['playlist']);
   paintPlaying(core.getState().playing);
 
   return {

@@ -98,7 +98,7 @@ export async function fillLyrics(env: LyricFillEnv): Promise<void> {
   track._lmrLyricsLoaded = false;
   if (work) return merge(env, work);
   showHead(env);
-  if (isTimed(track) && written(track.yiwen) && !track._lmrLyricsHead) {
+  if (written(track.yiwen) && !track._lmrLyricsHead && isTimed(track)) {
     track._lmrLyricsLoaded = true;
     return show(env);
   }
@@ -123,7 +123,7 @@ export async function fillLyrics(env: LyricFillEnv): Promise<void> {
 }
 
 function isTimed(track: WorkTrack): boolean {
-  return Boolean(window.LmrLyricsPanel?.cuesFromTrack?.(track, 0)?.timed);
+  return Boolean(window.LmrLyricsPanel?.parseSrt(track.srt).length);
 }
 
 /** Lists tell the first lines, which show while the rest is on its way. */

@@ -31,8 +31,9 @@ export function flushLyrics(core: PlayerCore, track: WorkTrack): void {
 /** The record that the lyrics follow: that of the wanted work, also before its row is known. */
 export function wantedTrack(core: PlayerCore, track: WorkTrack | null): WorkTrack | null {
   const want = core._loadWantId;
-  if (!want || idOf(track) === want) return core.queue.find(row => want && idOf(row) === want) ?? track;
-  return core.queue.find(row => idOf(row) === want) ?? { id: want };
+  if (!want) return track;
+  const queued = core.queue.find(row => idOf(row) === want);
+  return queued ?? (idOf(track) === want ? track : { id: want });
 }
 
 /** Empties the native screen's lyrics for the wanted work, once per switch. */
@@ -49,14 +50,15 @@ export async function clearSlot(core: PlayerCore, wantId: string): Promise<void>
     probe('native-play.cut', { reason: 'clear-no-title', cutP: 1, key: `clear-no-title:${wantId}` });
   }
   const written = [track.yuanwen, track.srt, track.yiwen].some(text => text?.trim());
-  const pushing = written
-    ? app.updateNativePlayerUi(track, { forceRepush: true })
-    : app.updateNativePlayerUi(
-        { id: wantId || track.id, title },
-        { forceRepush: true, lyricsPack: EMPTY_PACK },
-      );
-  if (wantId) core._slotClearedFor = wantId;
-  await pushing;
+  const shown = written ? track : { id: wantId || track.id, title };
+  const options = written ? { forceRepush: true } : { forceRepush: true, lyricsPack: EMPTY_PACK };
+  try {
+    const pushing = app.updateNativePlayerUi(shown, options);
+    if (wantId) core._slotClearedFor = wantId;
+    await pushing;
+  } catch {
+    // The text itself follows by another way.
+  }
 }
 
 /**
@@ -70,7 +72,7 @@ export async function blankOtherCue(
   paint?: ((core: PlayerCore, track: WorkTrack | null) => unknown) | null,
 ): Promise<unknown> {
   if (!nextId || window.LmrLyricPaintAfter?.shownCueTid?.() === nextId) return false;
-  if (engineId !== nextId) await clearSlot(core, nextId).catch(() => {});
+  if (engineId !== nextId) await clearSlot(core, nextId);
   if (core._cutPending) {
     core._lyricFlushPending = 1;
     return true;

@@ -3,7 +3,7 @@ import { cssUrl, fullAddress } from '../cover-address';
 
 const COVER = 'img:not(.tingdan-btn > img)';
 
-export function coverAddress(track: WorkTrack, defaultCover = ''): string {
+function coverAddress(track: WorkTrack, defaultCover = ''): string {
   return (
     fullAddress(trackArtworkUrl(track)) ||
     fullAddress(defaultCover) ||

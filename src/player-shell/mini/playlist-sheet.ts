@@ -1,13 +1,15 @@
 /** The list of what comes next: the one that plays, the user's own, and the shelves that the work stands on. */
 import { neededElement } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
-import { probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/latest';
+import { flag, probe } from '../../kernel/probe';
 import { renewChildren } from '../../kernel/renew-children';
 import { NO_NETWORK } from '../../kernel/request';
 import { wholeNumber } from '../../kernel/whole-number';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { takeOf } from '../core/held-track';
+import { onceSounding } from '../core/once-sounding';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
 import type { SheetRow } from './catalog-window';
@@ -15,7 +17,7 @@ import { createPager } from './pager';
 import { playRow } from './play-row';
 import { askRows, rowsAtHand, type TabRows } from './playlist-rows';
 import { createSlide } from './playlist-slide';
-import { isShelf, openingTab, type SheetTab, tabsOf } from './playlist-tabs';
+import { isShelf, openingTab, rangeOf, type SheetTab, tabsOf } from './playlist-tabs';
 import { centreRow, isInView } from './row-centring';
 import { offerToSquare, takeIdOf } from './row-markup';
 import { TabPage } from './tab-page';
@@ -36,7 +38,7 @@ const ACCOUNT_CHANGES = ['lumora-login-success', 'lumora-auth-guest'];
 
 const tabButton = ({ type, name }: SheetTab, isActive: boolean) =>
   toElement(
-    html`<button class="mini-queue-tab${isActive && ' is-active'}" type="button" role="tab" data-tab="${type}">${name}</button>`,
+    html`<button class="mini-queue-tab${isActive && ' is-active'}" type="button" role="tab" aria-selected="${String(isActive)}" data-tab="${type}">${name}</button>`,
   );
 
 export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
@@ -49,8 +51,10 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   let active: TabPage | undefined;
   /** Shelves to look for what plays; none once it is found, or the user has chosen. */
   let unsearched: TabPage[] = [];
+  let range = '';
   /** The work and its lists that were loaded ahead: the player may tell of one work several times. */
   let readied = '';
+  const following = createLatest();
 
   function isPlaying({ type }: SheetTab, row: SheetRow): boolean {
     if (type !== 'myread') return sameWork(row, currentTrack());
@@ -60,7 +64,9 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   /** A page that is open stays on show until its new rows have come. */
   function rebuild(isOpen = slide.isOpen()): void {
     const old = pages;
-    pages = tabsOf(currentTrack()).map(tab => {
+    const tabs = tabsOf(currentTrack());
+    noteRange(rangeOf(tabs), isOpen);
+    pages = tabs.map(tab => {
       const isSame = ({ tab: { type, scope } }: TabPage) =>
         type === tab.type && (isOpen || scope === tab.scope);
       const page = old.find(isSame) ?? new TabPage(tab, isPlaying);
@@ -81,6 +87,15 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     );
     putPages();
     pager.show(pages.indexOf(active));
+  }
+
+  function noteRange(next: string, isOpen: boolean): void {
+    if (next === range) return;
+    const [reason, key] = isOpen ? ['keep', 'sheet-keep'] : ['ok', 'sheet-key'];
+    const listN = rail.querySelectorAll('.mini-queue-item').length;
+    const keys = { prevKey: range.slice(0, 64), nextKey: next.slice(0, 64), key };
+    probe('playlist.sheet', { reason, queueOpen: flag(isOpen), wipe: flag(!isOpen), listN, ...keys });
+    range = next;
   }
 
   /** A page that moves within the document would forget how far it was scrolled. */
@@ -160,13 +175,13 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     if (slide.isOpen() && current && !isInView(current)) void centreRow(current, slide.isOpen);
   }
 
-  function searchNext({ tab: { type }, rows }: TabPage): void {
+  function searchNext({ tab: { type: kind }, rows }: TabPage): void {
     const next = unsearched.shift();
     if (!next) return;
     const curId = idOf(currentTrack());
+    const tab = next.tab.type;
     const found = { has: 0, actN: 0, busy: 0, hid: 1, winN: rows?.items.length ?? 0 };
-    const key = `pin-${type}-${curId}`;
-    probe('playlist.window', { reason: 'pin', tab: type, kind: type, curId, ...found, key });
+    probe('playlist.window', { reason: 'pin', tab, kind, curId, ...found, key: `pin-${tab}-${curId}` });
     // Below the screen nothing needs to slide.
     pager.show(pages.indexOf(next), strip.closest('.is-open') !== null);
     enter(next);
@@ -178,10 +193,15 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     for (const page of [active!, pages[at - 1], pages[at + 1]]) if (page) void load(page, true);
   }
 
-  function followTrack(): void {
+  async function followTrack(): Promise<void> {
+    const isNewest = following.begin();
+    // Nobody sees a closed sheet: the work sounds first.
+    if (!slide.isOpen()) await onceSounding();
+    if (!isNewest()) return;
+
     const before = active;
     rebuild();
-    const lists = [idOf(currentTrack()), ...pages.map(({ tab }) => tab.scope)].join();
+    const lists = `${idOf(currentTrack())}:${range}`;
     const isNew = lists !== readied;
     readied = lists;
     if (!slide.isOpen() && isNew) loadAhead();
@@ -248,5 +268,5 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   }
   button.addEventListener('click', () => (slide.isOpen() ? slide.close() : void open()));
 
-  return { open: () => void open(), close: slide.close, followTrack };
+  return { open: () => void open(), close: slide.close, followTrack: () => void followTrack() };
 }

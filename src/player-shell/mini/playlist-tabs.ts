@@ -54,6 +54,12 @@ export function tabsOf(track: WorkTrack | null): SheetTab[] {
   return [...playing, ...OWN_LISTS, ...shelves];
 }
 
+/** Names the lists behind the tabs: four shelves and the listening list. */
+export function rangeOf(tabs: readonly SheetTab[]): string {
+  const scope = (type: TabType) => tabs.find(tab => tab.type === type)?.scope;
+  return [...SHELVES.map(shelf => scope(shelf) ?? ''), scope('tingdan') ?? '0'].join(':');
+}
+
 /** The list that playback goes on with, else the one that was open last. */
 export function openingTab(types: readonly TabType[], last?: TabType): TabType {
   const playing = window.__LMR_TINGDAN_FOCUS && 'tingdan';

@@ -17,6 +17,7 @@ export const tabStrip: TabStrip = {
   paint(tabs, index) {
     tabs?.querySelectorAll(TAB).forEach((tab, i) => {
       tab.classList.toggle('is-active', i === index);
+      tab.setAttribute('aria-selected', String(i === index));
     });
     tabStrip.intoView(tabs);
   },

@@ -46,6 +46,11 @@ export function trackArtworkUrl(track: WorkTrack | null | undefined): string {
   return track?.player_cover_url || track?.cover_url || '';
 }
 
+/** Rows of lists come without their texts. */
+export function hasText({ yuanwen, srt, yiwen }: Partial<WorkTrack>): boolean {
+  return [yuanwen, srt, yiwen].some(text => text?.trim());
+}
+
 /** Ids arrive as numbers from one endpoint and as text from the next. */
 export function sameWork(
   a: { id?: WorkId } | null | undefined,

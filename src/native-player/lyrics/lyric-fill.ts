@@ -1,6 +1,6 @@
 import { probe } from '../../kernel/probe';
 import { createSharedRuns } from '../../kernel/shared-runs';
-import { idOf, type WorkTrack } from '../../kernel/work';
+import { hasText, idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { flushLyrics, wantsOther } from './wanted-work';
 
@@ -52,12 +52,8 @@ function remember(id: string, work: WorkTrack): void {
   }
 }
 
-const written = (value: unknown) =>
-  Array.isArray(value) ? value.length > 0 : Boolean(String(value ?? '').trim());
-
-function hasText(track: WorkTrack): boolean {
-  return [track.yuanwen, track.srt, track.yiwen, track.cues, track.lyrics].some(written);
-}
+const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
+const hasBody = (track: WorkTrack) => hasText(track) || isFilled(track.cues) || isFilled(track.lyrics);
 
 function ask(id: string, start: () => Promise<WorkAnswer | null>): Promise<WorkTrack | null> {
   return sharedAsks(id, async () => {
@@ -75,7 +71,7 @@ function workUrl(api: string, id: string): string {
 /** Fetches the texts of a work that is about to play. True when they are at hand. */
 export async function warm(track: WorkTrack): Promise<boolean> {
   const id = idOf(track);
-  if (!id || hasText(track)) return false;
+  if (!id || hasBody(track)) return false;
   if (known.has(id)) return true;
   const url = workUrl(window.LMR_CONTENT_CONFIG!.contentApiBase, id);
   const start = async () =>
@@ -94,11 +90,11 @@ export async function fillLyrics(env: LyricFillEnv): Promise<void> {
   if (!id || wantsOther(player, id)) return;
   const work = known.get(id);
   // Some works have no text at all.
-  if (track._lmrLyricsLoaded && (hasText(track) || (work && !hasText(work)))) return show(env);
+  if (track._lmrLyricsLoaded && (hasBody(track) || (work && !hasBody(work)))) return show(env);
   track._lmrLyricsLoaded = false;
   if (work) return merge(env, work);
   showHead(env);
-  if (written(track.yiwen) && !track._lmrLyricsHead && isTimed(track)) {
+  if (track.yiwen?.trim() && !track._lmrLyricsHead && isTimed(track)) {
     track._lmrLyricsLoaded = true;
     return show(env);
   }

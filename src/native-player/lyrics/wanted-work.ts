@@ -1,5 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
+import { hasText, idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 
 /** The native screen's own state of its lyrics, as far as it matters here. */
@@ -49,11 +49,11 @@ export async function clearSlot(core: PlayerCore, wantId: string): Promise<void>
     core._clearNoTitleNoted = wantId;
     probe('native-play.cut', { reason: 'clear-no-title', cutP: 1, key: `clear-no-title:${wantId}` });
   }
-  const written = [track.yuanwen, track.srt, track.yiwen].some(text => text?.trim());
-  const shown = written ? track : { id: wantId || track.id, title };
-  const options = written ? { forceRepush: true } : { forceRepush: true, lyricsPack: EMPTY_PACK };
+  const [shown, pack] = hasText(track)
+    ? [track, {}]
+    : [{ id: wantId || track.id, title }, { lyricsPack: EMPTY_PACK }];
   try {
-    const pushing = app.updateNativePlayerUi(shown, options);
+    const pushing = app.updateNativePlayerUi(shown, { forceRepush: true, ...pack });
     if (wantId) core._slotClearedFor = wantId;
     await pushing;
   } catch {

@@ -1,5 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { idOf, type WorkTrack } from '../../kernel/work';
+import { hasText, idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { PhoneEngine } from './phone-engine';
 
@@ -50,7 +50,7 @@ export class LyricPush {
     }
     this.headPushedFor = '';
     const source = this.source(id);
-    if (!hasText(source)) return this.later(BODY_RETRY_MS);
+    if (!hasLyrics(source)) return this.later(BODY_RETRY_MS);
     const rest = this.pushedAt + SPACING_MS - Date.now();
     if (rest > 0) return this.later(rest, 0);
 
@@ -89,7 +89,7 @@ export class LyricPush {
 
   private pushHead(id: string): void {
     const { track } = this.core;
-    if (this.headPushedFor === id || idOf(track) !== id || !hasText(track)) return;
+    if (this.headPushedFor === id || idOf(track) !== id || !hasLyrics(track)) return;
     this.headPushedFor = id;
     const pushing = window.LumoraNativeApp?.updateNativePlayerUi?.(track, { cutHead: true, lite: true });
     Promise.resolve(pushing).catch(() => {});
@@ -124,10 +124,9 @@ export class LyricPush {
   }
 }
 
-function hasText(track: WorkTrack | null): track is WorkTrack {
+function hasLyrics(track: WorkTrack | null): track is WorkTrack {
   if (!track) return false;
-  if ([track.yuanwen, track.srt, track.yiwen].some(text => text?.trim())) return true;
-  return Boolean(window.LmrLyricsPanel?.cuesFromTrack?.(track, 0)?.cues.length);
+  return hasText(track) || Boolean(window.LmrLyricsPanel?.cuesFromTrack?.(track, 0)?.cues.length);
 }
 
 export function installCutAlign(engine: () => PhoneEngine | null): void {

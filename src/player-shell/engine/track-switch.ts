@@ -1,6 +1,6 @@
 import type { EngineState } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { idOf, type WorkTrack } from '../../kernel/work';
+import { hasText, idOf, type WorkTrack } from '../../kernel/work';
 import { otaHoldPlay } from '../core/ota-hold';
 import type { LoadOptions } from '../core/player-types';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
@@ -87,8 +87,7 @@ export class TrackSwitch {
     if (core._wantPlaying) window.LmrMiniSyncTrack?.show(core);
     ahead.drop();
     window.LmrLyricsSplit?.applySplitMissFallback?.(track, id, { reason: 'load-cut-local' }, Number(id) || 0);
-    const hasText = [track.yuanwen, track.srt, track.yiwen].some(text => text?.trim());
-    if (!hasText) window.LmrLyricNextPrefetch?.run?.(core, null);
+    if (!hasText(track)) window.LmrLyricNextPrefetch?.run?.(core, null);
   }
 
   /** The engine has jumped to the work, and sounds it if that is wanted. */

@@ -1,6 +1,6 @@
 /** Brings the work's cover and words to the page, and shows the keys that its words allow. */
 import { probe } from '../../kernel/probe';
-import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
+import { hasText, idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from './page-state';
 
 export interface CoverLyricsSync {
@@ -11,8 +11,7 @@ export interface CoverLyricsSync {
   syncLyricToolbar(): void;
 }
 
-const hasWords = ({ srt, yuanwen, yiwen, srt_head }: WorkTrack) =>
-  Boolean((srt || yuanwen || yiwen || srt_head)?.trim());
+const hasWords = (track: WorkTrack) => hasText(track) || Boolean(track.srt_head?.trim());
 
 export function createCoverLyricsSync(state: PageState, parts: PageParts): CoverLyricsSync {
   const { core, els, images } = state;

@@ -187,6 +187,7 @@ function readCues(answer: SplitAnswer): Partial<LyricCue>[] {
 
 function takeAnswer(track: WorkTrack, answer: SplitAnswer, hadText: boolean, via: SplitVia): void {
   const hash = answer.hash ?? '';
+  // The phone may hold an older text than the one that the hash is of.
   const sameText = !hadText || isBlank(answer.yuanwen) || answer.yuanwen === track.yuanwen;
   const times = { via, bytes: JSON.stringify(answer).length, parseMs: track.__lyricParseMs ?? -1 };
   if (sameText) noteServerHash(splitMemKey(track), hash);

@@ -98,7 +98,7 @@ const number = (value: unknown) => {
 /** New rows with numbers for times and text without markup; rows without text are left out. */
 export function normalizeCueRows(
   rows: readonly Partial<TimedText>[],
-  toText: (markup: string) => string = plainText,
+  toText: (markup: string) => string,
 ): TimedText[] {
   return rows
     .map(row => ({

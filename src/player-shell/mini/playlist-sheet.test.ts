@@ -191,9 +191,20 @@ test('a listening list comes first, and a new work on another shelf replaces the
 
   bar.closeQueue(true);
   play({ ...SHELF[0]!, cid: 0, ...AUTHOR });
-  expect(page('genre')).toBeNull();
+  await vi.waitFor(() => expect(page('genre')).toBeNull());
   bar.openQueue();
   await vi.waitFor(() => expect(titles('author')).toEqual(['第1篇', '第2篇']));
+});
+
+test('a closed sheet does nothing until the work sounds', async () => {
+  const sent = server();
+  core._wantPlaying = true;
+  play(WORK);
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect([$('#mini-queue-tabs').childElementCount, sent.length]).toEqual([0, 0]);
+  core._wantPlaying = false;
+  core.emit('playstate', false);
+  await vi.waitFor(() => expect(titles('genre')).toHaveLength(21));
 });
 
 test('opened again while it slides away, the sheet stays', async () => {

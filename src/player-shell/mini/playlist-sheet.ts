@@ -220,6 +220,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
   async function open(): Promise<void> {
     if (slide.isOpen()) return;
+    following.drop();
     const rising = slide.raise();
     rebuild(false);
     unsearched = pages.filter(page => page !== active && isShelf(page.tab.type));

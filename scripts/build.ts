@@ -138,12 +138,13 @@ async function writeAssetIndex(outdir: string): Promise<void> {
   await writeFile(join(outdir, 'asset-index.json'), JSON.stringify({ revision, assets }));
 }
 
-/** Keeps the compilers warm, so that a second build takes a fraction of the first. */
+/** Keeps the compilers warm, so that a second build takes a fraction of the first. Begins with an empty folder. */
 export async function createBuilder({
   outdir = join(ROOT, 'dist'),
   dev = false,
   liveReload = false,
 }: BuildOptions = {}): Promise<Builder> {
+  await rm(outdir, { recursive: true, force: true });
   const js = await esbuild.context({
     ...common(dev),
     entryPoints: await scriptEntries(),
@@ -178,7 +179,6 @@ export async function createBuilder({
 }
 
 export async function build(options: BuildOptions = {}): Promise<void> {
-  await rm(options.outdir ?? join(ROOT, 'dist'), { recursive: true, force: true });
   const builder = await createBuilder(options);
   await builder.rebuild();
   await builder.close();

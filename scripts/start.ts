@@ -61,6 +61,10 @@ const server = await startServer({
   stateFile: join(ROOT, '.cache/server-state.json'),
   speakSoon: true,
   routes: [reloadRoute, shellRoutes(outdir)],
+}).catch(error => {
+  if (error.code !== 'EADDRINUSE') throw error;
+  console.error(`Something else listens on port ${port}. Another one: PORT=${port + 1} npm start`);
+  process.exit(1);
 });
 
 console.log(`

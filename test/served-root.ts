@@ -1,37 +1,28 @@
 import { createReadStream, existsSync, statSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
-import { dirname, join, normalize, resolve } from 'node:path';
+import { dirname, extname, join, normalize, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
 import type { Plugin } from 'vitest/config';
+import { TYPES } from '../dev/server/static-files.ts';
 import { styleOptions } from '../scripts/build.ts';
 import { joinMarkup } from '../scripts/markup.ts';
 
 const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const SOURCE = join(ROOT, 'src');
 const PUBLIC = join(ROOT, 'public');
-const TYPES: Record<string, string> = {
-  css: 'text/css',
-  html: 'text/html',
-  js: 'text/javascript',
-  json: 'application/json',
-  svg: 'image/svg+xml',
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  webp: 'image/webp',
-  mp3: 'audio/mpeg',
-};
 
 async function joinedStyles(): Promise<string> {
   const built = await esbuild.build({ ...styleOptions(true), outdir: ROOT, write: false });
   return built.outputFiles[0]!.text;
 }
 
+function nameType(response: ServerResponse, path: string): void {
+  response.setHeader('content-type', TYPES[extname(path)] ?? 'application/octet-stream');
+}
+
 function send(response: ServerResponse, path: string, body: string): void {
-  response.setHeader(
-    'content-type',
-    `${TYPES[path.split('.').pop()!] ?? 'application/octet-stream'}; charset=utf-8`,
-  );
+  nameType(response, path);
   response.end(body);
 }
 
@@ -42,7 +33,7 @@ function sendFile(response: ServerResponse, path: string): void {
     response.end();
     return;
   }
-  response.setHeader('content-type', TYPES[path.split('.').pop()!] ?? 'application/octet-stream');
+  nameType(response, path);
   createReadStream(file).pipe(response);
 }
 

@@ -63,7 +63,7 @@ function pageFolder(): string {
   return page.slice(0, page.lastIndexOf('/') + 1);
 }
 
-export function bundleRoot(): string {
+function bundleRoot(): string {
   const { origin } = location;
   try {
     const scripts = window.LMR_CONTENT_CONFIG?.contentScriptBase || 'js/';

@@ -26,7 +26,7 @@ declare global {
 const OFF_KEY = 'lmr_cover_local_off';
 const COVERS = 260;
 
-export function remoteCoverPattern(mediaBase: string): RegExp {
+function remoteCoverPattern(mediaBase: string): RegExp {
   const place = mediaBase.replace(/^https?:\/\//i, '').replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
   return new RegExp(`^https?://${place}/avasuiji/(\\d+)\\.jpg(?:[?#].*)?$`, 'is');
 }

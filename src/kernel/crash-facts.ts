@@ -21,7 +21,7 @@ export interface NativeAppPart {
 }
 
 const OPEN_KEY = 'lmr_crash_open_v1';
-const ENTRY_KEY = 'lumora_app_entry_meta_v1';
+const ENTRY_META_KEY = 'lumora_app_entry_meta_v1';
 
 /** Versions and revisions that stand for "not known". */
 export const known = (value: unknown): string =>
@@ -48,7 +48,7 @@ export function createCrashFacts(parts: PartRegistry): CrashFacts {
   return {
     appVersion,
     otaRevision() {
-      const entry = () => readJson<{ revision?: unknown }>(ENTRY_KEY, {}, isPlainObject, 'session');
+      const entry = () => readJson<{ revision?: unknown }>(ENTRY_META_KEY, {}, isPlainObject, 'session');
       return known(parts.part('ota.revision')) || known(readText(REVISION_KEY)) || known(entry().revision);
     },
     nativeEngineOn() {

@@ -1,3 +1,5 @@
+import { createSharedRuns } from './shared-runs';
+
 export interface DurableOptions {
   /** For files whose address changes with every bundle: the name that stays. */
   stableKey?: string;
@@ -25,7 +27,7 @@ export const DURABLE_CACHE = 'lmr-durable-v1';
 const STABLE = 'lmr-stable:';
 
 /** One entry for a file, whatever version query its address carries. */
-export function cacheKey(url: string): string {
+function cacheKey(url: string): string {
   try {
     const address = new URL(url, location.href);
     address.search = '';
@@ -74,18 +76,15 @@ async function readFile(url: string, key: string): Promise<Blob> {
 
 export function createDurableCache(): DurableCache {
   const live = new Map<string, string>();
-  const underway = new Map<string, Promise<string>>();
+  /** A second URL would release the first before it is shown. */
+  const share = createSharedRuns<string>();
 
   async function makeObjectUrl(url: string, key: string): Promise<string> {
-    try {
-      const objectUrl = URL.createObjectURL(await readFile(url, key));
-      const previous = live.get(key);
-      if (previous) URL.revokeObjectURL(previous);
-      live.set(key, objectUrl);
-      return objectUrl;
-    } finally {
-      underway.delete(key);
-    }
+    const objectUrl = URL.createObjectURL(await readFile(url, key));
+    const previous = live.get(key);
+    if (previous) URL.revokeObjectURL(previous);
+    live.set(key, objectUrl);
+    return objectUrl;
   }
 
   return {
@@ -98,10 +97,7 @@ export function createDurableCache(): DurableCache {
     async getObjectUrl(url, options) {
       if (isForeign(url)) return url;
       const key = resolveKey(url, options);
-      // Calls that overlap share one URL: a second one would release the first before it is shown.
-      const making = underway.get(key) ?? makeObjectUrl(url, key);
-      underway.set(key, making);
-      return making;
+      return share(key, () => makeObjectUrl(url, key));
     },
   };
 }

@@ -41,7 +41,7 @@ declare global {
 
 const LONG_WAIT_MS = 2000;
 
-export function priorityOf(value: unknown): Priority {
+function priorityOf(value: unknown): Priority {
   const number = Number(value);
   return number >= 2 ? 2 : number === 1 ? 1 : 0;
 }

@@ -39,7 +39,7 @@ declare global {
   }
 }
 
-export const playDirect: PlayDirectFetch = {
+const playDirect: PlayDirectFetch = {
   isPrefetch: ({ press, laneScope, lanePri } = {}) =>
     press !== 1 && (laneScope === 'prefetch' || lanePri === 0),
 
@@ -60,7 +60,7 @@ export const playDirect: PlayDirectFetch = {
   },
 };
 
-export const playFirst: PlayFirstLane = {
+const playFirst: PlayFirstLane = {
   playLanePri: () => 2,
 
   lyricPri2: (url, currentId) => (currentId && url.includes(`id=${encodeURIComponent(currentId)}&`) ? 2 : 0),

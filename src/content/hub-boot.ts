@@ -86,10 +86,7 @@ async function linkedWork(id: number): Promise<WorkTrack> {
 
 async function playLinkedWork(hub: Hub, id: number): Promise<void> {
   try {
-    const work = await linkedWork(id);
-    hub.setTingdanCtx(null);
-    hub.state.items = [work];
-    if (await hub.playWork(work, 0)) hub.openFullPlayer();
+    if (await hub.playHomeWork(await linkedWork(id))) hub.openFullPlayer();
   } catch (error) {
     // Otherwise the home page passes for what the link led to.
     toast(`打开失败：${sentenceOf(error, '没有找到作品')}`);

@@ -1,5 +1,5 @@
 import { html, toElement } from '../kernel/html';
-import { messageOf } from '../kernel/message-of';
+import { sentenceOf } from '../kernel/message-of';
 import { toast } from '../kernel/toast';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
@@ -47,7 +47,7 @@ export function offlineDownload(hub: Hub): OfflineDownload {
       playerOverlayToast('下载完成');
       await Promise.all([updateDownloadButton(track), refreshOfflinePanel()]);
     } catch (error) {
-      playerOverlayToast(messageOf(error) || '下载失败');
+      playerOverlayToast(sentenceOf(error, '下载失败'));
     }
   }
 

@@ -24,10 +24,7 @@ export function profileLists(hub: Hub): ProfileLists {
     onPlay(item) {
       if (!item?.id) return;
       closeProfileOverlay();
-      hub.setTingdanCtx(null);
-      hub.player._queueFromMyRead = false;
-      hub.state.items = [item];
-      void hub.playWork(item, 0);
+      void hub.playHomeWork(item);
     },
     onPlayMyRead(items, index) {
       const row = items[index];

@@ -7,7 +7,6 @@ import { installAudioAccess } from '../player-shell/core/play-url-access';
 import { installPlayBinding } from '../player-shell/core/play-url-binding';
 import { installPlayerCore } from '../player-shell/core/player-facade';
 import { installQueueActivation } from '../player-shell/core/queue-activation';
-import { installQueueManager } from '../player-shell/core/queue-manager';
 import { installAheadBuffer } from '../player-shell/engine/look-ahead';
 import { installCutAlign } from '../player-shell/engine/lyric-push';
 import { PhoneEngine, phoneEngine } from '../player-shell/engine/phone-engine';
@@ -40,7 +39,6 @@ runList([
   installAudioCache,
   installMediaSession,
   installQueueActivation,
-  installQueueManager,
   installLyricClock,
   () => installPlayerCore(core => new PhoneEngine(core)),
   () => installCutAlign(phoneEngine),

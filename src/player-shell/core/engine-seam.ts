@@ -39,7 +39,7 @@ export interface NativeEngine {
 
   /** Called before a slot is played; what it gives is called right after. */
   watchStart(index: number, options: LoadOptions): () => void;
-  /** Signs the track that comes next and puts it into the engine behind the sounding one. */
+  /** Signs the track that comes next, and puts it into the phone's engine behind the sounding one. */
   armNext(track: WorkTrack): void;
   /** The audio element has got a new source. */
   elementLoaded(): void;

@@ -141,7 +141,7 @@ async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): P
   } catch (error) {
     const message = messageOf(error);
     if (overtaken() || message.includes('已切换作品')) return false;
-    core.emit('error', message || '原生播放失败，改用网页播放器');
+    core.emit('error', sentenceOf(error, '原生播放失败，改用网页播放器'));
     return moveToElement(core, run, url, message);
   }
 }

@@ -8,6 +8,7 @@ test('the lock screen shows what sounds, and its buttons reach the player', asyn
   const { core } = setUpPlayer();
   const buttons = new Map<string, MediaSessionActionHandler | null>();
   vi.spyOn(mediaSession, 'setActionHandler').mockImplementation((name, run) => void buttons.set(name, run));
+  const positions = vi.spyOn(mediaSession, 'setPositionState');
   installMediaSession();
   const controls = window.LumoraMediaSession!;
   expect(controls.init({ player: core })).toBe(true);
@@ -21,6 +22,7 @@ test('the lock screen shows what sounds, and its buttons reach the player', asyn
 
   const press = (name: string) => buttons.get(name)!({ action: name as MediaSessionAction });
   core.seek(1);
+  await vi.waitFor(() => expect(positions.mock.lastCall?.[0]?.position).toBeGreaterThanOrEqual(1));
   press('seekforward');
   expect(core.audio.currentTime).toBe(core.audio.duration);
   press('seekbackward');

@@ -31,12 +31,10 @@ declare global {
 
 const APP = 'Lumora';
 const SKIP_S = 10;
-const POSITION_MS = 5000;
 const ACTIONS = ['play', 'pause', 'previoustrack', 'nexttrack', 'seekbackward', 'seekforward'] as const;
 
 export function installMediaSession(): void {
   let bound = false;
-  let timer = 0;
 
   // Web views of some phones have none.
   const session = () => (isNativeEngineFlagOn() ? undefined : navigator.mediaSession);
@@ -56,22 +54,18 @@ export function installMediaSession(): void {
     };
   }
 
-  function showPosition(audio?: HTMLAudioElement | null): void {
+  function showPosition(audio: HTMLAudioElement | null | undefined): void {
     if (!audio || !Number.isFinite(audio.duration) || audio.duration <= 0) return;
     const { duration, playbackRate, currentTime } = audio;
     session()?.setPositionState?.({ duration, playbackRate, position: Math.min(currentTime, duration) });
   }
 
-  function followPosition(audio: HTMLAudioElement | null | undefined, playing: boolean): void {
-    clearInterval(timer);
-    if (!audio || !playing) return;
-    showPosition(audio);
-    timer = window.setInterval(showPosition, POSITION_MS, audio);
+  function followPosition({ target }: Event): void {
+    if (session()?.playbackState === 'playing') showPosition(target as HTMLAudioElement);
   }
 
   function detach(): void {
     bound = false;
-    clearInterval(timer);
     const { mediaSession } = navigator;
     if (!mediaSession) return;
     for (const action of ACTIONS) mediaSession.setActionHandler(action, null);
@@ -103,6 +97,7 @@ export function installMediaSession(): void {
       for (const [action, run] of Object.entries(handlers(hooks))) {
         controls.setActionHandler(action as MediaSessionAction, run);
       }
+      hooks.player?.audio.addEventListener('timeupdate', followPosition);
       return true;
     },
 
@@ -119,7 +114,7 @@ export function installMediaSession(): void {
         artwork: src ? [{ src, sizes: '512x512', type: 'image/jpeg' }] : [],
       });
       shown.playbackState = playing ? 'playing' : 'paused';
-      followPosition(audio, playing);
+      if (playing) showPosition(audio);
     },
 
     setPlaying(playing, audio) {
@@ -127,7 +122,6 @@ export function installMediaSession(): void {
       if (!shown) return;
       shown.playbackState = playing ? 'playing' : 'paused';
       if (playing) showPosition(audio);
-      else clearInterval(timer);
     },
   };
 }

@@ -17,6 +17,12 @@ export const REPLAY = -2;
 /** Why the next track is asked for: a random track skipped early, any other skip, its end. */
 export type SkipKind = 'early' | 'soft' | 'ended';
 
+/** The user has chosen this list: it goes round, and "next" follows it in every loop mode. */
+export function chooseList(tab: string, items: WorkTrack[]): void {
+  window.__lmrUserQueueTab = tab;
+  window.__lmrUserQueueItems = items;
+}
+
 /** Which slot follows the current track. May lengthen or replace the queue on the way. */
 export async function nextIndex(core: PlayerCore, kind: SkipKind): Promise<number> {
   if (!window.LmrRandomQueue?.isRandomLive?.()) return resolveNext(core);

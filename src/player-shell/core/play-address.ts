@@ -2,12 +2,24 @@
 import { fromPageUrl, hasBridgeScheme, isBridgeFileUrl } from '../../kernel/native-bridge';
 
 const MS_FROM = 1e12;
+/** An address with less time left is signed anew. */
+const MARGIN_MS = 90_000;
 
 /** An expiry given in seconds or milliseconds, in whole seconds; 0 for none. */
 export function expirySeconds(value: unknown): number {
   const at = Number(value ?? 0);
   if (!Number.isFinite(at) || at <= 0) return 0;
   return Math.floor(at > MS_FROM ? at / 1000 : at);
+}
+
+/** The expiry that a signed address names itself, in seconds; 0 for none. */
+export function writtenExpiry(url: string): number {
+  return expirySeconds(/[Ee]xpires=(\d+)/.exec(url)?.[1]);
+}
+
+/** Whether an address that lasts until then, in seconds, is about to run out. Without an expiry it never is. */
+export function runsOut(expiry: number): boolean {
+  return expiry > 0 && expiry * 1000 - Date.now() < MARGIN_MS;
 }
 
 /** A copy on the phone, or an object of this page's memory. */

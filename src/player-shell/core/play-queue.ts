@@ -55,10 +55,9 @@ function armNextSoon(core: PlayerCore): void {
   clearTimeout(core._pfNextTimer);
   core._pfNextTimer = window.setTimeout(() => {
     core._pfNextTimer = 0;
-    const busy = core._queueGen !== generation || core._cutPending || core._wantOpen || core._loadWantId;
-    if (busy || !core._usingNative || !core._nativePlaying) return;
+    const busy = core._queueGen !== generation || core._cutPending || core._wantOpen;
     const following = core.queue[core.index + 1];
-    if (idOf(following)) core.engine.armNext(following!);
+    if (!busy && idOf(following) && core.getState().playing) core.engine.armNext(following!);
   }, ARM_NEXT_MS);
 }
 

@@ -5,7 +5,7 @@ import { wholeNumber } from '../../kernel/whole-number';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isNativeEngineFlagOn } from './engine-flag';
 import { heldBy, takeOf } from './held-track';
-import { expirySeconds, isOfflinePlayUrl, isUnsignedYpUrl, withStreamFlag } from './play-address';
+import { expirySeconds, isOfflinePlayUrl, isUnsignedYpUrl, runsOut, withStreamFlag } from './play-address';
 import type { PlayerCore } from './player-core';
 import type { AuthBag, PlaybackSource } from './player-types';
 import { settleLoopRule } from './track-end';
@@ -22,7 +22,6 @@ export interface SourceSwitch {
 }
 
 const OFFLINE_WAIT_MS = 300;
-const STALE_MS = 90_000;
 
 export function stateSource(core: PlayerCore, source: PlaybackSource): void {
   core._queueFromMyRead = source === 'myRead';
@@ -105,7 +104,7 @@ export function isSignedUrlStale(core: PlayerCore, track: WorkTrack | null): boo
   if (isOfflinePlayUrl(sounding)) return false;
   const written = /[?&]expires=(\d+)/i.exec(sounding || track?.playback_url || '');
   const expiry = expirySeconds(track?._audioExpiresAt) || expirySeconds(written?.[1]);
-  return expiry > 0 && expiry * 1000 - Date.now() < STALE_MS;
+  return runsOut(expiry);
 }
 
 export async function setPlaybackSource(

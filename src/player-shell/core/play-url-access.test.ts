@@ -73,7 +73,7 @@ test("another work's answer is refused, and the track keeps what it had", async 
   const track: WorkTrack = { id: 7 };
   await expect(access().resolveTrackUrl(track)).rejects.toThrow('音频与作品不是同一篇');
   expect(track.playback_url).toBe('');
-  expect(await access().ensurePlayable(track)).toBe('');
+  expect(await access().prefetchTrackUrl(track)).toBe('');
 });
 
 test('a play takes over the answer of a prefetch that comes soon, but never waits long for it', async () => {

@@ -3,7 +3,6 @@ import { wholeNumber } from '../../kernel/whole-number';
 import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PlayLaneOptions } from '../../lanes/play-direct';
 import { createListenReport, type ListenReport } from './listen-report';
-import { isOfflinePlayUrl } from './play-address';
 import { applyReply, signedUrlStillFresh } from './play-url-binding';
 import type { AuthBag, PlayUrlReply } from './player-types';
 import {
@@ -20,8 +19,6 @@ import {
 export interface AudioAccess extends ListenReport {
   /** The address of a work's reading: the one at hand while it is good, else a newly signed one. */
   resolveTrackUrl(track: WorkTrack, lane?: PlayLaneOptions, bag?: AuthBag): Promise<string>;
-  /** The address to play now, empty when there is none. */
-  ensurePlayable(track: WorkTrack | null, lane?: PlayLaneOptions): Promise<string>;
   /** Signs ahead of time. Empty on any failure. */
   prefetchTrackUrl(track: WorkTrack | null, lane?: { press?: 0 | 1 }): Promise<string>;
   /** The user's own recording of a work. */
@@ -125,23 +122,6 @@ function sign(track: WorkTrack, lane: PlayLaneOptions, bag: AuthBag): Promise<Pl
   return signing.answer;
 }
 
-async function ensurePlayable(track: WorkTrack | null, lane?: PlayLaneOptions): Promise<string> {
-  if (!track) return '';
-  if (isOfflinePlayUrl(track.playback_url)) return track.playback_url!;
-  const armed = armedUrl(track);
-  if (!track.playback_url && armed) setUrl(track, armed);
-  const trusted = track._audioAccess || track.playback_url === armed;
-  if (trusted && signedUrlStillFresh(track)) return track.playback_url!;
-  try {
-    if (!shareOf(track)) return await resolveTrackUrl(track, lane);
-    const url = await resolveSquareShareUrl(track);
-    setUrl(track, url);
-    return url;
-  } catch {
-    return '';
-  }
-}
-
 async function prefetchTrackUrl(track: WorkTrack | null, lane?: { press?: 0 | 1 }): Promise<string> {
   if (!track) return '';
   try {
@@ -203,7 +183,6 @@ function isWechatSharePlay(workId: WorkId | undefined): boolean {
 export function installAudioAccess(): void {
   window.LumoraAudioAccess = {
     resolveTrackUrl,
-    ensurePlayable,
     prefetchTrackUrl,
     resolveFollowReadUrl,
     resolveSquareShareUrl,

@@ -1,24 +1,16 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
-import { expirySeconds, isOfflinePlayUrl } from './play-address';
+import { expirySeconds, isOfflinePlayUrl, runsOut, writtenExpiry } from './play-address';
 import type { PlayerCore } from './player-core';
 import type { PlayUrlReply } from './player-types';
 
-/** Whether an address may be played, and played again, without asking the server. */
 export interface AudioAccessFresh {
-  isAuthedPlayUrl(url: string | undefined): boolean;
-  /** The track's own address: signed for this very work, and good for a while yet. */
+  /** Whether a track's own address was signed for this very work, and is good for a while yet. */
   signedUrlStillFresh(track: WorkTrack | null | undefined): boolean;
 }
 
 /** Keeps sound and title together: an address belongs to the work that it was signed for. */
 export interface PlayBinding {
-  /** Writes a signing answer into its track. Throws when the answer is for another work. */
-  apply(track: WorkTrack, reply: PlayUrlReply): string;
-  /** Silences engines that still sound another work than the one about to load. */
-  cutAlien(core: PlayerCore | null, track: WorkTrack | null): void;
-  /** What the record of a track switch tells of the binding. */
-  stamp(): { urlWorkId: string; heardId: string; bindOk: 0 | 1 };
   /** The record of a failed request for the rows around the current work. */
   aroundWin(
     kind: string,
@@ -39,9 +31,6 @@ declare global {
 
 const OTHER_WORK = '音频与作品不是同一篇';
 
-/** An address with less time left is signed anew. */
-const MARGIN_MS = 90_000;
-
 /** The latest findings, of plays and prefetches alike. */
 const last = { wantId: '', urlWorkId: '', heardId: '', titleGot: '', bindOk: 1 as 0 | 1 };
 
@@ -53,18 +42,16 @@ function differ(a: string, b: string): boolean {
   return Boolean(a && b && a !== b);
 }
 
-function isAuthedPlayUrl(url = ''): boolean {
+/** An address that may be played as it is. */
+function isAuthedPlayUrl(url: string): boolean {
   return isOfflinePlayUrl(url) || /\/api\/audio_proxy\.php|OSSAccessKeyId=/i.test(url);
 }
 
-function outlivesMargin(track: WorkTrack): boolean {
-  const url = track.playback_url ?? '';
-  const expiry = expirySeconds(track._audioExpiresAt) || expirySeconds(/[Ee]xpires=(\d+)/.exec(url)?.[1]);
-  return expiry ? expiry * 1000 - Date.now() >= MARGIN_MS : /audio_proxy/i.test(url);
-}
-
 export function signedUrlStillFresh(track: WorkTrack | null | undefined): boolean {
-  if (!track || !isAuthedPlayUrl(track.playback_url) || !outlivesMargin(track)) return false;
+  const url = track?.playback_url ?? '';
+  if (!track || !isAuthedPlayUrl(url)) return false;
+  const expiry = expirySeconds(track._audioExpiresAt) || writtenExpiry(url);
+  if (expiry ? runsOut(expiry) : !/audio_proxy/i.test(url)) return false;
   const wantId = idOf(track);
   const urlWorkId = track._audioWorkId ?? '';
   if (!differ(wantId, urlWorkId)) return true;
@@ -72,6 +59,7 @@ export function signedUrlStillFresh(track: WorkTrack | null | undefined): boolea
   return false;
 }
 
+/** Writes a signing answer into its track. Throws when the answer is for another work. */
 export function applyReply(track: WorkTrack, reply: PlayUrlReply): string {
   const wantId = idOf(track);
   const urlWorkId = String(reply.work_id ?? '');
@@ -101,19 +89,19 @@ export function refuseOtherWork(track: WorkTrack, wanted: string): void {
   throw new Error(OTHER_WORK);
 }
 
-function cutAlien(core: PlayerCore | null, track: WorkTrack | null): void {
-  const wantId = idOf(track);
-  if (!core || !wantId) return;
+/** Notes which work still sounds when another one is about to load. */
+export function noteHeard(core: PlayerCore, wantId: string): void {
   const heardId = core._nativeTrackId || core._htmlTrackId;
   Object.assign(last, { wantId, heardId });
   if (!differ(heardId, wantId)) return;
   last.bindOk = 0;
-  core
-    ._nativePlug()
-    ?.pause?.()
-    .catch(() => {});
-  core.audio.pause();
   tell('heard-alien', { wantId, heardId, titleGot: last.titleGot });
+}
+
+/** What the record of a track switch tells of the binding. */
+export function lastBinding(): { urlWorkId: string; heardId: string; bindOk: 0 | 1 } {
+  const { urlWorkId, heardId, bindOk } = last;
+  return { urlWorkId, heardId, bindOk };
 }
 
 const aroundWin: PlayBinding['aroundWin'] = (kind, url, scope, currentId, answer, error) => ({
@@ -130,11 +118,6 @@ const aroundWin: PlayBinding['aroundWin'] = (kind, url, scope, currentId, answer
 });
 
 export function installPlayBinding(): void {
-  window.LumoraAudioAccessFresh = { isAuthedPlayUrl, signedUrlStillFresh };
-  window.LmrPlayBindTrack = {
-    apply: applyReply,
-    cutAlien,
-    stamp: () => ({ urlWorkId: last.urlWorkId, heardId: last.heardId, bindOk: last.bindOk }),
-    aroundWin,
-  };
+  window.LumoraAudioAccessFresh = { signedUrlStillFresh };
+  window.LmrPlayBindTrack = { aroundWin };
 }

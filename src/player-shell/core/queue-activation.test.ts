@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
-import { resolveNext } from './next-track';
 import type { PlayerCore } from './player-core';
 import { setUpPlayer, works } from './player-fixture';
 import { installQueueActivation } from './queue-activation';
@@ -40,16 +39,6 @@ test('a list that comes after the next pick changes nothing', async () => {
   core._homeActivateTok = 8;
   await activate().fromHomePlay({ ...card!, cid: 4 }, core, { activateTok: 7 });
   expect(queued()).toEqual(['1']);
-});
-
-test('a listening list stays, and begins anew after its last work', async () => {
-  lists = { 'cid=4': works(7, 8, 9) };
-  window.__lmrUserQueueTab = 'genre';
-  window.__lmrUserQueueItems = works(5, 6);
-  core.submitQueue(works(1, 2), 1);
-  expect(await activate().fromHomePlay({ id: 2, cid: 4 }, core, { type: 'tingdan' })).toBe(false);
-  expect(queued()).toEqual(['1', '2']);
-  expect(await resolveNext(core)).toBe(0);
 });
 
 test('during a switch the list waits', async () => {

@@ -1,19 +1,18 @@
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/whole-number';
 import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { chooseList } from './next-track';
 import { onceSounding } from './once-sounding';
 import type { PlayerCore } from './player-core';
 
 /** After a single work was played, lets playback go on with works of its kind. */
 export interface QueueActivation {
-  /** A listening list, `source.type` "tingdan", and the user's own recordings stay as they are. */
   fromHomePlay(track: WorkTrack, core: PlayerCore, source?: PickedFrom): Promise<boolean>;
   /** Applies the list that was found while a switch to another work was under way. */
   flushPending(core: PlayerCore): boolean;
 }
 
 export interface PickedFrom {
-  type?: string;
   /** The player's `_homeActivateTok` when the work was picked. */
   activateTok?: number;
 }
@@ -61,11 +60,6 @@ async function worksOf(field: string, id: number): Promise<WorkTrack[]> {
 }
 
 const fromHomePlay: QueueActivation['fromHomePlay'] = async (track, core, source = {}) => {
-  if (source.type === 'tingdan' || core._queueFromMyRead) {
-    window.__lmrUserQueueTab = '';
-    window.__lmrUserQueueItems = [];
-    return false;
-  }
   await onceSounding();
   for (const [tab, field] of LISTS) {
     const id = wholeNumber(track[field]);
@@ -102,8 +96,7 @@ function activate(core: PlayerCore, found: Activation): boolean {
   const items = at < 0 ? [track, ...found.items] : found.items;
   const idx = Math.max(0, at);
   const n = items.length;
-  window.__lmrUserQueueTab = tab;
-  window.__lmrUserQueueItems = items;
+  chooseList(tab, items);
   if (core._cutPending) {
     window.__lmrPendingActivate = { ...found, items, idx };
     tell('defer-cut', { tab, n, key: 'activate-defer' });

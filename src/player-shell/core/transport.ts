@@ -1,5 +1,5 @@
 import { clamp } from '../../kernel/clamp';
-import { messageOf } from '../../kernel/message-of';
+import { sentenceOf } from '../../kernel/message-of';
 import { type Held, heldBy } from './held-track';
 import { startElement } from './html-engine';
 import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';
@@ -70,7 +70,7 @@ async function startHeld(core: PlayerCore): Promise<boolean> {
     core._startNativePoll();
     return true;
   } catch (error) {
-    core.emit('error', messageOf(error) || UNPLAYABLE);
+    core.emit('error', sentenceOf(error, UNPLAYABLE));
     return false;
   }
 }
@@ -111,7 +111,7 @@ export async function replay(core: PlayerCore): Promise<boolean> {
     try {
       await plug?.seek?.({ seconds: 0 });
     } catch (error) {
-      core.emit('error', messageOf(error) || UNPLAYABLE);
+      core.emit('error', sentenceOf(error, UNPLAYABLE));
       return false;
     }
   }

@@ -2,6 +2,7 @@ import type { EngineState } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/probe-channel';
 import { isUnsignedYpUrl } from '../core/play-address';
+import { lastBinding } from '../core/play-url-binding';
 import type { PlayerCore } from '../core/player-core';
 import { isUnderNativeScreen } from './engine-poll';
 
@@ -45,7 +46,7 @@ export function recordCut(core: PlayerCore, cut: ProbeExtra, state: EngineState 
     refillDid: core._refillDid ? 1 : 0,
     ypDirect: isUnsignedYpUrl(core._nativeUrl) ? 1 : 0,
     ...miniBar(),
-    ...window.LmrPlayBindTrack?.stamp(),
+    ...lastBinding(),
     key: cut['key'] ?? `cut-${cut['wantId']}`,
   });
 }

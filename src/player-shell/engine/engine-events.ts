@@ -1,7 +1,14 @@
+import { sentenceOf } from '../../kernel/message-of';
 import { isOn, type NativeEvents, onNative } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
-import { expirySeconds, isUnsignedYpUrl } from '../core/play-address';
+import {
+  expirySeconds,
+  isOfflinePlayUrl,
+  isUnsignedYpUrl,
+  runsOut,
+  writtenExpiry,
+} from '../core/play-address';
 import { START_GRACE_MS } from '../core/transport';
 import { noteEngineTrack } from './engine-track';
 import { settledByEngine } from './lock-screen-end';
@@ -11,7 +18,6 @@ type Events = NativeEvents['LumoraPlayback'];
 
 /** What the engine answers when the server refuses an address. */
 const REFUSED_CODE = 2004;
-const MARGIN_S = 90;
 const UNPLAYABLE = '这首暂时播不了';
 
 /** What the engine tells, and what it is told for the lock screen. */
@@ -70,19 +76,22 @@ export class EngineEvents {
       Number(told.errorCode) === REFUSED_CODE ||
       /Response code:\s*403/i.test(told.cause ?? '') ||
       isUnsignedYpUrl(url);
-    const exp = expirySeconds(told.expiresAt) || expirySeconds(/[Ee]xpires=(\d+)/.exec(url)?.[1]);
-    const renewable = /OSSAccessKeyId=|Expires=/i.test(url) || isUnsignedYpUrl(url);
-    if (refused && renewable && core.track && wantId && this.renewedFor !== wantId) {
+    const exp = expirySeconds(told.expiresAt) || writtenExpiry(url);
+    const copy = isOfflinePlayUrl(url);
+    const renewable = refused && (/OSSAccessKeyId=|Expires=/i.test(url) || isUnsignedYpUrl(url));
+    if ((copy || renewable) && core.track && wantId && this.renewedFor !== wantId) {
       this.renewedFor = wantId;
-      probe('native-play.cut', { reason: 'yp403-reload', persist: true, wantId, exp, key: 'yp403-reload' });
-      this.renew(core.track);
+      const key = 'yp403-reload';
+      if (!copy) probe('native-play.cut', { reason: key, persist: true, wantId, exp, key });
+      this.renew(core.track, copy);
       return;
     }
-    const expired = exp > 0 && exp - Date.now() / 1000 < MARGIN_S;
-    core.emit('error', refused && !expired ? UNPLAYABLE : sentence(told.message));
+    core.emit('error', refused && !runsOut(exp) ? UNPLAYABLE : sentence(told.message));
   }
 
-  private async renew(track: WorkTrack): Promise<void> {
+  private async renew(track: WorkTrack, copy: boolean): Promise<void> {
+    // A copy on the phone that is gone or broken would only be found again.
+    if (copy) await window.LumoraAudioCache?.removeTrack(track.id).catch(() => {});
     const sounds = await this.engine.reloadFresh(track).catch(() => false);
     const { core } = this.engine;
     if (!sounds && core.track === track) core.emit('error', UNPLAYABLE);
@@ -190,6 +199,7 @@ export function followAdvance(engine: PhoneEngine, id: string): void {
   noteEngineTrack(engine, id);
 }
 
-function sentence(message = '播放失败'): string {
-  return /source error|no supported source/i.test(message) ? '音频暂时无法播放，请再点一次' : message;
+function sentence(message?: string): string {
+  const isSource = /source error|no supported source/i.test(message ?? '');
+  return sentenceOf(message, isSource ? '音频暂时无法播放，请再点一次' : '播放失败');
 }

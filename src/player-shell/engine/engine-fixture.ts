@@ -56,13 +56,15 @@ export async function setUpEngine({
   };
   Object.assign(window.LumoraAudioAccess!, {
     resolveTrackUrl: sign,
-    prefetchTrackUrl: sign,
+    prefetchTrackUrl: track => sign(track).catch(() => ''),
     resolveFollowReadUrl: track => address('own', track),
     bindReporterCore() {},
   } satisfies Partial<Window['LumoraAudioAccess']>);
 
   onTestFinished(() => {
+    delete window.LumoraAudioCache;
     phone.wake();
+    phone.setOnline(true);
     shell.mend();
     core.engine.leave();
     // The page's next player must find the engine at rest.

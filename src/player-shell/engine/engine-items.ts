@@ -154,7 +154,8 @@ export class EngineItems {
     try {
       await this.engine.plug()?.prepare?.(what);
     } catch (error) {
-      recordCut(core, { wantId: id, seekHit: 0, reason: 'fail', didPrepare: 1, heardMs: 0 });
+      const gapMs = Date.now() - asked;
+      recordCut(core, { wantId: id, seekHit: 0, reason: 'fail', didPrepare: 1, gapMs, heardMs: 0 });
       throw error;
     }
     mark.prep = Date.now() - started;

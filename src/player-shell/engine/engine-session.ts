@@ -1,4 +1,4 @@
-import { messageOf } from '../../kernel/message-of';
+import { sentenceOf } from '../../kernel/message-of';
 import type { EngineState } from '../../kernel/native-bridge';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
@@ -115,7 +115,7 @@ export class EngineSession {
       poll.start();
       return true;
     } catch (error) {
-      core.emit('error', messageOf(error) || '无法自动播放，请点击播放');
+      core.emit('error', sentenceOf(error, '无法自动播放，请点击播放'));
       return false;
     }
   }

@@ -1,6 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { nextIndex } from '../core/next-track';
+import { isOfflinePlayUrl } from '../core/play-address';
 import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
@@ -8,6 +9,7 @@ import type { PhoneEngine } from './phone-engine';
 /** How far ahead a fill may ask to reach. One fill covers the current work and the one after it. */
 const DEPTH = 10;
 const AFTER_START_MS = 400;
+const CHECK_SPACING_MS = 5000;
 /** How many works the engine can play while the page sleeps. */
 const ALONE = 5;
 /** Without sound, a work counts as near its end in this stretch before it. */
@@ -18,6 +20,13 @@ export interface AheadKind {
   live: boolean;
   depth: number;
   kind?: string;
+}
+
+/** The same, as the records tell it. */
+interface Reach {
+  depth: number;
+  live: 0 | 1;
+  kind: string;
 }
 
 /** Readies the works that come next: in the phone's engine, or only their addresses for the audio element. */
@@ -44,6 +53,7 @@ export class LookAhead {
   /** Voids the fills that began before a switch. */
   private generation = 0;
   private timer = 0;
+  private checkedAt = 0;
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -78,10 +88,16 @@ export class LookAhead {
 
   /** The phone may put the page to sleep: what the engine needs to go on alone is handed over before. */
   async beforeSleep(): Promise<void> {
-    const { core } = this.engine;
+    const { core, arm } = this.engine;
     if (!core._usingNative || !core._nativePlaying || !this.isWanted()) return;
     const rows = core.queue.slice(core.index + 1, core.index + 1 + ALONE);
-    await Promise.all(rows.map(row => window.LumoraAudioAccess?.prefetchTrackUrl(row, { press: 1 })));
+    const ready = async (row: WorkTrack) => {
+      const url = await arm.addressOf(row, 1);
+      if (!isOfflinePlayUrl(url)) return;
+      window.LmrStateWrite?.playbackUrl(row, url);
+      window.LmrStateWrite?.audioExpiresAt(row, 0);
+    };
+    await Promise.all(rows.filter(row => !row.square_share_id).map(ready));
     writeQueueSnapshot(core);
   }
 
@@ -119,7 +135,7 @@ export class LookAhead {
     if (!ready || core._prefetchTried || !this.isWanted()) return 0;
     const { depth, live, kind = '' } = kindOf(core);
     if (depth < 1) return 0;
-    const told = { depth: Math.min(2, depth), live: live ? 1 : 0, kind };
+    const told: Reach = { depth: Math.min(2, depth), live: live ? 1 : 0, kind };
     if (!core.queue[core.index]) {
       probe('native-play.ahead', { reason: 'want-miss', aheadN: 0, ...told, key: 'ahead-want' });
       return 0;
@@ -127,7 +143,7 @@ export class LookAhead {
     core._prefetchTried = true;
     const index = await this.following(depth, kind);
     const track = index === core.index ? null : core.queue[index];
-    const added = track && generation === this.generation ? await this.attach(track) : false;
+    const added = track && generation === this.generation ? await this.attach(track, told) : false;
     const aheadN = added ? 2 : 1;
     probe('native-play.ahead', { reason: 'ok', aheadN, ...told, key: 'ahead-fill' });
     return aheadN;
@@ -140,13 +156,39 @@ export class LookAhead {
     return depth > 1 ? (core.index + 1) % core.queue.length : core.index;
   }
 
-  async attach(track: WorkTrack | null): Promise<boolean> {
-    const { core, arm } = this.engine;
+  async attach(track: WorkTrack | null, why: Reach = { depth: DEPTH, live: 0, kind: '' }): Promise<boolean> {
+    const { core, arm, items } = this.engine;
+    const id = idOf(track);
     if (!track || core.playbackSource === 'myRead') return false;
-    if (idOf(track) === idOf(core.track)) return true;
+    if (id === idOf(core.track)) return true;
+    const isNew = !items.gotLately(id);
     const added = await arm.start(track);
     if (added) writeQueueSnapshot(core);
+    if (added && isNew) this.checkAdded(id, why);
     return added;
+  }
+
+  /** Looks now and then whether the engine really has what it was given. Nothing waits for that. */
+  private async checkAdded(wantId: string, { depth, live, kind }: Reach): Promise<void> {
+    if (Date.now() - this.checkedAt < CHECK_SPACING_MS) return;
+    this.checkedAt = Date.now();
+    const state = await this.engine.state();
+    const nextId = String(state?.nextId ?? '');
+    const engHas = nextId === wantId || state?.trackId === wantId ? 1 : 0;
+    probe('native-play.prefetch', {
+      reason: engHas ? 'added' : 'eng-lag',
+      hasUrl: 1,
+      engHas,
+      itemN: Number(state?.itemN ?? -1),
+      nextId,
+      standbyTid: '',
+      idle: live ? 0 : 1,
+      depth,
+      live,
+      kind,
+      wantId,
+      key: engHas ? 'pf-ok' : 'pf-lag',
+    });
   }
 
   /** The audio element has no playlist: the next two works are signed, so that their loads needn't ask. */

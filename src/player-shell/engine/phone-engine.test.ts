@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { idOf } from '../../kernel/work';
+import type { AudioCache } from '../core/offline-audio';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
@@ -51,6 +52,40 @@ test.for([
   );
   await heardAlone(phone, 5);
   expect(shown(core), 'the page has gone on, not the engine').toBe('5');
+});
+
+test('with the screen dark and no network, downloaded works play on', async () => {
+  const { core, phone } = await setUpEngine({
+    seconds: 1,
+    address: () => {
+      if (!phone.state.online) throw new TypeError('Failed to fetch');
+    },
+  });
+  const copies = new Map<string, string>();
+  for (const work of works(1, 2, 3, 4)) {
+    copies.set(idOf(work), await window.LumoraAudioAccess!.resolveTrackUrl(work));
+  }
+  window.LumoraAudioCache = { resolveOfflineUrl: async track => copies.get(idOf(track)) ?? '' } as AudioCache;
+  phone.setOnline(false);
+  await playList(core, [1, 2, 3, 4]);
+  await heardAlone(phone, 1);
+  phone.sleep({ suspended: true });
+  await heardAlone(phone, 4);
+});
+
+test('a downloaded copy that is gone gives way to the reading on the server', async () => {
+  const { core, phone, told } = await setUpEngine();
+  let copy = 'file:///data/lumora/lumora-audio/work-1.mp3';
+  window.LumoraAudioCache = {
+    resolveOfflineUrl: async () => copy,
+    async removeTrack() {
+      copy = '';
+    },
+  } as Partial<AudioCache> as AudioCache;
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  expect(phone.engine.state().url).toContain('tones/work-1');
+  expect(told.filter(([event]) => event === 'error')).toEqual([]);
 });
 
 test('a pause on the lock screen is still one when the page is back', async () => {

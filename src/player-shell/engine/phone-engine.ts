@@ -160,10 +160,12 @@ export class PhoneEngine implements NativeEngine {
     return watchStart(this, index, options);
   }
   armNext(track: WorkTrack): void {
-    this.arm.start(track, { armEngine: 1, press: 1 });
+    if (this.canUse()) this.arm.start(track, { armEngine: 1, press: 1 });
+    else this.ahead.fillWeb();
   }
   elementLoaded(): void {
     window.LmrStateWrite?.loadWantId(this.core, this.core._htmlTrackId);
+    this.core._wantOpen = 0;
     this.ahead.restart();
   }
 

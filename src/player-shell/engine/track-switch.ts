@@ -2,6 +2,7 @@ import type { EngineState } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { hasText, idOf, type WorkTrack } from '../../kernel/work';
 import { otaHoldPlay } from '../core/ota-hold';
+import { noteHeard } from '../core/play-url-binding';
 import type { LoadOptions } from '../core/player-types';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import { settleLoopRule } from '../core/track-end';
@@ -124,7 +125,7 @@ export class TrackSwitch {
   private async miss(track: WorkTrack, options: LoadOptions): Promise<boolean> {
     const { core } = this.engine;
     const autoplay = core._wantPlaying;
-    window.LmrPlayBindTrack?.cutAlien(core, track);
+    noteHeard(core, idOf(track));
     core.pause();
     const loading = core.load(track, { ...options, autoplay, _cutDone: true });
     const token = core._loadToken;

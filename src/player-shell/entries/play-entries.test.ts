@@ -57,12 +57,13 @@ test('a home card goes on with works of its kind, unless a newer pick came', asy
 test('a listening list stays the queue and goes round', async () => {
   const { core, box, activated } = setUpEntries();
   const list = works(1, 2, 3);
-  window.__lmrUserQueueTab = 'genre';
-  window.__lmrUserQueueItems = works(7, 8);
+  core.submitQueue(works(7, 8, 3, 9), 2);
   await box.playQueue(list, 2, { type: 'tingdan', id: 9, name: '晨读', playAll: true });
   expect(box.setTingdanCtx).toHaveBeenCalledWith({ id: 9, name: '晨读', items: list });
-  expect([core.getLoopMode(), core.index, activated]).toEqual(['list', 2, []]);
+  expect([core.getLoopMode(), core.queue.map(idOf), activated]).toEqual(['list', ['1', '2', '3'], []]);
   expect(await resolveNext(core), 'after the last the first').toBe(0);
+  core.setLoopMode('single');
+  expect(await resolveNext(core), '"next" leaves a work that repeats').toBe(0);
 
   await box.playQueue(works(4, 5, 3), 2, { keepTingdan: true, listPick: true });
   expect(core.queue.map(idOf), 'a pick from another list').toEqual(['4', '5', '3']);

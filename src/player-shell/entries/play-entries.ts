@@ -1,6 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
 import { fillRow, idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { chooseList } from '../core/next-track';
 import type { PhoneEngine } from '../engine/phone-engine';
 import { type PlayWorkApi, type PlayWorkContext, stampClick } from './play-work';
 import type { ArmOptions } from './press-arm';
@@ -61,9 +62,11 @@ declare global {
 }
 
 function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEntries {
-  const activate = (track: WorkTrack, source: PlayQueueSource) => {
-    const activateTok = box.player._homeActivateTok;
-    window.LmrQueueActivate?.fromHomePlay?.(track, box.player, { ...source, activateTok });
+  /** Works of its kind are to follow. Until they are known, nothing of an earlier list does. */
+  const activate = (track: WorkTrack) => {
+    chooseList('', []);
+    const { player } = box;
+    window.LmrQueueActivate?.fromHomePlay(track, player, { activateTok: player._homeActivateTok });
   };
 
   function showList(items: WorkTrack[], source: PlayQueueSource): void {
@@ -112,7 +115,7 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
       box.state.items = [track];
       const playing = playWork(track, 0);
       // A queue of one work would play it for ever.
-      activate(track, {});
+      activate(track);
       return playing;
     },
 
@@ -126,13 +129,13 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
       showList(items, source);
 
       const { queue } = box.player;
+      const isChosen = own || source.type === 'tingdan' || source.listPick;
       const isQueue = items.length === queue.length && items.every((row, i) => sameWork(row, queue[i]));
-      const queued = !own && sameWork(queue[index], track) && (isQueue || !source.listPick);
+      const queued = !own && sameWork(queue[index], track) && (isQueue || !isChosen);
       const playing = queued ? playSlot(track, index) : playWork(track, index, own ? 'myread' : undefined);
-      // A list that the user has chosen goes round; whatever was to follow another one is forgotten.
-      const isChosen = own || source.type === 'tingdan';
-      if (isChosen && !source.listPick) window.__lmrUserQueueTab = '';
-      if (!queued && !isChosen && !source.listPick) activate(track, source);
+      if (!queued && !isChosen) activate(track);
+      // The playlist sheet has told already which list goes on.
+      if (isChosen && !source.listPick) chooseList(own ? 'myread' : 'tingdan', items);
       const ok = await playing;
       if (source.listPick) notePick(track, ok, Date.now() - asked);
       return ok;

@@ -85,10 +85,14 @@ export class PressArm {
     return arming;
   }
 
-  private async arm(track: WorkTrack, press: 0 | 1): Promise<boolean> {
+  /** Where a work plays from: a copy on the phone, else an address that is signed for it. */
+  async addressOf(track: WorkTrack, press: 0 | 1): Promise<string> {
     const signing = this.sign(track, press);
-    const copy = (await window.LumoraAudioCache?.resolveOfflineUrl(track)) || '';
-    const url = copy || (await signing);
+    return (await window.LumoraAudioCache?.resolveOfflineUrl(track)) || signing;
+  }
+
+  private async arm(track: WorkTrack, press: 0 | 1): Promise<boolean> {
+    const url = await this.addressOf(track, press);
     return url !== '' && this.put(track, url);
   }
 

@@ -1,5 +1,6 @@
 /** What a tap on a row of the playlist sheet starts, and what playback goes on with afterwards. */
 import { probe } from '../../kernel/probe';
+import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
 import type { SheetRow } from './catalog-window';
@@ -14,8 +15,7 @@ function asWork(row: SheetRow): SheetRow {
 
 /** The list that the user has chosen goes on playing, as far as it is known. */
 export function goOnWith(type: TabType, items: SheetRow[]): void {
-  window.__lmrUserQueueTab = type;
-  window.__lmrUserQueueItems = type === 'myread' ? items.map(asWork) : items;
+  chooseList(type, type === 'myread' ? items.map(asWork) : items);
 }
 
 export function playRow(

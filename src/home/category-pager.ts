@@ -143,7 +143,7 @@ export function createCategoryPager(home: Home): CategoryPager {
       else place(true);
     },
     scrolledDown() {
-      if (activePage() === 'recommend') void home.feed.loadNext();
+      if (activePage() === 'recommend') home.feed.loadAhead();
     },
   });
 

@@ -19,6 +19,8 @@ export interface RecommendFeed {
   start(): void;
   /** Does nothing while a page is on its way, nor after the last one. */
   loadNext(): Promise<void>;
+  /** The same before anyone asks for it, and therefore not soon after a failure. */
+  loadAhead(): void;
   /** Asks for the first page anew; older requests count no more. */
   refresh(): Promise<void>;
   /** Plays the work and goes on with the list that holds it. */
@@ -51,7 +53,7 @@ const PAGE_SIZE = 12;
 const WIDE = { from: 769, pageSize: 18 };
 const SCREENS_AHEAD = 2;
 const LOOK_MS = 150;
-/** After a failure scrolling on doesn't ask again at once; the button does. */
+/** After a failure the button asks again at once, swipes and scrolling after a while. */
 const REST_MS = 5000;
 
 export function createRecommendFeed(home: Home): RecommendFeed {
@@ -177,6 +179,9 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   }
 
   const loadNext = () => loadPage(feed.page + 1);
+  const loadAhead = () => {
+    if (Date.now() - failedAt > REST_MS) void loadNext();
+  };
 
   // Without a first page the strips may be missing as well.
   more.addEventListener('click', async () => {
@@ -188,7 +193,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   const look = () => {
     lookAgain = 0;
     const left = page.scrollHeight - page.scrollTop - page.clientHeight;
-    if (left < SCREENS_AHEAD * page.clientHeight && Date.now() - failedAt > REST_MS) void loadNext();
+    if (left < SCREENS_AHEAD * page.clientHeight) loadAhead();
   };
   // Each look makes the browser lay out the page, too much for every frame.
   page.addEventListener('scroll', () => (lookAgain ||= window.setTimeout(look, LOOK_MS)), { passive: true });
@@ -217,6 +222,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
       home.firstScreen.settle('grid');
     },
     loadNext,
+    loadAhead,
     refresh() {
       latest.drop();
       setBusy(false);

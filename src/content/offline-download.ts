@@ -66,13 +66,14 @@ export function offlineDownload(hub: Hub): OfflineDownload {
     if (meta) meta.textContent = `已缓存 ${kept.length} 首`;
     const rows = kept.map(({ work_id, title }) => {
       const row = toElement(html`
-        <li class="offline-cache-item">
+        <li class="offline-cache-item lmr-settings-row">
           <span class="lmr-cut">${title || `作品 ${work_id}`}</span>
-          <button class="btn-ghost btn-sm" type="button">删除</button>
+          <span class="lmr-settings-row-value"><button class="btn-ghost btn-sm" type="button">删除</button></span>
         </li>`);
       row.querySelector('button')!.addEventListener('click', () => void remove(work_id));
       return row;
     });
+    list.classList.toggle('lmr-settings-card', rows.length > 0);
     list.replaceChildren(
       ...(rows.length ? rows : [toElement(html`<li class="empty-state">暂无离线音频</li>`)]),
     );

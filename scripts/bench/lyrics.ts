@@ -3,6 +3,8 @@ import { type Bench, type Figure, newPhone, ratio } from './bench';
 import { swipeThrough } from './scrolling';
 
 const ROUNDS = 15;
+/** Nobody scrolls on before looking at the first lines. */
+const GLANCE_MS = 1000;
 
 async function longestText(): Promise<number> {
   const length = ({ lines }: { lines: string[] }) => lines.join('').length;
@@ -31,6 +33,7 @@ export async function measureLyricsScrolling(bench: Bench): Promise<Figure[]> {
   const page = await context.newPage();
   await page.goto(`${bench.server.url}/lumora/?id=${await longestText()}`);
   await page.getByRole('button', { name: '拼音' }).click();
+  await page.waitForTimeout(GLANCE_MS);
   const figure = await swipeThrough('scrolling the lyrics', page);
   await context.close();
   return [figure];

@@ -1,4 +1,5 @@
 import { html, type Markup, paint } from '../../kernel/html';
+import { whenIdle } from '../../kernel/when-idle';
 import { isClassicShellMode } from './lyric-mode';
 import { ensureLyricHost } from './lyric-text-host';
 import type { LyricCue } from './lyric-types';
@@ -9,6 +10,8 @@ import { phrasedPinyin } from './pinyin-markup';
 const SHORT_TEXT = 24;
 const LINE_HEIGHT = 48;
 const ROWS_WITHOUT_HEIGHT = 10;
+const ROWS_AT_ONCE = 8;
+const IDLE_LIMIT_MS = 400;
 
 export interface RowWindow {
   from: number;
@@ -54,14 +57,31 @@ export function paintLines(view: PanelView, focus: number): void {
   view.lines = Array.from(body.querySelectorAll<HTMLElement>('.lyric-line:not(.translation)'));
 }
 
+const waits = (line: HTMLElement) => line.dataset['rich'] === '0';
+
+function enrich({ cues }: PanelView, lines: HTMLElement[]): void {
+  for (const line of lines.filter(waits)) {
+    line.dataset['rich'] = '1';
+    line.classList.add('pinyin-mode');
+    paint(ensureLyricHost(line)!, wordsMarkup(cues[Number(line.dataset['index'])]!, true));
+  }
+}
+
 /** Gives the lines around a row the pinyin that they still wait for. */
 export function enrichAround(view: PanelView, index: number): void {
   const { from, to } = visibleWindow(view, index);
-  for (let i = from; i < to; i++) {
-    const line = view.lines[i];
-    if (line?.dataset['rich'] !== '0') continue;
-    line.dataset['rich'] = '1';
-    line.classList.add('pinyin-mode');
-    paint(ensureLyricHost(line)!, wordsMarkup(view.cues[i]!, true));
+  enrich(view, view.lines.slice(from, to));
+}
+
+/** The others follow while the page is idle, those below the row first: scrolling finds them ready. */
+export async function enrichRest(view: PanelView, row: number): Promise<void> {
+  const { lines } = view;
+  const waiting = [...lines.slice(row), ...lines.slice(0, row)].filter(waits);
+  view.unfinished = waiting.length > 0;
+  while (waiting.length) {
+    await whenIdle(IDLE_LIMIT_MS, IDLE_LIMIT_MS);
+    if (view.lines !== lines) return;
+    enrich(view, waiting.splice(0, ROWS_AT_ONCE));
   }
+  view.unfinished = false;
 }

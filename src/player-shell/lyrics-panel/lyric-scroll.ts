@@ -92,7 +92,7 @@ export function bindScrolling(view: PanelView): void {
   scroller.addEventListener('touchend', hold(false), passive);
   scroller.addEventListener('touchcancel', hold(false), passive);
   const enrichInSight = () => {
-    if (view.showPinyin) enrichAround(view, topRow(view) + ROWS_ABOVE);
+    if (view.unfinished) enrichAround(view, topRow(view) + ROWS_ABOVE);
   };
   scroller.addEventListener('scroll', enrichInSight, passive);
   // The box gets its height when the player opens, and another one when the phone is turned.

@@ -4,7 +4,7 @@ import { writeText } from '../../kernel/storage';
 import { whenIdle } from '../../kernel/when-idle';
 import { sameWork } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
-import { paintLines } from './line-painter';
+import { enrichRest, paintLines } from './line-painter';
 import { checkPaint, lacksSentences, type PaintCause, reportTranslationTap } from './lyric-checks';
 import { cuesFromTrack } from './lyric-cues';
 import { highlight, markActive, rowAt, stepRow } from './lyric-highlight';
@@ -79,6 +79,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     short: true,
     active: -1,
     lines: [],
+    unfinished: false,
     height: 0,
     glide: 0,
     held: false,
@@ -109,6 +110,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
       paintLines(view, focus);
       markActive(view);
       paintToolbar(view, options);
+      void enrichRest(view, focus);
     });
     followTime(false);
     void whenIdle(CHECK_MS, CHECK_MS).then(() => checkPaint(view, cause, btnTranslation));

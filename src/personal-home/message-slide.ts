@@ -50,6 +50,7 @@ export function createMessageSlide(listId: string, detailIds: readonly string[])
 
   function run(from: Offsets, to: Offsets, done: () => void, linear = false): void {
     const mine = ++newest;
+    let timer = 0;
     const finish = () => {
       clearTimeout(timer);
       moving?.removeEventListener('transitionend', onEnd);
@@ -67,7 +68,7 @@ export function createMessageSlide(listId: string, detailIds: readonly string[])
     app().classList.toggle('lmr-page-slide-linear', linear);
     place(to);
     moving?.addEventListener('transitionend', onEnd);
-    const timer = setTimeout(finish, SETTLE_MS);
+    timer = window.setTimeout(finish, SETTLE_MS);
   }
 
   return {

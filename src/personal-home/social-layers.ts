@@ -27,7 +27,9 @@ function restoreHomeChromeIfNeeded(): void {
 }
 
 function put({ id, bodyClass }: typeof MOMENT): void {
-  setShown(document.getElementById(id), false);
+  const layer = document.getElementById(id);
+  if (!layer || layer.hidden) return;
+  setShown(layer, false);
   document.body.classList.remove(bodyClass);
   restoreHomeChromeIfNeeded();
 }

@@ -50,9 +50,8 @@ test('a connection that the browser closed is opened anew', async () => {
   vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementationOnce(() => {
     throw new DOMException('The database connection is closing.', 'InvalidStateError');
   });
-  await expect(store.getProgressMeta(7)).rejects.toThrow('closing');
-  expect(accept.mock.calls).toMatchObject([['offline.idb', { reason: 'tx-closed', store: 'play_progress' }]]);
   expect(await store.getProgressMeta('7')).toMatchObject({ t: 30 });
+  expect(accept.mock.calls).toMatchObject([['offline.idb', { reason: 'tx-closed', store: 'play_progress' }]]);
 });
 
 test('the catalogue keeps what a new copy leaves out', async () => {

@@ -75,24 +75,29 @@ export function createOfflineStore() {
     return connection;
   }
 
-  /** Gives what `work` gave, once all of it is on the phone, or rejects when nothing is. */
-  async function transact<Outcome>(
-    names: StoreName[],
-    mode: 'readonly' | 'readwrite',
-    work: (stores: Stores) => Outcome,
-  ): Promise<Outcome> {
-    const database = await open();
-    const key = names[0]!;
-    let transaction: IDBTransaction;
+  async function begin(names: StoreName[], mode: IDBTransactionMode): Promise<IDBTransaction> {
+    const opening = open();
+    const used = connection;
+    const database = await opening;
     try {
-      transaction = database.transaction(names, mode);
+      return database.transaction(names, mode);
     } catch (error) {
       // The browser has closed the connection; the next call opens another.
-      connection = null;
+      if (connection === used) connection = null;
+      const key = names[0]!;
       const err = (messageOf(error) || 'tx').slice(0, ERROR_LENGTH);
       probe('offline.idb', { reason: 'tx-closed', store: key, mode, err, key });
       throw error;
     }
+  }
+
+  /** Gives what `work` gave, once all of it is on the phone, or rejects when nothing is. */
+  async function transact<Outcome>(
+    names: StoreName[],
+    mode: IDBTransactionMode,
+    work: (stores: Stores) => Outcome,
+  ): Promise<Outcome> {
+    const transaction = await begin(names, mode).catch(() => begin(names, mode));
     return new Promise((resolve, reject) => {
       const outcome = work(name => transaction.objectStore(name));
       transaction.oncomplete = () => resolve(outcome);

@@ -3,7 +3,7 @@ import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request';
 import { ask } from './ask';
 import { accountId, type StoredList, type Tombs } from './list-storage';
-import { applyFills, type ListRow, planSync } from './user-lists';
+import { applyFills, type ListRow, planSync, rowId } from './user-lists';
 
 export interface SyncedList<Row extends ListRow> {
   list: StoredList<Row>;
@@ -41,7 +41,15 @@ async function fetchRows<Row>(url: string, ids: number[]): Promise<Row[]> {
 export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Promise<Row[]> {
   const { list, url, cap, tombs, backUp, drop } = synced;
   const account = accountId();
-  const planNow = (ids: unknown[]) => planSync(ids, list.read(), tombs?.read());
+  const atFirst = new Set(tombs && list.read().map(rowId));
+
+  function planNow(ids: unknown[]) {
+    const rows = list.read();
+    const present = new Set(rows.map(rowId));
+    // What was deleted since the sync began may have been counted before the cloud heard of it.
+    const still = ids.filter(id => present.has(rowId(id)) || !atFirst.has(rowId(id)));
+    return planSync(still, rows, tombs?.read());
+  }
 
   const { success, ids } = await ask<IdsAnswer>(`${url}?ids_only=1`);
   if (success === false || !Array.isArray(ids)) throw new Error('sync');

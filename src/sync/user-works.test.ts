@@ -14,6 +14,7 @@ const form = (body: unknown) => Object.fromEntries(new URLSearchParams(String(bo
 
 /** The ids that the cloud lists; what it says to changes. */
 let cloud: number[];
+let counted: () => Promise<unknown>;
 let change: (fields: Record<string, string>) => Answer | Promise<Answer>;
 let fill: Route;
 let sent: SentRequest[];
@@ -22,12 +23,16 @@ const changes = () => sent.filter(({ method }) => method === 'POST').map(({ body
 function answer(asked: SentRequest): Answer | Promise<Answer> {
   const query = new URL(asked.url).searchParams;
   if (asked.method === 'POST') return change(form(asked.body));
-  if (query.has('ids_only')) return { success: true, ids: cloud };
+  if (query.has('ids_only')) {
+    const ids = cloud;
+    return counted().then(() => ({ success: true, ids }));
+  }
   return fill(query.get('fill') ?? '', asked);
 }
 
 beforeEach(() => {
   cloud = [];
+  counted = async () => {};
   change = () => ({ success: true });
   fill = ids => ({ items: ids.split(',').map(id => work(Number(id))) });
   sent = setUpLibrary({ api: answer });
@@ -48,6 +53,14 @@ test('what the user does while the cloud answers stays done', async () => {
   await lists().syncQuiet(true);
   expect(loved()).toEqual([1, 3, 4, 9]);
   expect(stored('lumora_play_history_v1').map(({ id }) => id)).toContain(8);
+});
+
+test('a heart taken back while the cloud counts does not return', async () => {
+  cloud = [1, 2];
+  await lists().syncQuiet(true);
+  counted = () => lists().toggleFavorite(2, false);
+  await lists().syncQuiet(true);
+  expect(loved()).toEqual([1]);
 });
 
 test('a removal is told until the cloud agrees, and the work does not come back', async () => {

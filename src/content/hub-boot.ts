@@ -28,7 +28,7 @@ function armAuthRetry(hub: Hub): void {
   const retry = () => {
     if (document.hidden || Date.now() - last < RETRY_MS || !mayBeSignedIn()) return;
     last = Date.now();
-    void hub.refreshProfile(true);
+    void hub.refreshProfile(true).then(startSync);
   };
   window.addEventListener('online', retry);
   document.addEventListener('visibilitychange', retry);

@@ -1,6 +1,7 @@
 /** Whose library the phone keeps. Whoever else signs in finds nothing of it, and sends nothing of it. */
 import { readNumber, writeText } from '../kernel/storage';
 import { userIdOf } from '../kernel/user';
+import { handOver } from './play-progress';
 
 const OWNER_KEY = 'lumora_sync_owner_v1';
 
@@ -10,8 +11,12 @@ export function claimLibrary(): boolean {
   if (!user?.logged_in) return false;
   const id = userIdOf(user.id || user.user_id);
   if (!id) return true;
-  const owner = readNumber(OWNER_KEY, id);
+  const owner = readNumber(OWNER_KEY);
+  if (owner === id) return true;
   writeText(OWNER_KEY, String(id));
-  if (owner !== id) window.LumoraSync!.clearOnLogout();
+  if (owner) {
+    handOver(owner, id);
+    window.LumoraSync!.clearOnLogout();
+  }
   return true;
 }

@@ -47,6 +47,12 @@ function isAlive(at: number): boolean {
 
 export const readMap = () => readJson<PositionMap>(PROGRESS_KEY, {}, isPlainObject);
 
+/** Everybody's positions wait on the phone until they come back. */
+export function handOver(from: number, to: number): void {
+  writeJson(`${PROGRESS_KEY}:${from}`, readMap());
+  writeJson(PROGRESS_KEY, readJson<PositionMap>(`${PROGRESS_KEY}:${to}`, {}, isPlainObject));
+}
+
 // Without the database the page's own copy serves alone.
 const rowsInStore = () =>
   store()

@@ -86,6 +86,9 @@ test('nobody gets, sees or sends the library of the one before', async () => {
   await sync().flushOutbox();
   expect(pushes()).toEqual([[[9, 90]]]);
   expect((await store.getPlaylistsList()).created).toEqual([]);
+  expect(await sync().loadProgress(7)).toBe(0);
+  signIn(1);
+  expect(await sync().loadProgress(7)).toBe(70);
 });
 
 test('the cloud gives its news page by page, and an answer for someone else is dropped', async () => {
@@ -115,6 +118,14 @@ test('the cloud gives its news page by page, and an answer for someone else is d
   await sync().init();
   expect(await window.LumoraOfflineStore!.getCursorsMap()).toEqual({});
   expect(await sync().loadProgress(5000)).toBe(0);
+});
+
+test('what could not be heard at the start comes with the network', async () => {
+  pull = () => 500;
+  await expect(sync().init()).rejects.toThrow();
+  pull = () => ({ ...done, play_progress: [{ work_id: 7, progress: 70 }] });
+  window.dispatchEvent(new Event('online'));
+  await vi.waitFor(async () => expect(await sync().loadProgress(7)).toBe(70));
 });
 
 test('days without network leave the last position of every work, not a full phone', async () => {

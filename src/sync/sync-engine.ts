@@ -18,7 +18,7 @@ import { loadOne, mergeMany, type PulledPosition, saveLocal } from './play-progr
 import { forgetPlaylists, type PlaylistLists, setCachedPlaylists } from './playlists';
 
 export interface LibrarySync {
-  /** Begins for a signed-in user: what is new in the cloud, then what is new here. */
+  /** For a user who has just come: what is new in the cloud, then what is new here. */
   init(): Promise<void>;
   /** Sends what the cloud has yet to hear. Never rejects. */
   flushOutbox(): Promise<void>;
@@ -68,6 +68,8 @@ export function createSyncEngine(): LibrarySync {
   let failures = 0;
   let pushing: Promise<void> | null = null;
   let followsReturns = false;
+  /** The cloud could not be asked for its news. */
+  let isBehind = false;
   /** Rises when the phone forgets a library: answers under way are no longer for it. */
   let forgotten = 0;
 
@@ -130,18 +132,29 @@ export function createSyncEngine(): LibrarySync {
 
   async function pullAll(): Promise<void> {
     if (!claimLibrary()) return reportPull('skip', 1);
+    isBehind = false;
     try {
       await pull();
       reportPull('ok', 0);
     } catch (error) {
+      isBehind = true;
       reportPull('fail', 1);
       throw error;
     }
   }
 
+  /** The user or the network is back. */
+  async function catchUp(): Promise<void> {
+    if (isBehind) await pullAll().catch(() => {});
+    await flushOutbox();
+  }
+
   return {
     async init() {
-      if (!followsReturns) onReturn(flushOutbox);
+      if (!followsReturns) {
+        onReturn(catchUp);
+        window.addEventListener('online', catchUp);
+      }
       followsReturns = true;
       await window.LumoraOfflineStore!.init();
       await pullAll();

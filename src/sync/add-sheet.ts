@@ -2,13 +2,15 @@
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
-import { messageOf } from '../kernel/message-of';
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
 import { claimLibrary } from './library-owner';
-import { changePlaylists, createPlaylist } from './playlist-actions';
-import { ownPlaylists, type Playlist, reloadPlaylists } from './playlists';
+import { changePlaylists, createPlaylist, REFUSED } from './playlist-actions';
+import { LOAD_FAILED, ownPlaylists, type Playlist, reloadPlaylists } from './playlists';
+import { actionButton } from './work-row';
 
 const LAYER = 'add-playlist-modal';
 const SLIDE_MS = 300;
@@ -20,19 +22,17 @@ let hiding = 0;
 const sheet = () => element(LAYER)!;
 const hint = (text: string) => toElement(html`<p class="modal-hint">${text}</p>`);
 
-export async function showAddSheet(trackId: WorkId, title = ''): Promise<void> {
+export function showAddSheet(trackId: WorkId, title = ''): void {
   const hasTrack = trackId ? 1 : 0;
   if (!claimLibrary()) {
     probe('native-sheet.show', { reason: 'no-login', hasTrack, key: 'lib-add' });
     toast('请先登录');
     return window.LmrContentApp?.openLogin();
   }
-  const isCurrent = opening.begin();
   clearTimeout(hiding);
   track = trackId;
   element('add-playlist-hint')!.textContent = `将「${title}」加入：`;
-  const list = element('add-playlist-list')!;
-  list.replaceChildren(hint('加载中…'));
+  void offerLists();
   sheet().hidden = false;
   // It slides only from a place where it has been laid out.
   sheet().getBoundingClientRect();
@@ -41,16 +41,26 @@ export async function showAddSheet(trackId: WorkId, title = ''): Promise<void> {
   // The phone's own player page would lie above the sheet.
   window.LumoraNativeApp?.setNativePlayerUiSuspended?.(true, 'tingdan');
   if (!window.LmrOverlayStack!.contains(LAYER)) window.LmrOverlayStack!.push(LAYER, hide);
+}
 
-  await reloadPlaylists();
+/** The user's own lists, as known until the server has answered. */
+async function offerLists(): Promise<void> {
+  const isCurrent = opening.begin();
+  const list = element('add-playlist-list')!;
+  const offer = (otherwise: Element[]) => {
+    const lists = ownPlaylists().map(pick);
+    renewChildren(list, lists.length ? lists : otherwise);
+  };
+  offer([hint('加载中…')]);
+  const isKnown = await reloadPlaylists();
   if (!isCurrent()) return;
-  const lists = ownPlaylists();
-  list.replaceChildren(...(lists.length ? lists.map(pick) : [hint('暂无听单，可新建')]));
+  const again = () => actionButton('list-retry', '重试', () => void offerLists());
+  offer(isKnown ? [hint('暂无听单，可新建')] : [hint(LOAD_FAILED), again()]);
 }
 
 function pick({ id, name, track_count }: Playlist): HTMLElement {
   const button = toElement(html`
-    <button class="btn-ghost btn-block library-pick-btn" type="button">${name} (${track_count} 首)</button>`);
+    <button class="btn-ghost btn-block library-pick-btn" type="button" data-pl-id="${id}">${name} (${track_count} 首)</button>`);
   button.addEventListener('click', () => void addTo(id));
   return button;
 }
@@ -59,7 +69,7 @@ async function addTo(tingdan_id: number): Promise<void> {
   try {
     await changePlaylists('add_track', { tingdan_id, track_id: track });
   } catch (error) {
-    return toast(messageOf(error));
+    return toast(sentenceOf(error, REFUSED));
   }
   toast('已加入听单');
   hide();

@@ -1,15 +1,13 @@
-import { encodeFields, type Fields, NO_NETWORK, type ServerAnswer } from '../kernel/request';
+import { encodeFields, type Fields, type ServerAnswer } from '../kernel/request';
 
-/** A JSON answer of the server, which gets the fields as a form. Rejects with a sentence for the user. */
+/** A JSON answer of the server, which gets the fields as a form. */
 export async function ask<Answer extends ServerAnswer>(path: string, fields?: Fields): Promise<Answer> {
   const form = fields && {
     method: 'POST',
     headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
     body: encodeFields(fields).toString(),
   };
-  const answer = await window.LumoraNativeApp!.fetchJson<Answer>(path, form).catch(error => {
-    throw error instanceof TypeError ? new Error(NO_NETWORK) : error;
-  });
+  const answer = await window.LumoraNativeApp!.fetchJson<Answer>(path, form);
   if (!answer) throw new Error('服务器响应异常');
   return answer;
 }

@@ -3,6 +3,7 @@ import { feedIsland } from '../kernel/open-island';
 import type { WorkTrack } from '../kernel/work';
 import { LOAD_FAILED, loadFavorites, toggleFavorite } from './favourites';
 import type { ListView } from './history-panel';
+import { favourites } from './list-storage';
 import { type ListRow, rowId, without } from './user-lists';
 import type { UserWorksContext } from './user-works';
 import { actionButton, detailsOf, type ListPaint, paintListPage, paintWaiting, workRow } from './work-row';
@@ -27,6 +28,9 @@ export const FAVOURITES_ISLAND = {
   host: 'LmrViewFavoritesHost',
 };
 
+/** So long a cloud may take before the phone's own list shows. */
+const PATIENCE_MS = 1500;
+
 const latest = createLatest();
 let painted: ListRow[] = [];
 
@@ -37,7 +41,12 @@ export async function refreshFavoritesPanel(context: UserWorksContext): Promise<
     return paint([], context, { hint: '登录后可同步收藏到云端', emptyText: '请先登录查看收藏' });
   }
   paintWaiting('favorites');
+  const patience = setTimeout(() => {
+    const known = favourites().read();
+    if (isCurrent() && known.length) paintRows(known, context);
+  }, PATIENCE_MS);
   const rows = await loadFavorites(true).catch(() => null);
+  clearTimeout(patience);
   if (!isCurrent()) return;
   if (rows) paintRows(rows, context);
   else {

@@ -14,7 +14,7 @@ export interface LibraryPages {
   /** The tab with the lists has come into view. */
   onTabShow(): void;
   openPlaylist(id: WorkId, options?: { from?: 'library' | 'home' }): Promise<void>;
-  showAddSheet(trackId: WorkId, title?: string): Promise<void>;
+  showAddSheet(trackId: WorkId, title?: string): void;
 }
 
 declare global {

@@ -1,4 +1,4 @@
-import { messageOf } from '../kernel/message-of';
+import { sentenceOf } from '../kernel/message-of';
 import type { Fields } from '../kernel/request';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
@@ -7,7 +7,7 @@ import { reloadPlaylists } from './playlists';
 
 export const REFUSED = '操作失败';
 
-/** Changes the user's lists on the server, and shows them anew. Rejects with a sentence. */
+/** Changes the user's lists on the server, and shows them anew. Rejects when it refuses or can't be asked. */
 export async function changePlaylists(action: string, fields: Fields): Promise<void> {
   await demand('api/library/playlists.php', { action, ...fields }, REFUSED);
   void reloadPlaylists();
@@ -20,7 +20,7 @@ export async function createPlaylist(question: string, track_id: WorkId = 0): Pr
   try {
     await changePlaylists('create', { name: name.trim(), track_id });
   } catch (error) {
-    toast(messageOf(error));
+    toast(sentenceOf(error, REFUSED));
     return false;
   }
   toast('听单已创建');

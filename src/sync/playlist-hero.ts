@@ -1,5 +1,6 @@
 /** The head of a listening list: cover, maker, and what the user can do with it. */
 import { element } from '../kernel/element';
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { demand } from './ask';
@@ -87,7 +88,7 @@ export function bindHero(current: () => Playlist | undefined): void {
   const onTap = (id: string, change: (playlist: Playlist) => Promise<void>) =>
     element(id)!.addEventListener('click', async () => {
       const playlist = current()!;
-      await change(playlist).catch(error => toast(error.message));
+      await change(playlist).catch(error => toast(sentenceOf(error, REFUSED)));
       if (playlist === current()) paintHero(playlist);
     });
   onTap('btn-playlist-favorite', toggleFavorite);

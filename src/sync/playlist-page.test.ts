@@ -15,6 +15,7 @@ const titles = () => [...panel().querySelectorAll('.work-title')].map(title => t
 beforeEach(async () => {
   gate = async () => {};
   installOverlayStack();
+  await mountMarkup('sync/library.html');
   await mountMarkup('sync/playlist.html');
   panel().style.height = '600px';
   setUpLibrary({
@@ -23,8 +24,10 @@ beforeEach(async () => {
       const { id, offset, per_page } = Object.fromEntries(new URL(url).searchParams);
       const items = WORKS.slice(Number(offset), Number(offset) + Number(per_page));
       const total = WORKS.length;
-      return { success: true, playlist: { id: Number(id), name: `听单${id}` }, items, total };
+      const playlist = { id: Number(id), name: `听单${id}`, is_mine: true };
+      return { success: true, playlist, items, total };
     },
+    'playlists.php': () => ({ success: true }),
   });
   await window.LumoraOfflineStore!.clearUserData();
 });
@@ -43,6 +46,17 @@ test('a long list grows as it is scrolled, every work once and in its place', as
     expect(titles()).toHaveLength(length);
   }
   expect(titles()).toEqual(WORKS.map(work => work.title));
+  window.LmrOverlayStack!.closeTop();
+});
+
+test('a work that leaves the list takes only its own row along', async () => {
+  await openPlaylist(5, { from: 'library' });
+  await scrollDown();
+  panel().querySelectorAll<HTMLElement>('.library-track-remove')[9]!.click();
+  await vi.waitFor(() => expect(titles()).toHaveLength(69));
+  expect(titles()).not.toContain('第10篇');
+  const copy = await window.LumoraOfflineStore!.getPlaylistDetail(5);
+  expect(copy!.items.map(({ id }) => id)).not.toContain(10);
   window.LmrOverlayStack!.closeTop();
 });
 

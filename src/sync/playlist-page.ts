@@ -2,16 +2,16 @@
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
-import { messageOf } from '../kernel/message-of';
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { toast } from '../kernel/toast';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { demand } from './ask';
-import { changePlaylists } from './playlist-actions';
+import { changePlaylists, REFUSED } from './playlist-actions';
 import { bindHero, clearHero, paintHero } from './playlist-hero';
-import type { Playlist } from './playlists';
+import { LOAD_FAILED, type Playlist } from './playlists';
 import { attach, CHUNK, detach, FIRST } from './work-list-paging';
 import { emptyRow, waitingRow, workRow } from './work-row';
 
@@ -45,7 +45,7 @@ const works = () => element('playlist-tracks')!;
 
 function fetchWorks(id: WorkId, offset: number, limit: number): Promise<PlaylistAnswer> {
   const query = new URLSearchParams({ id: String(id), offset: String(offset), per_page: String(limit) });
-  return demand(`api/library/playlist.php?${query}`, undefined, '加载失败');
+  return demand(`api/library/playlist.php?${query}`, undefined, LOAD_FAILED);
 }
 
 /** The phone's copy at once, then as the server has it. Never rejects. */
@@ -71,17 +71,23 @@ export async function openPlaylist(id: WorkId, { from = 'home' }: { from?: Origi
     if (!isCurrent()) return;
     report('http', 0);
     if (!shown) window.LmrOverlayStack!.closeUntil(LAYER);
-    if (!sameWork(shown?.playlist, { id })) toast(messageOf(error) || '无法打开听单');
+    if (!sameWork(shown?.playlist, { id })) toast(sentenceOf(error, '无法打开听单'));
     return;
   } finally {
     clearTimeout(patience);
   }
   if (!isCurrent()) return;
   const { playlist, items = [], total = items.length } = answer;
-  show({ playlist, items, total, from });
+  const list = { playlist, items, total, from };
+  show(list);
   report('ok', items.length);
+  keepCopy(list);
+}
+
+/** The first page, for the next opening. */
+function keepCopy({ playlist, items }: Shown): void {
   store()
-    .setPlaylistDetail(id, { playlist, items })
+    .setPlaylistDetail(playlist.id, { playlist, items: items.slice(0, FIRST) })
     .catch(() => {});
 }
 
@@ -139,7 +145,7 @@ async function loadMore(list: Shown): Promise<void> {
   } catch (error) {
     if (list !== shown) return;
     report('http', 0);
-    toast(messageOf(error) || '详情加载失败');
+    toast(sentenceOf(error, '详情加载失败'));
   }
 }
 
@@ -163,15 +169,20 @@ function playFrom(work: WorkTrack | undefined): void {
   void window.LmrContentApp?.playQueue([...items], index, source);
 }
 
+/** The rows around it stay where they are. */
 async function remove(work: WorkTrack): Promise<void> {
-  const { playlist, from } = shown!;
+  const { id } = shown!.playlist;
   try {
-    await changePlaylists('remove_track', { tingdan_id: playlist.id, track_id: work.id });
+    await changePlaylists('remove_track', { tingdan_id: id, track_id: work.id });
   } catch (error) {
-    return toast(messageOf(error));
+    return toast(sentenceOf(error, REFUSED));
   }
   toast('已从听单移除');
-  if (sameWork(shown?.playlist, playlist)) await openPlaylist(playlist.id, { from });
+  if (!shown || !sameWork(shown.playlist, { id })) return;
+  const items = shown.items.filter(item => !sameWork(item, work));
+  show({ ...shown, items, total: shown.total - 1 });
+  keepCopy(shown);
+  if (items.length < Math.min(FIRST, shown.total)) await openPlaylist(id, { from: shown.from });
 }
 
 export function bindPlaylistPage(): void {

@@ -1,7 +1,7 @@
 /** "我的听单": the listening lists that the user has made, and those of others that they keep. */
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { messageOf } from '../kernel/message-of';
+import { sentenceOf } from '../kernel/message-of';
 import { feedIsland } from '../kernel/open-island';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
@@ -49,6 +49,7 @@ declare global {
 export const LIBRARY_ISLAND = { key: 'lmr-view-library', script: 'library-host', host: 'LmrViewLibraryHost' };
 /** For lists without a cover of their own. */
 export const DEFAULT_COVER = 'zanfer-assets/images/default_tingdan.png';
+export const LOAD_FAILED = '加载失败';
 const NO_CREATED = '暂无自建听单';
 const NO_FAVORITED = '暂无收藏听单';
 
@@ -113,17 +114,18 @@ async function showCopy(): Promise<boolean> {
   return true;
 }
 
-/** The server's lists, or the phone's copy while it can't be asked. Never rejects. */
-export async function reloadPlaylists(): Promise<void> {
+/** The server's lists, or the phone's copy while it can't be asked. False when there is neither. */
+export async function reloadPlaylists(): Promise<boolean> {
   const account = accountId();
   tellStatus('加载中…');
   try {
     const url = 'api/library/playlists.php';
-    const lists = await demand<ServerAnswer & PlaylistLists>(url, undefined, '加载失败');
+    const lists = await demand<ServerAnswer & PlaylistLists>(url, undefined, LOAD_FAILED);
     if (accountId() === account) setCachedPlaylists(lists);
+    return true;
   } catch (error) {
-    tellStatus(messageOf(error), true);
-    await showCopy();
+    tellStatus(sentenceOf(error, LOAD_FAILED), true);
+    return showCopy();
   }
 }
 

@@ -1,6 +1,6 @@
 import { element } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
-import { messageOf } from '../kernel/message-of';
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { recordings } from './list-storage';
 import { deleteMyRead, flushPendingReads, loadMyReads, type MyReads } from './own-recordings';
@@ -95,7 +95,7 @@ async function removeReading(row: MyReadRow, context: UserWorksContext): Promise
   try {
     await deleteMyRead(rowId(row), row.clientKey);
   } catch (error) {
-    return context.toast(messageOf(error) || '没删掉');
+    return context.toast(sentenceOf(error, '没删掉'));
   }
   context.toast('已删除');
   context.onMyReadChange();

@@ -3,6 +3,7 @@ import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
+import { rowId } from './user-lists';
 
 /** By take id: "pending", "approved" or "rejected" with the reason; others have not been offered. */
 export type SquareStates = Record<string, { status: string; reason: string }>;
@@ -61,7 +62,7 @@ async function apply(take_id: number): Promise<SquareApplyResult> {
 
 /** Never rejects. */
 export async function applySquareShare(takeId: WorkId): Promise<SquareApplyResult> {
-  const id = Number(takeId) || 0;
+  const id = rowId(takeId);
   const result = await apply(id);
   probe('square.apply', { takeId: id, reason: result.reason, key: `take:${id || 'none'}` });
   return result;

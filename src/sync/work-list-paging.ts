@@ -56,9 +56,10 @@ const CATALOG_MAX = 200;
 
 const bindings = new Map<string, AbortController>();
 
-function rowsBelow({ scrollEl, listEl, rows }: PagedList): number {
-  const end = scrollEl.getBoundingClientRect().bottom + 1;
-  return [...listEl.querySelectorAll(rows)].filter(row => row.getBoundingClientRect().bottom > end).length;
+function runsLow({ scrollEl, listEl, rows }: PagedList): boolean {
+  const all = listEl.querySelectorAll(rows);
+  const row = all[all.length - NEAR];
+  return !row || row.getBoundingClientRect().bottom <= scrollEl.getBoundingClientRect().bottom + 1;
 }
 
 /** Replaces what was bound under the key. */
@@ -71,7 +72,7 @@ export function attach(key: string, list: PagedList): void {
 
   async function onScroll(): Promise<void> {
     if (list.scrollEl.scrollTop > AWAKE_PX) idle = false;
-    if (idle || busy || !list.hasMore() || rowsBelow(list) >= NEAR) return;
+    if (idle || busy || !list.hasMore() || !runsLow(list)) return;
     busy = true;
     // Who loads tells of failures; the next scroll tries again.
     await list.loadMore().catch(() => {});

@@ -5,12 +5,12 @@ import { renewChildren } from '../kernel/renew-children';
 import type { ListRow } from './user-lists';
 
 /** A tap on the row plays the work. */
-export function workRow({ title, cover_url }: ListRow, meta: string, onPlay: () => void): HTMLElement {
+export function workRow({ id, title, cover_url }: ListRow, meta: string, onPlay: () => void): HTMLElement {
   const cover = cover_url
     ? html`<img class="work-thumb" src="${cover_url}" alt="" loading="lazy">`
     : html`<span class="work-thumb work-thumb--empty" aria-hidden="true"></span>`;
   const row = toElement(html`
-    <li class="work-row">
+    <li class="work-row" data-id="${id}">
       <button class="work-row-btn" type="button">
         ${cover}
         <span class="work-main">

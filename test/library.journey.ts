@@ -53,17 +53,18 @@ test('two phones of one user end up alike, whatever the network did to them', as
   await love(two, 134, false);
 
   // The first is closed while its positions go up, the second never hears that they have arrived.
-  for (const { page } of phones) await page.context().setOffline(false);
   server.weather.set('sync/api/push.php', 'slow', { times: 1 });
   const pushed = one.page.waitForRequest(/push\.php/);
-  void one.page.evaluate(() => window.LumoraSync!.flushOutbox()).catch(() => {});
+  await one.page.context().setOffline(false);
   await pushed;
   await restart(one);
   await two.page.route(/push\.php/, async route => {
     await route.fetch();
     await route.abort();
   });
-  await two.page.evaluate(() => window.LumoraSync!.flushOutbox());
+  const lost = two.page.waitForEvent('requestfailed', request => /push\.php/.test(request.url()));
+  await two.page.context().setOffline(false);
+  await lost;
   await two.page.unroute(/push\.php/);
 
   for (const app of [two, one, two]) await synced(app);

@@ -4,7 +4,7 @@ import { dirname, extname, join, normalize, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
 import type { Plugin } from 'vitest/config';
-import { TYPES } from '../dev/server/static-files.ts';
+import { TYPES } from '../dev/server/file-types.ts';
 import { styleOptions } from '../scripts/build.ts';
 import { joinMarkup } from '../scripts/markup.ts';
 

@@ -1,6 +1,7 @@
 import type { Account } from './accounts';
 import { type Exchange, Reply } from './exchange';
-import { staticFile, TYPES } from './static-files';
+import { TYPES } from './file-types';
+import { staticFile } from './static-files';
 
 /** The app page as a web site serves it: made for the user whom the browser's cookie names. */
 export async function sitePage(dist: string, exchange: Exchange): Promise<Reply | null> {

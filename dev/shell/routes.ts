@@ -1,9 +1,10 @@
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
 import { type Exchange, Reply } from '../server/exchange';
+import { TYPES } from '../server/file-types';
 import type { Room } from '../server/server';
 import { sitePage } from '../server/site-page';
-import { staticFile, TYPES } from '../server/static-files';
+import { staticFile } from '../server/static-files';
 
 const HERE = fileURLToPath(new URL('.', import.meta.url));
 const APP_PAGES = ['', 'index.html', 'boot.html'];

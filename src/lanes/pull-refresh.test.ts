@@ -40,3 +40,30 @@ test('a pull past the trigger reloads the area, a shorter one and a scrolled lis
   await atRest();
   expect(refresh).toHaveBeenCalledTimes(1);
 });
+
+/** A finger from the middle of the page along the points, and off it. */
+function drag(target: Element, ...points: [x: number, y: number][]): void {
+  const tell = (type: string, [x, y]: [number, number]) => {
+    const touch = new Touch({ identifier: 1, target, clientX: x, clientY: y });
+    const touches = type === 'touchend' ? [] : [touch];
+    target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+  };
+  tell('touchstart', points[0]!);
+  for (const point of points) tell('touchmove', point);
+  tell('touchend', points.at(-1)!);
+}
+
+test('in the shell a finger pulls down; one that pushes a strip sideways does not', async () => {
+  window.LumoraBridge = { isNative: () => true };
+  const pull = createPullRefresh();
+  pull.bind();
+  delete window.LumoraBridge;
+  const panel = document.getElementById('panel-home')!;
+  const refresh = vi.fn();
+  pull.register({ id: 'home', root: panel, refresh });
+
+  drag(panel, [200, 100], [180, 108], [100, 140], [20, 180]);
+  expect(refresh).not.toHaveBeenCalled();
+  drag(panel, [200, 100], [203, 112], [260, 180]);
+  await vi.waitFor(() => expect(refresh).toHaveBeenCalledTimes(1), 2000);
+});

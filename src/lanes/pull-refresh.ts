@@ -50,7 +50,7 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
   let areas: PullArea[] = [];
   let indicator: PullIndicator | undefined;
   let area: PullArea | undefined;
-  let startY = 0;
+  let start = { x: 0, y: 0 };
   let distance = 0;
   let armed = false;
   let pulling = false;
@@ -147,15 +147,18 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
       return report('skip', { scope: chosen.id, atTop: 0, key: 'notop' });
     }
     area = chosen;
-    startY = touch.clientY;
+    start = { x: touch.clientX, y: touch.clientY };
     armed = true;
   }
 
   function onTouchMove(event: TouchEvent): void {
     const touch = event.touches[0];
     if (!armed || !touch || isBusy()) return;
-    const way = touch.clientY - startY;
-    pulling ||= way >= DEAD_ZONE;
+    const way = touch.clientY - start.y;
+    const aside = Math.abs(touch.clientX - start.x);
+    // A finger that pushes a strip sideways sinks a little.
+    if (!pulling && aside >= DEAD_ZONE && aside > way) armed = false;
+    pulling ||= armed && way >= DEAD_ZONE;
     if (!pulling) return;
     distance = way;
     if (event.cancelable) event.preventDefault();

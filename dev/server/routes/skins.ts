@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { Reply } from '../exchange';
+import { TYPES } from '../file-types';
 import type { Server } from '../server';
-import { TYPES } from '../static-files';
 import { zip } from '../zip';
 
 const PICTURES = new URL('../../../public/zanfer-assets/images/', import.meta.url);

@@ -6,7 +6,7 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
-import { sameWork, type WorkTrack } from '../kernel/work';
+import { coverSource, sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';
 import type { Home } from './home-state';
 import { bindTaps } from './recommend-taps';
@@ -35,7 +35,7 @@ const MOST_COLUMNS = 6;
 
 function rowOf({ id, title, artist, cover_url }: WorkTrack): HTMLElement {
   const picture = cover_url
-    ? html`<img class="home-foryou-cover" src="${cover_url}" alt="" loading="lazy">`
+    ? html`<img class="home-foryou-cover" src="${coverSource(cover_url)}" alt="" loading="lazy">`
     : html`<span class="home-foryou-cover home-foryou-cover--grad" aria-hidden="true">L</span>`;
   const row = toElement(html`
     <button class="home-foryou-row" type="button">

@@ -2,7 +2,7 @@
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { renewChildren } from '../kernel/renew-children';
-import type { WorkTrack } from '../kernel/work';
+import { coverSource, type WorkTrack } from '../kernel/work';
 import { type Home, isWork, type Slide } from './home-state';
 import { bindTaps } from './recommend-taps';
 
@@ -30,7 +30,7 @@ function slideElement(slide: Slide): HTMLElement {
     : [slide.title?.trim() || '动态', slide.rec_text];
   const made = toElement(html`
     <button class="home-slide" type="button">
-      ${slide.cover_url && html`<img src="${slide.cover_url}" alt="">`}
+      ${slide.cover_url && html`<img src="${coverSource(slide.cover_url)}" alt="">`}
       <div class="home-slide-caption"><h3>${title}</h3>${text && html`<p>${text}</p>`}</div>
     </button>`);
   const workId = isWork(slide) ? slide.id : slide.work_id;

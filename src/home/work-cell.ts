@@ -1,13 +1,13 @@
 import { html, type Markup, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
-import type { WorkTrack } from '../kernel/work';
+import { coverSource, type WorkTrack } from '../kernel/work';
 
 /** A cover, or a letter on a plain ground where there is none. */
 export function cover(url: string | undefined, glyph: string, lazy = false): Markup {
   if (!url) {
     return html`<div class="home-work-cover home-work-cover--grad" aria-hidden="true">${glyph}</div>`;
   }
-  return html`<img class="home-work-cover" src="${url}" alt="" loading="${lazy ? 'lazy' : 'eager'}">`;
+  return html`<img class="home-work-cover" src="${coverSource(url)}" alt="" loading="${lazy ? 'lazy' : 'eager'}">`;
 }
 
 const details = ({ rec_text, artist, genre_name, duration_label }: WorkTrack): string =>

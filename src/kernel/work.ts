@@ -42,6 +42,11 @@ export function idOf(track: { id?: unknown } | null | undefined): string {
   return track?.id === undefined || track.id === null ? '' : String(track.id);
 }
 
+/** Where the page finds a cover. The app carries many of them itself. */
+export function coverSource(url = ''): string {
+  return window.LmrCoverLocal?.localUrl(url) ?? url;
+}
+
 export function trackArtworkUrl(track: WorkTrack | null | undefined): string {
   return track?.player_cover_url || track?.cover_url || '';
 }

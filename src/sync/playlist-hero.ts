@@ -3,6 +3,7 @@ import { element } from '../kernel/element';
 import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
+import { coverSource } from '../kernel/work';
 import { demand } from './ask';
 import { claimLibrary } from './library-owner';
 import { changePlaylists, REFUSED } from './playlist-actions';
@@ -15,7 +16,7 @@ function paintCover({ name, cover_url }: Playlist): void {
     cover.onerror = null;
     cover.src = DEFAULT_COVER;
   };
-  cover.src = cover_url || DEFAULT_COVER;
+  cover.src = coverSource(cover_url) || DEFAULT_COVER;
 }
 
 function paintActions({ is_mine, is_favorited, can_recommend, is_home_rec }: Playlist): void {

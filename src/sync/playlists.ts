@@ -5,6 +5,7 @@ import { sentenceOf } from '../kernel/message-of';
 import { feedIsland } from '../kernel/open-island';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
+import { coverSource } from '../kernel/work';
 import { demand } from './ask';
 import { claimLibrary } from './library-owner';
 import { accountId } from './list-storage';
@@ -66,7 +67,7 @@ function card({ id, name, cover_url, track_count, is_mine }: Playlist): HTMLElem
   return toElement(html`
     <li>
       <button class="library-card" type="button" data-pl-id="${id}">
-        <span class="library-card-icon"><img src="${cover_url || DEFAULT_COVER}" alt=""></span>
+        <span class="library-card-icon"><img src="${coverSource(cover_url) || DEFAULT_COVER}" alt=""></span>
         <span class="library-card-main">
           <span class="library-card-title">${name}</span>
           <span class="library-card-meta">${track_count} 首${is_mine && ' · 我的'}</span>

@@ -54,8 +54,9 @@ async function offerLists(): Promise<void> {
   offer([hint('加载中…')]);
   const isKnown = await reloadPlaylists();
   if (!isCurrent()) return;
-  const again = () => actionButton('list-retry', '重试', () => void offerLists());
-  offer(isKnown ? [hint('暂无听单，可新建')] : [hint(LOAD_FAILED), again()]);
+  const nothing = hint(isKnown ? '暂无听单，可新建' : LOAD_FAILED);
+  if (!isKnown) nothing.append(actionButton('list-retry', '重试', () => void offerLists()));
+  offer([nothing]);
 }
 
 function pick({ id, name, track_count }: Playlist): HTMLElement {

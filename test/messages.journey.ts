@@ -32,4 +32,16 @@ test('the message pages open over the app, and Back leaves them one by one', asy
   await page.locator('#personal-home-container').waitFor({ state: 'hidden' });
   expect(await page.evaluate(() => history.length)).toBe(start + 1);
   expect(await page.evaluate(() => history.state)).toBeNull();
+
+  // Two quick presses close the messages and what lies beneath them.
+  await page.locator('#search-input').click();
+  await bodyHas('lmr-search-open');
+  await page.getByRole('button', { name: '消息' }).click();
+  await bodyHas('show-message-list');
+  await page.waitForFunction(() => !document.body.classList.contains('lmr-message-sliding'));
+  await page.evaluate(() => {
+    history.back();
+    setTimeout(() => history.back(), 100);
+  });
+  await page.waitForFunction(() => !document.body.classList.contains('lmr-search-open'));
 });

@@ -156,7 +156,9 @@ export function createMessageRoot(): MessageRoot {
 
   // Only the user's own steps back arrive here; the entry they left was the root's.
   window.addEventListener('popstate', () => {
-    if (!isOpen() || slide.state().screen === 'closed') return;
+    if (!isOpen()) return;
+    // The layer is on its way out: a second quick press means what lies beneath.
+    if (slide.state().screen === 'closed') return void window.LmrOverlayStack?.closeTop(true);
     hasEntry = false;
     if (isSub()) window.goBack?.(true);
     else closeMessageRoot();

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Answer, SentRequest } from '../../test/fake-server';
 import { setUpLibrary, signIn } from './library-fixture';
+import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
 import { installUserWorks } from './user-works';
 
 type Row = { id?: number; clientKey?: string };
@@ -120,7 +121,7 @@ test('a recording goes up once, however often it is asked for', async () => {
     lists().stageRead({ clientKey, pending: 1, work_id: 7, title: '春晓' });
   }
   for (const clientKey of ['fr-1', 'fr-2']) lists().patchRead(clientKey, { wavPath: `${clientKey}.wav` });
-  const counts = await Promise.all([lists().flushPendingReads(), lists().flushPendingReads()]);
+  const counts = await Promise.all([flushPendingReads(), flushPendingReads()]);
   expect(counts).toEqual([1, 1]);
   expect(uploadPending).toHaveBeenCalledTimes(2);
   expect(stored(key)).toMatchObject([
@@ -130,10 +131,10 @@ test('a recording goes up once, however often it is asked for', async () => {
   ]);
 
   cloud = [71, 60];
-  await lists().loadMyReads(true);
+  await loadMyReads(true);
   expect(stored(key).map(({ id, clientKey }) => id ?? clientKey)).toEqual(['fr-3', 'fr-2', 71, 60]);
   change = () => ({ success: false, message: '稍后再试' });
-  await expect(lists().deleteMyRead(60)).rejects.toThrow('稍后再试');
-  await lists().loadMyReads(true);
+  await expect(deleteMyRead(60)).rejects.toThrow('稍后再试');
+  await loadMyReads(true);
   expect(stored(key).map(({ id }) => id)).not.toContain(60);
 });

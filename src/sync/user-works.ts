@@ -5,17 +5,9 @@ import type { WorkTrack } from '../kernel/work';
 import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
 import { FAVOURITES_ISLAND, refreshFavoritesPanel } from './favourites-panel';
 import { HISTORY_ISLAND, refreshHistoryPanel } from './history-panel';
-import {
-  deleteMyRead,
-  finishRead,
-  flushPendingReads,
-  loadMyReads,
-  patchRead,
-  stageRead,
-} from './own-recordings';
+import { finishRead, flushPendingReads, loadMyReads, patchRead, stageRead } from './own-recordings';
 import { loadHistory, recordPlay } from './play-history';
 import { refreshMyReadPanel } from './recordings-panel';
-import { applySquareShare, loadSquareMine, paintSquareShareBtn, squareShareToast } from './square-share';
 import type { MyReadRow } from './user-lists';
 
 /** What the pages of the lists ask of the hub. */
@@ -46,13 +38,6 @@ const userWorks = {
   stageRead,
   patchRead,
   finishRead,
-  loadMyReads,
-  deleteMyRead,
-  flushPendingReads,
-  loadSquareMine,
-  applySquareShare,
-  paintSquareShareBtn,
-  squareShareToast,
   refreshHistoryPanel,
   refreshFavoritesPanel,
   refreshMyReadPanel,

@@ -74,6 +74,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   function setLoadMoreText(text: string, shown: boolean): void {
     if (more.textContent !== text) more.textContent = text;
     more.hidden = !shown;
+    more.disabled = !feed.hasMore;
   }
 
   const lists = () => [feed.items, state.slideshowItems.filter(isWork)];
@@ -187,7 +188,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   more.addEventListener('click', async () => {
     more.disabled = true;
     await (feed.page ? loadNext() : loadRecommendPage(home));
-    more.disabled = false;
+    more.disabled = !feed.hasMore;
   });
   let lookAgain = 0;
   const look = () => {

@@ -1,0 +1,3 @@
+import { openDocument } from '../player-shell/document/export-sheet';
+
+window.LmrPlayerDocExport = { open: openDocument };

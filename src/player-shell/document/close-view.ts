@@ -1,0 +1,46 @@
+/** Shows a page of the document as large as it is. Two fingers make it larger still, a tap closes it. */
+import { clamp } from '../../kernel/clamp';
+import { html, toElement } from '../../kernel/html';
+import { PAPER_HEIGHT, PAPER_WIDTH } from './paper';
+
+const BACK_KEY = 'player-doc-zoom';
+const LARGEST = 4;
+
+const distance = ([a, b]: TouchList) => Math.hypot(a!.clientX - b!.clientX, a!.clientY - b!.clientY);
+
+export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
+  const view = toElement(html`<div class="lmr-doc-zoom"><div></div></div>`);
+  const frame = view.firstElementChild as HTMLElement;
+  const paper = page.cloneNode(true) as HTMLElement;
+  frame.append(paper);
+  let scale = 1;
+  let pinch: { from: number; scale: number } | null = null;
+
+  function draw(): void {
+    paper.style.transform = `scale(${scale})`;
+    frame.style.width = `${PAPER_WIDTH * scale}px`;
+    frame.style.height = `${PAPER_HEIGHT * scale}px`;
+  }
+
+  view.addEventListener('touchstart', ({ touches }) => {
+    if (touches.length === 2) pinch = { from: distance(touches), scale };
+  });
+  view.addEventListener(
+    'touchmove',
+    event => {
+      if (!pinch || event.touches.length !== 2) return;
+      event.preventDefault();
+      scale = clamp((pinch.scale * distance(event.touches)) / pinch.from, 1, LARGEST);
+      draw();
+    },
+    { passive: false },
+  );
+  view.addEventListener('touchend', ({ touches }) => {
+    if (touches.length < 2) pinch = null;
+  });
+  view.addEventListener('click', () => window.LmrOverlayStack!.closeUntil(BACK_KEY));
+
+  draw();
+  sheet.append(view);
+  window.LmrOverlayStack!.push(BACK_KEY, () => view.remove());
+}

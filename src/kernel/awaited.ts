@@ -5,7 +5,6 @@
 import type { HomeState } from '../home/home-state';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
-import type { LyricCue } from '../player-shell/lyrics-panel/lyric-types';
 import type { PlayerModeController } from '../player-shell/mode/mode-controller';
 import type { ModeContext, NativeModeSpec } from '../player-shell/mode/mode-spec';
 import type { PlayerShell } from '../player-shell/player-shell';
@@ -13,26 +12,6 @@ import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './probe-channel';
 import type { WorkTrack } from './work';
-
-/** Paces the reading: a sentence of the recording, then time for the reader to say it. */
-export interface FollowReadEngine {
-  isOn(): boolean;
-  /** The reader's turn. */
-  isPausing(): boolean;
-  /** The answer is the second that the lyrics stay at meanwhile. */
-  onTime(seconds: number): number | undefined;
-  onEnded(): void;
-  reset(): void;
-  resetPass(): void;
-}
-
-export interface FollowReadCallbacks {
-  onPauseBegin(cueI: number, durationMs: number): void;
-  onPauseEnd(): void;
-  /** Seconds left of the last sentence. */
-  onLastTick(seconds: number): void;
-  onSessionEnd(): void;
-}
 
 interface DownloadOptions {
   /** Hears the share that is there, 0 to 1. */
@@ -107,15 +86,6 @@ declare global {
     };
     /** The moving background of the random page. */
     LmrRandomWebFog?: { activate(context: ModeContext): unknown; deactivate(): unknown };
-    LmrFollowRead?: {
-      create(
-        options: FollowReadCallbacks & {
-          core: PlayerCore;
-          getCues(): LyricCue[];
-          onToast(text: string): void;
-        },
-      ): FollowReadEngine;
-    };
     /** What random listening wants of the mini player, whatever lies over it. */
     __lmrHoldMiniBar?: 0 | 1;
     __lmrForceMiniBar?: 0 | 1;

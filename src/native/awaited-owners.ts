@@ -2,23 +2,10 @@
  * Owners of members of `LumoraNativeApp` whose modules don't stand yet. Who builds one declares it
  * there and takes its entry away here; the facade then has the member without further ado.
  */
-import type { FollowReadSaved } from '../kernel/native-bridge';
+import type { PhoneRecorder } from '../player-shell/follow-read/recorder';
 
 type Answer = Promise<unknown>;
 type Track = object;
-
-interface FollowReadRecorder {
-  start(): Answer;
-  requestMic(): Answer;
-  begin(workId: number | string): Answer;
-  pauseStart(cueI: number, durationMs: number, gen: number): Answer;
-  pauseStop(gen: number): Answer;
-  hasParts(): Promise<{ n: number }>;
-  discard(): Answer;
-  save(options: object): Answer;
-  uploadPending(options: object): Promise<FollowReadSaved>;
-  discardPending(options: object): Answer;
-}
 
 declare global {
   interface Window {
@@ -102,7 +89,7 @@ declare global {
       releaseNativePlayerSheet?(force?: boolean): unknown;
       scheduleReleaseNativePlayerSheet?(force?: boolean): void;
     };
-    LmrNativeFollowRead?: { followReadRecBundle?(): FollowReadRecorder };
+    LmrNativeFollowRead?: { followReadRecBundle?(): PhoneRecorder };
     /** The entry of the phone's own player page. */
     LumoraNativePlayer?: object;
   }

@@ -1,76 +1,118 @@
-/** Reading along, reading aloud and the user's own recordings, as far as the player's page asks for them. */
-import type { ProbeExtra } from '../../kernel/probe-channel';
-import type { PageState } from '../full/page-state';
-
-/** What a pause's recording came to; fields differ from recorder to recorder. */
-export type RecordedPart = ProbeExtra & { cueI?: number; skipped?: boolean; targetBytes?: number };
-
-export interface FollowReadRecorder {
-  pauseStart(cue: number, durationMs: number, gen: number): Promise<RecordedPart>;
-  pauseStop(gen: number): Promise<RecordedPart>;
-  discard(): Promise<unknown>;
-}
+/** What the player's page knows of its reader: reading along, reading aloud, and what was recorded. */
+import { idOf, type WorkTrack } from '../../kernel/work';
+import type { PageParts, PageState } from '../full/page-state';
+import type { ChoiceSheet } from '../sheets/page-sheet';
+import { createOwnReading } from './own-reading';
+import { createReadAlong } from './read-along';
+import { createReadAloud } from './read-aloud';
+import { type HintPlace, paintReading } from './reading-hints';
+import { createRecorder } from './recorder';
+import { createTakeSaver } from './take-saver';
 
 export interface FollowReadPart {
+  /** Reading along or aloud. */
+  isOn(): boolean;
+  /** The reader is being recorded, or is about to be. */
+  isRecording(): boolean;
   /** The hints, the way out and the locked transport. */
-  syncFollowReadHint(): void;
-  /** Which of the three hints the layout has room for. */
-  followHintKind(): 'short' | 'long' | 'land';
-  /** Seconds left of the last sentence; 0 takes the countdown away. */
-  paintFollowCount(seconds: number): void;
-  probeFollowChrome(source: string): void;
-  exitFollowRead(): void;
+  sync(): void;
+  hintPlace(): HintPlace;
+  /** Whoever reads along or aloud leaves that; else it begins. */
+  readAlong(): void;
+  readAloud(): void;
+  exit(): void;
 
-  /** Leaves reading along when it is on, else asks whether to record. */
-  askFollowReadRec(): void;
-  pickFollowRec(act: string): void;
-  closeFollowRec(): void;
-  hideFollowRecNow(): void;
+  /** The main key means something else to a reader. True when there is nothing more to do. */
+  pressPlay(): boolean;
+  /** The second at which the words stand. */
+  onTime(seconds: number): number;
+  onEnded(): void;
+  onTrack(track: WorkTrack | null): void;
+  /** True while the page can't close for a recording. `close` runs once it is decided. */
+  holdsPage(close: () => void): boolean;
 
-  followRecPlug(): FollowReadRecorder | null;
-  acceptFollowRec(phase: string, facts: ProbeExtra): void;
-  /** Asks whether to keep a recording if there is one, and then goes on. */
-  maybeAskSaveRec(done: () => void): void;
-  pickFollowSave(act: string): void;
-  hideFollowSaveUi(): void;
-  rearmFollowPass(): void;
-
-  beginFollowOrAloud(aloud: boolean): void;
-  leaveReadAloudMode(): void;
-  startReadAloudRec(): void;
-  stopReadAloudRec(save: boolean): void;
-
+  /** Whether to record, and whether to keep it. */
+  readonly recording: ChoiceSheet;
+  readonly saving: ChoiceSheet;
   toggleMyRead(): void;
-  syncMyReadFab(): void;
-  lockMainPlayForMyRead(): void;
 }
 
-/** This app can't read along yet: whoever asks for it is told so, and the page goes on without. */
-export function createFollowReadPart({ onToast }: PageState): FollowReadPart {
-  const refuse = () => onToast('请更新 App');
-  const nothing = () => {};
+export function createFollowReadPart(state: PageState, parts: PageParts): FollowReadPart {
+  const { panel } = state;
+  const own = createOwnReading(state);
+  const recorder = createRecorder();
+  const saver = createTakeSaver(state, recorder, () => void own.look());
+  const helpers = { recorder, saver, onChange, onCountdown: own.count };
+  const along = createReadAlong(state, helpers);
+  const aloud = createReadAloud(state, { ...helpers, setPlayGain: gain => parts.playKey.setPlayGain(gain) });
+  let workId = '';
+
+  const isOn = () => along.isOn() || aloud.isOn();
+
+  function hintPlace(): HintPlace {
+    if (parts.viewport.isLandscapeViewport() || parts.viewport.isFakeLandscape()) return 'land';
+    return panel.classList.contains('is-long-lyrics') ? 'long' : 'short';
+  }
+
+  function sync(): void {
+    paintReading(state, along, aloud, hintPlace());
+    own.paint();
+  }
+
+  function onChange(): void {
+    sync();
+    parts.playKey.paintMainPlayBtn();
+  }
+
+  function drop(): void {
+    if (aloud.isOn()) aloud.leave();
+    along.drop();
+    onChange();
+  }
+
   return {
-    syncFollowReadHint: nothing,
-    followHintKind: () => 'short',
-    paintFollowCount: nothing,
-    probeFollowChrome: nothing,
-    exitFollowRead: refuse,
-    askFollowReadRec: refuse,
-    pickFollowRec: refuse,
-    closeFollowRec: nothing,
-    hideFollowRecNow: nothing,
-    followRecPlug: () => null,
-    acceptFollowRec: nothing,
-    maybeAskSaveRec: done => done(),
-    pickFollowSave: refuse,
-    hideFollowSaveUi: nothing,
-    rearmFollowPass: nothing,
-    beginFollowOrAloud: refuse,
-    leaveReadAloudMode: nothing,
-    startReadAloudRec: refuse,
-    stopReadAloudRec: nothing,
-    toggleMyRead: refuse,
-    syncMyReadFab: nothing,
-    lockMainPlayForMyRead: nothing,
+    isOn,
+    sync,
+    hintPlace,
+    isRecording: () => aloud.isOn() || (along.isRecording() && along.isPausing()),
+    readAlong() {
+      if (aloud.isOn()) aloud.leave();
+      else along.toggle();
+    },
+    readAloud() {
+      if (aloud.isOn()) return aloud.leave();
+      along.leave();
+      void aloud.enter();
+    },
+    exit() {
+      if (aloud.isOn()) aloud.leave();
+      else along.leave();
+    },
+    pressPlay() {
+      if (aloud.isOn()) aloud.toggleRecording();
+      else if (along.isOn() && !state.core.getState().playing) along.restart();
+      return aloud.isOn();
+    },
+    onTime: seconds => along.onTime(seconds) ?? seconds,
+    onEnded: along.onEnded,
+    onTrack(track) {
+      const id = idOf(track);
+      if (!id || id === workId) return;
+      workId = id;
+      if (isOn() || along.isRecording()) drop();
+      void own.look();
+    },
+    holdsPage(close) {
+      if (aloud.isRecording()) aloud.finish(close);
+      else if (along.isRecording()) along.finish(close);
+      else {
+        if (aloud.isOn()) aloud.leave();
+        return false;
+      }
+      return true;
+    },
+    recording: along.question,
+    saving: saver.question,
+    toggleMyRead: () => void own.toggle(drop),
   };
 }

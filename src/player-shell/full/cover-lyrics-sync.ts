@@ -34,7 +34,7 @@ export function createCoverLyricsSync(state: PageState, parts: PageParts): Cover
 
   /** "Scroll by hand", under the seek bar of the short layout. */
   function syncNoSrtHint(): void {
-    const shown = state.lyrics.noSrtYinHint() && parts.follow.followHintKind() === 'short';
+    const shown = state.lyrics.noSrtYinHint() && parts.follow.hintPlace() === 'short';
     els.noSrtHint.hidden = !shown;
     els.noSrtHint.setAttribute('aria-hidden', String(!shown));
     if (shown && !hintShown) {

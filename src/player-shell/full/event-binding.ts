@@ -12,26 +12,16 @@ export function followPlayer(state: PageState, parts: PageParts): void {
   let lastId = '';
   let wantsOwnReading = /[?&]myRead=1(&|$)/.test(location.search);
 
-  function leaveFollowRead(): void {
-    state.followRead?.reset();
-    if (state.pendingRec) void parts.follow.followRecPlug()?.discard();
-    state.pendingRec = false;
-  }
-
   core.on('trackchange', track => {
     state.lastTime = 0;
     const id = idOf(track);
-    if (id && lastId && id !== lastId) {
-      leaveFollowRead();
-      // The bar waits for the new work's length, but not where the last one was.
-      if (!state.seekDragging) els.seek.value = '0';
-    }
+    // The bar waits for the new work's length, but not where the last one was.
+    if (id && lastId && id !== lastId && !state.seekDragging) els.seek.value = '0';
     lastId = id || lastId;
-    parts.follow.syncFollowReadHint();
+    parts.follow.onTrack(track);
     if (track) void window.LmrLyricsPanel!.prefetchSplit(track, 'overlay');
     if (state.isOpen) parts.view.syncUi();
     parts.study.syncStudyFab();
-    parts.follow.syncMyReadFab();
     if (wantsOwnReading && track && id) {
       wantsOwnReading = false;
       void playOwnReading(state, track);
@@ -44,25 +34,20 @@ export function followPlayer(state: PageState, parts: PageParts): void {
   });
 
   core.on('timeupdate', seconds => {
-    const held = state.followRead?.onTime(seconds);
-    state.lastTime = Number.isFinite(held) ? held! : seconds;
+    state.lastTime = parts.follow.onTime(seconds);
     if (!state.isOpen) return;
     state.lyrics.updateTime(state.lastTime);
     state.modeRegistry.onTimeUpdate(state.lastTime);
     parts.view.paintTimes();
   });
 
-  core.on('ended', () => {
-    if (!state.followRead) return;
-    state.followRead.onEnded();
-    if (state.pendingRec) parts.follow.acceptFollowRec('end', { cueI: -1, last: 1 });
-  });
+  core.on('ended', parts.follow.onEnded);
 
   core.on('playstate', playing => {
     state.vinyl.setPlaying(playing);
     if (!state.isOpen) return;
     parts.playKey.paintMainPlayBtn();
-    parts.follow.syncFollowReadHint();
+    parts.follow.sync();
     if (parts.viewport.isImmersiveMode()) divineManager()?.handlePlaybackStateChange?.(playing);
   });
 
@@ -74,8 +59,7 @@ export function followPlayer(state: PageState, parts: PageParts): void {
 }
 
 /** The page's address asked for the user's own reading of its work. */
-async function playOwnReading(state: PageState, track: WorkTrack): Promise<void> {
-  const { core, onToast } = state;
+async function playOwnReading({ core, onToast }: PageState, track: WorkTrack): Promise<void> {
   const path = `api/follow-read/list.php?work_id=${encodeURIComponent(track.id)}`;
   const answer = await window
     .LumoraNativeApp!.fetchJson<{ items?: { id: number }[] }>(path)
@@ -90,15 +74,9 @@ async function playOwnReading(state: PageState, track: WorkTrack): Promise<void>
 
 export function bindTransport(state: PageState, parts: PageParts): void {
   const { core, els, onToast } = state;
-  const isReadingAlong = () => Boolean(state.followRead?.isOn());
-
   els.btnPlay.addEventListener('click', parts.playKey.toggleWorkPlay);
-  els.btnPrev.addEventListener('click', () => {
-    if (!isReadingAlong()) void core.prev();
-  });
-  els.btnNext.addEventListener('click', () => {
-    if (!isReadingAlong()) void window.LmrNextLane!.onNext(core);
-  });
+  els.btnPrev.addEventListener('click', () => void core.prev());
+  els.btnNext.addEventListener('click', () => void window.LmrNextLane!.onNext(core));
   els.btnLoop.addEventListener('click', () => {
     core.cycleLoopMode();
     onToast(`播放模式：${core.getLoopMeta().shortLabel}`);
@@ -106,30 +84,26 @@ export function bindTransport(state: PageState, parts: PageParts): void {
   for (const exit of [els.btnFollowExit, els.btnFollowExitLong, els.btnFollowExitLand]) {
     exit.addEventListener('click', event => {
       event.stopPropagation();
-      parts.follow.exitFollowRead();
+      parts.follow.exit();
     });
   }
   els.btnClose.addEventListener('click', () => parts.layer.close());
-  bindSeekBar(state, isReadingAlong);
+  bindSeekBar(state);
 }
 
 /** The sound follows the finger, and once more where it lets go. */
-function bindSeekBar(state: PageState, isLocked: () => boolean): void {
+function bindSeekBar(state: PageState): void {
   const { core, els } = state;
-  const drag = () => {
-    if (!isLocked()) state.seekDragging = true;
-  };
   const drop = () => {
     state.seekDragging = false;
-    if (!isLocked()) core.seekRatio(seekRatioOf(els.seek));
+    core.seekRatio(seekRatioOf(els.seek));
   };
-  els.seek.addEventListener('pointerdown', event => {
-    if (isLocked()) event.preventDefault();
-    drag();
+  els.seek.addEventListener('pointerdown', () => {
+    state.seekDragging = true;
   });
   els.seek.addEventListener('input', () => {
-    drag();
-    if (state.seekDragging) core.seekRatio(seekRatioOf(els.seek));
+    state.seekDragging = true;
+    core.seekRatio(seekRatioOf(els.seek));
   });
   els.seek.addEventListener('change', drop);
   els.seek.addEventListener('pointerup', drop);

@@ -45,20 +45,16 @@ function createPage(options: PageOptions): PageApi {
     ...options,
     els,
     panel: els.panel,
+    sheets: [] as PageState['sheets'],
     isOpen: false,
     lastTime: 0,
     lyricMode: 'short',
     hasLyricsTrack: false,
     seekDragging: false,
-    pendingRec: false,
-    followRecSaving: false,
-    recGen: 0,
-    readAloudOn: false,
-    readAloudRec: false,
-    myReadArm: false,
   } as PageState;
   const parts = {} as PageParts;
   for (const [name, create] of Object.entries(PARTS)) Object.assign(parts, { [name]: create(state, parts) });
+  state.sheets.push(parts.playlist, parts.comments, parts.share, parts.study, parts.follow.recording);
 
   state.lyricMode = parts.viewport.readLyricModePref();
   initPage(state, parts);
@@ -70,7 +66,7 @@ function createPage(options: PageOptions): PageApi {
     id: 'comments',
     root: els.commentList,
     active: () => !els.commentOverlay.hidden && els.commentOverlay.classList.contains('is-open'),
-    refresh: parts.comments.loadComments,
+    refresh: parts.comments.load,
   });
   return buildPageApi(state, parts);
 }

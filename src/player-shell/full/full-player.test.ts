@@ -15,7 +15,7 @@ const opened = () => vi.waitFor(() => expect(panel().classList).toContain('is-ex
 const closed = () => vi.waitFor(() => expect(panel().hidden).toBe(true));
 
 afterEach(() => {
-  for (const name of ['LmrFollowRead', 'LmrAudioStandby', 'LmrPlaySlots'] as const) delete window[name];
+  for (const name of ['LmrAudioStandby', 'LmrPlaySlots'] as const) delete window[name];
 });
 
 test('the page opens with the work that plays, and gives the app back when it closes', async () => {
@@ -195,31 +195,29 @@ test('comments and their count belong to the work that plays now', async () => {
   expect(field.value).toBe('说得好');
 });
 
-test('reading along: the transport rests, and the words stay at the sentence', async () => {
-  type Create = NonNullable<Window['LmrFollowRead']>['create'];
-  let reader!: Parameters<Create>[0];
-  const engine = { isOn: () => true, isPausing: () => true, reset: vi.fn(), onTime: () => 6 };
-  window.LmrFollowRead = {
-    create(options) {
-      reader = options;
-      return engine as unknown as ReturnType<Create>;
-    },
-  };
-  const { core, page } = await setUpPage();
+test('reading along: the transport rests, and the words stay where the reader is', async () => {
+  const { core, page, toasts } = await setUpPage();
   core.setQueue([WORK], 0);
-  core.emit('trackchange', WORK);
+  await core.playAt(0);
   page.open();
   await opened();
-  const next = vi.spyOn(core, 'next');
-  const seek = vi.spyOn(core, 'seekRatio');
-  $('full-btn-next').click();
-  $('full-seek-bar').dispatchEvent(new Event('input'));
-  expect([next.mock.calls.length, seek.mock.calls.length]).toEqual([0, 0]);
+  const pick = (sheet: string, act: string) =>
+    $(sheet).querySelector<HTMLElement>(`[data-act="${act}"]`)!.click();
+  $('full-btn-study').click();
+  pick('full-study-sheet', 'read');
+  pick('full-follow-rec-sheet', 'deny');
+  await vi.waitFor(() => expect(toasts).toContain('跟读已开启：点播放开始'));
+  const rests = () =>
+    ['full-btn-prev', 'full-btn-next', 'full-seek-bar'].map(id => $<HTMLButtonElement>(id).disabled);
+  expect([rests(), $('full-follow-read-hint').textContent]).toEqual([
+    [true, true, true],
+    '请点击播放，开始跟读',
+  ]);
 
-  core.emit('timeupdate', 12, 15);
-  expect(document.querySelector('.lyric-line.active')?.textContent).toContain('床前明月光');
-  reader.onPauseBegin(1, 900);
-  expect($('full-btn-play').classList).toContain('is-follow-mode');
-  core.emit('trackchange', { id: 9, title: '别的' });
-  expect(engine.reset).toHaveBeenCalledTimes(1);
+  core.emit('timeupdate', 0, 15);
+  core.emit('timeupdate', 5, 15);
+  expect(document.querySelector('.lyric-line.active')?.textContent).toContain('静夜思');
+  expect($('full-follow-read-hint').textContent).toBe('跟读中');
+  $('full-btn-follow-exit').click();
+  expect(rests()).toEqual([false, false, false]);
 });

@@ -41,7 +41,7 @@ export function createLyricLayouts(state: PageState, parts: PageParts): LyricLay
     panel.querySelector('.full-player')!.classList.toggle('is-long-lyrics', long);
     els.miniPlay.hidden = !long;
     state.lyrics.setViewMode(long ? 'long' : 'short');
-    parts.follow.syncFollowReadHint();
+    parts.follow.sync();
     parts.content.syncLyricToolbar();
     body.toggle('lmr-full-player-vinyl', vinyl);
     body.toggle('lmr-full-player-lyrics', long);

@@ -1,6 +1,5 @@
-/** The round key in the middle. It plays and pauses, and records whoever reads along. */
+/** The round key in the middle. It plays and pauses, and means what a reader needs next. */
 import { paintIcon } from '../../kernel/paint-icon';
-import { probe } from '../../kernel/probe';
 import { pushToIsland } from './island-pushes';
 import { setPlayGain } from './page-gates';
 import type { PageParts, PageState } from './page-state';
@@ -15,33 +14,23 @@ export interface MainPlay {
 
 export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
   const { core, els, images } = state;
-  let glyphShown = '';
 
-  const reader = () => state.followRead;
   const playsOwnReading = () => core.getPlaybackSource() === 'myRead';
 
   function paintMainPlayBtn(): void {
     const { playing } = core.getState();
-    const workOn = playing && !playsOwnReading() && !state.myReadArm;
-    const followOn = Boolean(reader()?.isOn()) || state.readAloudOn;
-    const readersTurn = state.pendingRec && reader()?.isOn() && reader()?.isPausing();
-    const recording = state.readAloudOn || Boolean(readersTurn);
+    const workOn = playing && !playsOwnReading();
+    const recording = parts.follow.isRecording();
     const label = workOn ? '暂停' : '播放';
 
     els.btnPlay.classList.toggle('is-rec-dot', recording);
-    for (const key of [els.btnPlay, els.miniPlay]) key.classList.toggle('is-follow-mode', followOn);
+    for (const key of [els.btnPlay, els.miniPlay])
+      key.classList.toggle('is-follow-mode', parts.follow.isOn());
     if (!recording) showIcon(els.btnPlay, workOn, label);
     showIcon(els.miniPlay, playing, playing ? '暂停' : '播放');
     const said = recording ? '录音中' : label;
     els.btnPlay.setAttribute('aria-label', said);
     pushToIsland('player', ({ setPlayLabel }) => setPlayLabel?.(said));
-    parts.follow.lockMainPlayForMyRead();
-
-    const glyph = recording ? 'rec' : `${followOn ? 'follow-' : ''}${workOn ? 'pause' : 'play'}`;
-    if (glyph === glyphShown) return;
-    glyphShown = glyph;
-    const facts = { rec: Number(recording), follow: Number(followOn), playing: Number(workOn) };
-    probe('follow-read.glyph', { reason: 'ok', ...facts, key: glyph });
   }
 
   function showIcon(key: HTMLElement, playing: boolean, label: string): void {
@@ -52,25 +41,14 @@ export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
 
   async function backToWork(): Promise<void> {
     await core.setPlaybackSource('work').catch(() => false);
-    parts.follow.lockMainPlayForMyRead();
     paintMainPlayBtn();
-    parts.follow.syncMyReadFab();
-    probe('follow-read.work-play', { reason: 'ok', src: 'work', key: 'main' });
+    parts.follow.sync();
   }
 
   return {
     paintMainPlayBtn,
     toggleWorkPlay() {
-      if (state.readAloudOn) {
-        if (state.readAloudRec) parts.follow.stopReadAloudRec(true);
-        else parts.follow.startReadAloudRec();
-        return;
-      }
-      if (reader()?.isOn() && !core.getState().playing) {
-        // The pass begins anew
-        reader()!.resetPass();
-        core.seek(0);
-      }
+      if (parts.follow.pressPlay()) return;
       if (playsOwnReading()) void backToWork();
       else core.toggle();
     },

@@ -35,7 +35,6 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   const opening = createLatest();
   /** Ends the movement that is under way, up or down. */
   let movement = 0;
-  let hasAskedToSave = false;
 
   const app = () => window.LumoraNativeApp;
   const stack = () => window.LmrOverlayStack!;
@@ -128,7 +127,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   }
 
   function finishClose(byUser: boolean): void {
-    if (!state.isOpen || asksToSave(byUser)) return;
+    if (!state.isOpen || isHeld(byUser)) return;
     if (byUser) window.LmrAudioStandby?.beforeWebClose?.(state.modeRegistry);
     window.LmrScrollHold!.settlePin(() => setSheetSettled(false));
     if (root.classList.contains('lmr-native-player-ui')) panel.hidden = true;
@@ -143,24 +142,13 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     }, NATIVE_CLOSE_MS);
   }
 
-  /** A recording that nobody has decided on holds the page, once: the question must be seen. */
-  function asksToSave(byUser: boolean): boolean {
-    if (!state.pendingRec || hasAskedToSave) {
-      const isAsking = state.pendingRec && !state.els.followSaveSheet.hidden;
-      hasAskedToSave = isAsking;
-      return isAsking;
-    }
-    hasAskedToSave = true;
+  /** A recording that nobody has decided on holds the page: the question must be seen. */
+  function isHeld(byUser: boolean): boolean {
+    if (!parts.follow.holdsPage(() => finishClose(byUser))) return false;
     if (!isNativeScreenOpen()) {
       showPanel();
       panel.classList.add('is-expanded');
     }
-    state.followRead?.reset();
-    parts.follow.syncFollowReadHint();
-    parts.follow.maybeAskSaveRec(() => {
-      state.pendingRec = false;
-      finishClose(byUser);
-    });
     return true;
   }
 
@@ -181,9 +169,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     state.lyricMode = parts.viewport.readLyricModePref();
     state.modeSheet.hide();
     state.sleepTimer.hide();
-    parts.share.hideShareUi();
-    parts.comments.hideCommentsUi();
-    parts.playlist.hidePlaylistUi();
+    for (const sheet of state.sheets) sheet.hideUi();
     parts.search.closeSearch();
     window.LmrScrollHold!.settlePin(() => setSheetSettled(false));
     panel.classList.remove('is-long-lyrics', 'is-expanded', 'is-collapsing');

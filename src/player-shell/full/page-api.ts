@@ -19,9 +19,8 @@ export function buildPageApi(state: PageState, parts: PageParts) {
     listModes: () => state.modeRegistry.listModes(),
     async setMode(id: string, silent?: boolean, force?: boolean): Promise<boolean> {
       const isSet = await state.modeRegistry.setMode(id, silent, force);
-      follow.syncFollowReadHint();
+      follow.sync();
       study.syncStudyFab();
-      follow.probeFollowChrome('mode');
       return isSet;
     },
     parkImmersive: () => state.modeRegistry.parkDivine(),
@@ -51,21 +50,21 @@ export function buildPageApi(state: PageState, parts: PageParts) {
     seekLyric: playKey.seekLyric,
     toggleWorkPlay: playKey.toggleWorkPlay,
     toggleMyRead: follow.toggleMyRead,
-    exitFollowRead: follow.exitFollowRead,
-    hideFollowRecNow: follow.hideFollowRecNow,
+    exitFollowRead: follow.exit,
+    hideFollowRecNow: follow.recording.hideNow,
 
-    openComments: comments.openComments,
-    openCommentsForWork: comments.openCommentsForWork,
-    hideCommentsNow: comments.hideCommentsNow,
-    openShare: share.openShare,
-    hideShare: share.hideShareUi,
-    hideShareNow: share.hideShareNow,
-    openStudy: study.openStudy,
-    hideStudy: study.hideStudyUi,
-    hideStudyNow: study.hideStudyNow,
-    openPlaylist: playlist.openPlaylist,
-    closePlaylist: playlist.closePlaylist,
-    hidePlaylistNow: playlist.hidePlaylistNow,
+    openComments: comments.open,
+    openCommentsForWork: comments.openForWork,
+    hideCommentsNow: comments.hideNow,
+    openShare: share.open,
+    hideShare: share.hideUi,
+    hideShareNow: share.hideNow,
+    openStudy: study.open,
+    hideStudy: study.hideUi,
+    hideStudyNow: study.hideNow,
+    openPlaylist: playlist.open,
+    closePlaylist: playlist.close,
+    hidePlaylistNow: playlist.hideNow,
     openSearch: search.openSearch,
     closeSearch: search.closeSearch,
     isSearchOpen: search.isSearchOpen,

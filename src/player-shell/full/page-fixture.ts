@@ -45,6 +45,7 @@ export async function setUpPage(answers: Answers = {}, native: Partial<NativeApp
   document.documentElement.className = '';
   await mountMarkup('player-shell/full/full-player.html');
   await mountMarkup('player-shell/mode/style-sheet.html');
+  await mountMarkup('player-shell/sheets/study-extras.html');
   window.LmrOverlayStack = createOverlayStack();
   installAssetBase();
   installPullRefresh();

@@ -32,14 +32,14 @@ export function createViewport(state: PageState): Viewport {
   };
 }
 
+/** The work that the player holds; 0 for none. */
+export const heldId = (core: PlayerCore): WorkId => core.getState().track?.id || 0;
+
 /** The dim stays while any sheet that it belongs to is up. */
 export function setDim({ dim, shareSheet, studySheet, commentOverlay }: PageElements, on: boolean): void {
   const covered = !shareSheet.hidden || !studySheet.hidden || commentOverlay.classList.contains('is-open');
   dim.hidden = !on && !covered;
 }
-
-/** The work that the player holds; 0 for none. */
-export const heldId = (core: PlayerCore): WorkId => core.getState().track?.id || 0;
 
 /** How loud the work is beside the reader's own voice, 0 to 1. */
 export function setPlayGain(core: PlayerCore, wanted: number): void {

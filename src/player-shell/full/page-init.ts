@@ -1,6 +1,5 @@
-/** Sets up what the page works with: words, record, looks, reading along, and the taps on its stage. */
+/** Sets up what the page works with: words, record, looks, and the taps on its stage. */
 import { createLyricsPanel } from '../lyrics-panel/lyrics-panel';
-import { followPauses } from './follow-pauses';
 import { keepWorkPlaying } from './keep-playing';
 import type { PageParts, PageState } from './page-state';
 
@@ -17,12 +16,6 @@ export function initPage(state: PageState, parts: PageParts): void {
     onToast,
     onHighlight: () =>
       state.modeRegistry.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document }),
-  });
-  state.followRead = window.LmrFollowRead?.create({
-    core,
-    onToast,
-    getCues: state.lyrics.getCues,
-    ...followPauses(state, parts),
   });
   state.vinyl = window.LmrVinylStage!.create({
     stageEl: els.vinylStage,

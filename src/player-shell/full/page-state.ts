@@ -1,5 +1,4 @@
 /** What the pieces of the player's page share: one record of what is, one table of what each can do. */
-import type { FollowReadEngine } from '../../kernel/awaited';
 import type { PlayerCore } from '../core/player-core';
 import type { FollowReadPart } from '../follow-read/follow-read-part';
 import type { LyricsPanel } from '../lyrics-panel/lyrics-panel';
@@ -8,7 +7,7 @@ import type { PlayerModeController } from '../mode/mode-controller';
 import type { ModeSheet } from '../mode/style-sheet';
 import type { PlayerShellHost } from '../player-shell';
 import type { CommentsPart } from '../sheets/comments-part';
-import type { SharePart } from '../sheets/share-part';
+import type { ChoiceSheet, PageSheet } from '../sheets/page-sheet';
 import type { SleepTimer } from '../sheets/sleep-timer';
 import type { StudyPart } from '../sheets/study-part';
 import type { VinylStage } from '../vinyl-stage';
@@ -19,7 +18,6 @@ import type { OpenClose } from './open-close';
 import type { PageElements } from './page-elements';
 import type { Viewport } from './page-gates';
 import type { PageSync } from './page-sync';
-import type { QueueButton } from './queue-button';
 import type { TitleSearch } from './title-search';
 
 export interface PageOptions extends Pick<PlayerShellHost, 'onToast' | 'onPlayQueue' | 'onNeedLogin'> {
@@ -38,7 +36,8 @@ export interface PageState extends PageOptions {
   vinyl: VinylStage;
   modeRegistry: PlayerModeController;
   modeSheet: ModeSheet;
-  followRead?: FollowReadEngine;
+  /** What can lie over the page. */
+  readonly sheets: PageSheet[];
 
   isOpen: boolean;
   /** The second that the lyrics follow. Reading along holds it while the reader speaks. */
@@ -47,18 +46,6 @@ export interface PageState extends PageOptions {
   hasLyricsTrack: boolean;
   /** A finger holds the seek bar. */
   seekDragging: boolean;
-
-  /** What the user reads is to be recorded. */
-  pendingRec: boolean;
-  /** A pass has ended and its recording is being saved or dropped. */
-  followRecSaving: boolean;
-  /** Number of the recorder's last start or stop; late answers carry an older one. */
-  recGen: number;
-  /** Reading aloud over the muted recording, and whether that is being recorded. */
-  readAloudOn: boolean;
-  readAloudRec: boolean;
-  /** The user's own recording is about to take the work's place. */
-  myReadArm: boolean;
 }
 
 export interface PageParts {
@@ -69,8 +56,8 @@ export interface PageParts {
   comments: CommentsPart;
   follow: FollowReadPart;
   study: StudyPart;
-  share: SharePart;
-  playlist: QueueButton;
+  share: ChoiceSheet;
+  playlist: PageSheet;
   search: TitleSearch;
   playKey: MainPlay;
 }

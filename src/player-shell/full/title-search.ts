@@ -4,7 +4,7 @@ import { createLatest } from '../../kernel/latest';
 import { probe } from '../../kernel/probe';
 import { requestJson } from '../../kernel/request';
 import type { WorkTrack } from '../../kernel/work';
-import type { PageParts, PageState } from './page-state';
+import type { PageState } from './page-state';
 
 export interface TitleSearch {
   openSearch(): void;
@@ -21,7 +21,7 @@ function labelOf({ full_title, title, artist }: WorkTrack): string {
   return author && author !== NAMELESS && !label.includes(author) ? `${label}，${author}` : label;
 }
 
-export function createTitleSearch(state: PageState, parts: PageParts): TitleSearch {
+export function createTitleSearch(state: PageState): TitleSearch {
   const { searchBox, searchInput, searchDrop } = state.els;
   const newest = createLatest();
 

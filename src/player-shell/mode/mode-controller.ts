@@ -88,7 +88,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
   const state: ModeState = {
     els,
     modes,
-    currentId: isReady ? first : 'color',
+    heldId: isReady ? first : 'color',
     desiredId: first,
     track: null,
     nativeRefused: false,
@@ -102,8 +102,8 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
   let running: Promise<boolean> | null = null;
   let isForced = false;
 
-  const present = () => modes.get(state.currentId) ?? modes.get('color')!;
-  const isDrawnNatively = () => isNative(surfaces.ownerOf(state.currentId));
+  const present = () => modes.get(state.heldId) ?? modes.get('color')!;
+  const isDrawnNatively = () => isNative(surfaces.ownerOf(state.heldId));
 
   function change(wanted: string, silent: boolean, force: boolean): Promise<boolean> {
     const id = offered(wanted);
@@ -123,7 +123,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
     try {
       do {
         target = state.desiredId;
-        const isNew = isForced || target !== state.currentId;
+        const isNew = isForced || target !== state.heldId;
         isUp = await (isNew ? surfaces.change(target) : surfaces.renew());
       } while (state.desiredId !== target);
       running = null;
@@ -166,7 +166,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
       void setMode(pendingTheme, true, true);
       pendingTheme = '';
     }
-    const isGone = !isBuiltIn(state.currentId) && !store.itemOf(state.currentId);
+    const isGone = !isBuiltIn(state.heldId) && !store.itemOf(state.heldId);
     if (isGone) void setMode('color', true, true);
   }
 
@@ -178,7 +178,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
 
   return {
     getMode: present,
-    getModeId: () => state.currentId,
+    getModeId: () => state.heldId,
     listModes() {
       const ids = new Set([...SHEET_ORDER, ...modes.keys()]);
       return [...ids].filter(id => id !== 'random' && !isSheetHidden(id)).flatMap(id => modes.get(id) ?? []);
@@ -200,17 +200,17 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
     async onOpen() {
       state.nativeRefused = false;
       state.track = window.LmrPlayerCore!.getCore().getState().track ?? state.track;
-      if (state.currentId === 'wave') {
+      if (state.heldId === 'wave') {
         await within(FONT_PATIENCE_MS, fetchWaveFont()).catch(() => {});
       }
-      const id = running ? state.desiredId : state.currentId;
-      const isUp = state.desiredId === state.currentId && surfaces.isUp();
+      const id = running ? state.desiredId : state.heldId;
+      const isUp = state.desiredId === state.heldId && surfaces.isUp();
       return change(modes.get(id)?.available ? id : 'color', true, !isUp);
     },
     onClose() {
       queue = queue.then(surfaces.rest).catch(throwLater);
       return queue;
     },
-    surfaceOwner: () => surfaces.ownerOf(state.currentId),
+    surfaceOwner: () => surfaces.ownerOf(state.heldId),
   };
 }

@@ -20,7 +20,7 @@ export interface ModeState {
   readonly els: PageElements;
   readonly modes: Map<string, PlayerVisualMode>;
   /** The mode that is put up, and the one that was asked for last. */
-  currentId: string;
+  heldId: string;
   desiredId: string;
   track: WorkTrack | null;
   /** The phone's player page didn't come up: until the next opening the page draws itself. */
@@ -77,7 +77,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
   const { panel } = els;
   const context = () => contextOf(state);
   const immersive = createImmersiveShell(context);
-  const present = () => modes.get(state.currentId);
+  const present = () => modes.get(state.heldId);
 
   function ownerOf(id: string): SurfaceOwner {
     const { nativeUi, bg } = nativeModeSpec(id);
@@ -90,7 +90,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
   }
 
   function putUp(id: string): void {
-    state.currentId = id;
+    state.heldId = id;
     writeStoredMode(id);
     nameOnBody(id);
   }
@@ -103,7 +103,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
 
   async function leave(from: SurfaceOwner, to: SurfaceOwner, id: string): Promise<void> {
     if (from === to) {
-      if (to === 'web-shell' && id !== state.currentId) takeDown();
+      if (to === 'web-shell' && id !== state.heldId) takeDown();
       return;
     }
     if (from === 'web-immersive' || immersive.state !== 'off') await immersive.leave(present());
@@ -123,7 +123,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
       mode.activate?.(context());
       onViewChange();
       await pause(0);
-      return immersive.run(id, () => state.currentId === id && state.desiredId === id);
+      return immersive.run(id, () => state.heldId === id && state.desiredId === id);
     }
     if (mode.immersive) {
       syncPanelShellFlags(panel, id);
@@ -175,7 +175,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
   return {
     ownerOf,
     async change(id) {
-      const from = state.currentId;
+      const from = state.heldId;
       const fromOwner = ownerOf(from);
       const owner = ownerOf(id);
       await leave(fromOwner, owner, id);
@@ -187,17 +187,17 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
       return true;
     },
     async renew() {
-      const owner = ownerOf(state.currentId);
+      const owner = ownerOf(state.heldId);
       const isThere = owner === 'web-shell' || (owner === 'web-immersive' && immersive.state === 'on');
-      return isThere || enter(owner, state.currentId, owner);
+      return isThere || enter(owner, state.heldId, owner);
     },
-    isUp: () => immersive.state === 'on' || (isNative(ownerOf(state.currentId)) && isPlayerOpen()),
+    isUp: () => immersive.state === 'on' || (isNative(ownerOf(state.heldId)) && isPlayerOpen()),
     rest() {
-      if (immersive.state === 'on' || isImmersiveModeId(state.currentId)) immersive.park();
+      if (immersive.state === 'on' || isImmersiveModeId(state.heldId)) immersive.park();
       else takeDown();
     },
     async leaveImmersive() {
-      if (immersive.state === 'on' || isImmersiveModeId(state.currentId)) await immersive.leave(present());
+      if (immersive.state === 'on' || isImmersiveModeId(state.heldId)) await immersive.leave(present());
     },
   };
 }

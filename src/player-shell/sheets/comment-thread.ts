@@ -6,6 +6,8 @@ import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { encodeFields } from '../../kernel/request';
 import type { WorkId } from '../../kernel/work';
+import type { JsonRequest } from '../../native/user-bootstrap';
+import { retryLine } from './retry-line';
 
 interface WorkComment {
   sjid: number;
@@ -23,29 +25,32 @@ interface ThreadAnswer {
   comments?: WorkComment[];
 }
 
-export interface CommentedWork {
-  /** 0 for none. */
+interface CommentedWork {
   id: WorkId;
   title: string;
 }
 
 interface ThreadHost {
   list: HTMLElement;
-  work(): CommentedWork;
-  onCount(count: number): void;
+  onCount(id: WorkId, count: number): void;
   onToast(text: string): void;
   onNeedLogin(): void;
 }
 
 export interface CommentThread {
+  /** Whatever plays meanwhile, the comments stay with this work. */
+  turnTo(work: CommentedWork): void;
   load(): Promise<void>;
-  /** The next comment answers nobody. */
-  clearReply(): void;
 }
 
 const PATH = 'api/library/comments.php';
 const LOAD_FAILED = '加载失败';
 const SEND = '发送';
+
+const api = (query: string, request?: JsonRequest) =>
+  window.LumoraNativeApp!.fetchJson<ThreadAnswer>(PATH + query, request);
+
+export const askComments = (id: WorkId) => api(`?id=${encodeURIComponent(id)}`);
 
 const nameOf = ({ nicheng }: { nicheng?: string }) => nicheng || '用户';
 
@@ -66,11 +71,12 @@ function commentMarkup({ replies = [], ...comment }: WorkComment): Markup {
 }
 
 export function createCommentThread(host: ThreadHost): CommentThread {
-  const { list, work, onToast } = host;
+  const { list, onToast } = host;
   const field = neededElement<HTMLTextAreaElement>('full-cmt-textarea');
   const cancel = neededElement('full-cmt-cancel');
   const send = neededElement<HTMLButtonElement>('full-cmt-send');
   const newest = createLatest();
+  let work: CommentedWork = { id: 0, title: '' };
   let answered: WorkComment | null = null;
 
   function answer(comment: WorkComment | null): void {
@@ -81,7 +87,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   }
 
   function show({ count = 0, comments = [] }: ThreadAnswer): void {
-    host.onCount(count);
+    host.onCount(work.id, count);
     list.replaceChildren(
       ...comments.map(comment => {
         const row = toElement(commentMarkup(comment));
@@ -93,17 +99,13 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   }
 
   async function load(): Promise<void> {
-    const { id } = work();
-    if (!id) return;
     const current = newest.begin();
     const started = performance.now();
     paint(list, html`<div class="lmr-empty">加载中…</div>`);
     const report = (reason: string, facts: object) =>
       probe('work-comment.open', { reason, ms: Math.round(performance.now() - started), ...facts });
     try {
-      const thread = await window.LumoraNativeApp!.fetchJson<ThreadAnswer>(
-        `${PATH}?id=${encodeURIComponent(id)}`,
-      );
+      const thread = await askComments(work.id);
       if (thread?.success !== true) throw new Error(thread?.message);
       if (!current()) return;
       show(thread);
@@ -112,39 +114,38 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     } catch (error) {
       if (!current()) return;
       const reason = messageOf(error) || LOAD_FAILED;
-      paint(
-        list,
-        html`<div class="lmr-empty">${reason}<button class="btn-ghost btn-sm" type="button">重试</button></div>`,
-      );
-      list.querySelector('button')!.addEventListener('click', () => void load());
+      list.replaceChildren(retryLine(reason, () => void load()));
       report('load-fail', { err: reason, key: 'cmt-load-fail' });
     }
   }
 
   async function post(text: string): Promise<void> {
-    const { id, title } = work();
+    const about = work;
     const target = answered && {
       parent: answered.sjid,
       re_name: nameOf(answered),
       parent_id: answered.uid,
     };
-    const current = newest.begin();
-    const body = encodeFields({ action: 'add', id, neirong: text, title, ...target });
-    const thread = await window.LumoraNativeApp!.fetchJson<ThreadAnswer>(PATH, { method: 'POST', body });
+    const body = encodeFields({ action: 'add', id: about.id, neirong: text, title: about.title, ...target });
+    const thread = await api('', { method: 'POST', body });
     if (thread?.success !== true) throw new Error(thread?.message);
+    onToast('已发送');
+    if (about.id !== work.id) return;
+    // This answer is newer than any that is still on its way.
+    newest.drop();
     field.value = '';
     answer(null);
-    if (current()) show(thread);
-    onToast('已发送');
+    show(thread);
   }
 
   async function submit(): Promise<void> {
     if (!window.LumoraNativeApp!.currentUser().logged_in) {
       onToast('请先登录');
+      probe('work-comment.send', { via: 'click', reason: 'need-login', key: 'cmt-login' });
       return host.onNeedLogin();
     }
     const text = field.value.trim();
-    if (!text || !work().id) return;
+    if (!text) return;
     send.disabled = true;
     send.textContent = '发送中';
     try {
@@ -160,5 +161,14 @@ export function createCommentThread(host: ThreadHost): CommentThread {
 
   cancel.addEventListener('click', () => answer(null));
   send.addEventListener('click', () => void submit());
-  return { load, clearReply: () => answer(null) };
+  return {
+    load,
+    turnTo(about) {
+      // What was typed about one work is not for the next.
+      if (about.id !== work.id) field.value = '';
+      work = about;
+      answer(null);
+      void load();
+    },
+  };
 }

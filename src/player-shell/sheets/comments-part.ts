@@ -1,109 +1,88 @@
 /** The page of comments over the player, or over a video whose work it is about. */
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
-import { reportSheet } from '../full/open-probes';
-import { heldId, setDim } from '../full/page-gates';
-import type { PageParts, PageState } from '../full/page-state';
-import { type CommentedWork, createCommentThread } from './comment-thread';
+import { onceSounding } from '../core/once-sounding';
+import { heldId } from '../full/page-gates';
+import type { PageState } from '../full/page-state';
+import { askComments, createCommentThread } from './comment-thread';
 import { liftAboveKeyboard } from './composer-lift';
+import { createPageSheet, type PageSheet } from './page-sheet';
 
-export interface CommentsPart {
-  openComments(): void;
-  openCommentsForWork(id: WorkId, title: string): void;
-  /** Without giving the screen back to the phone's own player page. */
-  hideCommentsNow(): void;
-  hideCommentsUi(): void;
-  closeComments(): void;
-  updateCommentCount(count: number): void;
-  loadComments(): Promise<void>;
+export interface CommentsPart extends PageSheet {
+  openForWork(id: WorkId, title: string): void;
+  load(): Promise<void>;
 }
 
-const BACK_KEY = 'player-comments';
-
-export function createCommentsPart(state: PageState, parts: PageParts): CommentsPart {
-  const { core, els, onToast } = state;
+export function createCommentsPart(state: PageState): CommentsPart {
+  const { core, els, onToast, onNeedLogin } = state;
   const page = els.commentOverlay;
   const home = page.parentElement!;
-  const stack = () => window.LmrOverlayStack!;
-  /** Whatever plays meanwhile, comments stay with the work that they were opened for. */
-  let work: CommentedWork = { id: 0, title: '' };
 
   const thread = createCommentThread({
     list: els.commentList,
-    work: () => work,
-    onCount(count) {
-      if (work.id === heldId(core)) updateCommentCount(count);
+    onCount(id, count) {
+      if (id === heldId(core)) showCount(count);
     },
     onToast,
-    onNeedLogin: state.onNeedLogin,
+    onNeedLogin,
   });
   liftAboveKeyboard(page, els.commentInputWrap);
 
-  function show(on: boolean): void {
-    page.hidden = !on;
+  function onShow(on: boolean): void {
     page.classList.toggle('is-open', on);
-    page.setAttribute('aria-hidden', String(!on));
-    setDim(els, on);
+    if (!on && page.classList.contains('lmr-vp-comments')) {
+      page.classList.remove('lmr-vp-comments');
+      home.append(page);
+    }
     window.LmrVideoPager?.syncSheets?.();
   }
+  const sheet = createPageSheet(state, { name: 'comments', element: page, onShow });
 
-  function open(about: CommentedWork): void {
-    work = about;
-    if (!work.id) {
+  function open(id: WorkId, title = ''): void {
+    if (!id) {
       onToast('暂无作品');
       probe('work-comment.open', { via: 'click', reason: 'no-work', key: 'cmt-nowork' });
       return;
     }
-    thread.clearReply();
-    parts.share.hideShareNow();
-    parts.study.hideStudyNow();
-    parts.playlist.hidePlaylistNow();
-    parts.follow.hideFollowRecNow();
-    els.commentTitle.textContent = `${work.title || '作品'} · 评论`;
-    show(true);
-    stack().push(BACK_KEY, hideCommentsUi);
-    void thread.load();
-    void reportSheet('player.comments.open', page, 'comments');
+    els.commentTitle.textContent = `${title || '作品'} · 评论`;
+    sheet.open();
+    thread.turnTo({ id, title });
   }
 
-  function hideCommentsNow(): void {
-    if (page.hidden) return;
-    show(false);
-    page.classList.remove('lmr-vp-comments');
-    home.append(page);
-    stack().detach(BACK_KEY);
-  }
-
-  function hideCommentsUi(): void {
-    hideCommentsNow();
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
-  }
-
-  function updateCommentCount(count: number): void {
+  function showCount(count: number): void {
     els.commentCount.hidden = count <= 0;
     els.commentCount.textContent = count > 99 ? '99+' : String(count);
     els.btnComment.classList.toggle('has-count', count > 0);
     window.LumoraNativeApp?.setNativeActionChrome?.({ commentCount: count });
   }
 
+  async function askCount(id: WorkId): Promise<void> {
+    await onceSounding();
+    if (heldId(core) !== id) return;
+    const answer = await askComments(id).catch(() => null);
+    if (answer?.success && heldId(core) === id) showCount(answer.count ?? 0);
+  }
+
+  let counted: WorkId = 0;
+  // A work is told of again when its text or its address arrives.
+  core.on('trackchange', () => {
+    const id = heldId(core);
+    if (id && id !== counted) void askCount(id);
+    counted = id;
+  });
+
   return {
-    openComments: () => open({ id: heldId(core), title: core.getState().track?.title ?? '' }),
-    openCommentsForWork(id, title) {
+    ...sheet,
+    open: () => open(heldId(core), core.getState().track?.title),
+    openForWork(id, title) {
       // The player itself is hidden below the videos.
       const videos = document.getElementById('lmr-video-pager');
-      if (videos && !videos.hidden) {
+      if (id && videos && !videos.hidden) {
         page.classList.add('lmr-vp-comments');
         videos.append(page);
       }
-      open({ id, title });
+      open(id, title);
     },
-    hideCommentsNow,
-    hideCommentsUi,
-    closeComments() {
-      if (stack().contains(BACK_KEY)) stack().closeTop(false);
-      else hideCommentsUi();
-    },
-    updateCommentCount,
-    loadComments: thread.load,
+    load: thread.load,
   };
 }

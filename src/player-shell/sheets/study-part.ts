@@ -1,36 +1,107 @@
-/** The study sheet, as far as the player's page asks for it. */
-import type { PageState } from '../full/page-state';
+/** The study sheet: what helps to learn the work that plays. It is for members. */
+import { loadScript } from '../../kernel/load-script';
+import { isNativeApp } from '../../kernel/native-bridge';
+import { probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import type { PageParts, PageState } from '../full/page-state';
+import { exportAudio } from './audio-export';
+import { type ChoiceSheet, createPageSheet, openOverNative } from './page-sheet';
+import { createStudyExtras } from './study-extras';
 
-export interface StudyPart {
-  canStudy(): boolean;
-  /** Which choices the work allows. */
-  syncStudySheetButtons(timed: boolean): void;
-  /** The book key shows to whoever may study. */
-  syncStudyFab(): void;
-  openStudy(): void;
-  /** Without giving the screen back to the phone's own player page. */
-  hideStudyNow(): void;
-  hideStudyUi(): void;
-  closeStudy(): void;
-  openDocExport(): void;
-  openStudyExtras(): void;
-  runPlayerAudioExport(mode: 'save' | 'wechat'): void;
+declare global {
+  interface Window {
+    /** There once somebody has asked for it. */
+    LmrPlayerDocExport?: { open(track: WorkTrack): void };
+  }
 }
 
-/** This app has no study sheet yet: its key stays hidden. */
-export function createStudyPart({ onToast }: PageState): StudyPart {
-  const refuse = () => onToast('请更新 App');
-  const nothing = () => {};
+export interface StudyPart extends ChoiceSheet {
+  /** Which choices the work and the app allow. */
+  syncStudySheetButtons(timed: boolean): void;
+  /** The book key shows to members. */
+  syncStudyFab(): void;
+}
+
+type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
+
+/** These go on in a sheet of their own; after the others the phone's own player page takes the screen back. */
+const LEADS_ON = ['extras', 'doc', 'read', 'aloud'];
+
+const isMember = () => window.LumoraNativeApp!.currentUser().logged_in === true;
+
+export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
+  const { els, onToast } = state;
+  const sheet = createPageSheet(state, { name: 'study', element: els.studySheet });
+  const openExtras = createStudyExtras(state);
+
+  const choices: Record<Choice, () => void> = {
+    extras: openExtras,
+    doc: () => void openDocument(),
+    audio: () => void exportAudio(state, 'save'),
+    'share-audio': () => void exportAudio(state, 'wechat'),
+    read: () => parts.follow.readAlong(),
+    aloud() {
+      if (!parts.content.hasFollowTimed()) return onToast('需要字幕才能使用朗读');
+      window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
+      parts.follow.readAloud();
+    },
+  };
+
+  /** Few print a text, so what they need comes when they ask for it. */
+  async function openDocument(): Promise<void> {
+    const { track } = state.core.getState();
+    if (!track) return;
+    try {
+      await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}player-document.js`);
+      openOverNative('doc', () => window.LmrPlayerDocExport!.open(track));
+    } catch {
+      onToast('生成组件未就绪');
+    }
+  }
+
+  function syncStudyFab(): void {
+    els.btnStudy.hidden = !isMember();
+    window.LumoraNativeApp!.setNativeActionChrome?.({ study: isMember() });
+  }
+
+  for (const event of ['lumora-login-success', 'lumora-auth-guest']) {
+    document.addEventListener(event, syncStudyFab);
+  }
+
   return {
-    canStudy: () => false,
-    syncStudySheetButtons: nothing,
-    syncStudyFab: nothing,
-    openStudy: refuse,
-    hideStudyNow: nothing,
-    hideStudyUi: nothing,
-    closeStudy: nothing,
-    openDocExport: refuse,
-    openStudyExtras: refuse,
-    runPlayerAudioExport: () => onToast('当前不能下载音频'),
+    ...sheet,
+    open() {
+      if (!isMember()) {
+        onToast('请先登录会员账号');
+        const gate = { gate: 'study-sheet', key: 'deny-study-sheet', level: 'guest' };
+        probe('access.deny', { reason: 'denied', ...gate, timed: Number(parts.content.hasFollowTimed()) });
+        return;
+      }
+      parts.content.syncLyricToolbar();
+      sheet.open();
+    },
+    syncStudyFab,
+    syncStudySheetButtons(timed) {
+      const allowed: Record<Choice, boolean> = {
+        ...{ read: timed, aloud: timed, extras: true, doc: true },
+        ...{ audio: true, 'share-audio': isNativeApp() },
+      };
+      for (const [act, isAllowed] of Object.entries(allowed)) {
+        els.studySheet.querySelector<HTMLElement>(`[data-act="${act}"]`)!.hidden = !isAllowed;
+      }
+    },
+    pick(act) {
+      sheet.settle();
+      const leadsOn = LEADS_ON.includes(act);
+      if (!leadsOn) window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
+      probe('player.study.pick', {
+        reason: act,
+        gate: act,
+        via: 'click',
+        sheetRel: Number(!leadsOn),
+        key: act,
+      });
+      choices[act as Choice]();
+    },
   };
 }

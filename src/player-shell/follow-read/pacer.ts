@@ -1,0 +1,210 @@
+/** Paces the reading: the recording speaks a sentence, then rests for as long as the reader needs to repeat it. */
+import { probe } from '../../kernel/probe';
+import type { PlayerCore } from '../core/player-core';
+import type { LyricCue } from '../lyrics-panel/lyric-types';
+
+export interface PacerOptions {
+  core: PlayerCore;
+  getCues(): LyricCue[];
+  onToast(text: string): void;
+  /** The reader's turn begins. */
+  onPauseBegin(cue: number, durationMs: number): void;
+  onPauseEnd(): void;
+  /** Whole seconds left of the last turn; 0 while nothing counts down. */
+  onLastTick(seconds: number): void;
+  /** The reader has had every turn, and the next run waits to be released. */
+  onPassEnd(): void;
+}
+
+export interface Pacer {
+  isOn(): boolean;
+  /** It is the reader's turn. */
+  isPausing(): boolean;
+  /** False when the work has no sentences. */
+  enter(): boolean;
+  leave(): void;
+  /** Back to before the first sentence. */
+  resetPass(): void;
+  releasePass(): void;
+  /** The answer is the second at which the words stay while the reader speaks. */
+  onTime(seconds: number): number | undefined;
+  onEnded(): void;
+}
+
+/** One run through the work. */
+interface Pass {
+  /** The sentence that it has come to; -1 before the first. */
+  at: number;
+  /** Sentences whose turns are still to come. */
+  owed: number[];
+  /** With which the recording then goes on. */
+  next: number | null;
+  /** The recording has ended meanwhile. */
+  endOwed: boolean;
+  isClosing: boolean;
+}
+
+const FRAME_S = 1 / 30;
+/** The player tells its time in steps: it stops early enough for the next sentence not to be heard. */
+const EARLY_S = 1;
+const LEAST_MS = 400;
+const LAST_EXTRA_MS = 2000;
+const TICK_MS = 200;
+
+const freshPass = (): Pass => ({ at: -1, owed: [], next: null, endOwed: false, isClosing: false });
+
+export function cueLength({ start, end }: LyricCue): number {
+  return end > start ? (end - start) * 1000 : LEAST_MS;
+}
+
+/** Where the sentence counts as spoken. */
+function holdTime(cues: LyricCue[], at: number): number {
+  const cue = cues[at];
+  if (!cue) return 0;
+  const end = Math.min(cue.end, cues[at + 1]?.start ?? cue.end);
+  const hold = end - FRAME_S - (at > 0 ? EARLY_S : 0);
+  return hold > cue.start ? hold : cue.start + Math.min(FRAME_S, Math.max(0, (end - cue.start) / 2));
+}
+
+export function createPacer(options: PacerOptions): Pacer {
+  const { core, getCues, onToast, onPauseBegin, onPauseEnd, onLastTick, onPassEnd } = options;
+  let isOn = false;
+  let isPausing = false;
+  /** Between two runs the time isn't followed. */
+  let isHeld = false;
+  let pass = freshPass();
+  /** The words may be divided anew at any time, but not for a run that is under way. */
+  let cues: LyricCue[] = [];
+  let turnEnd = 0;
+  let countdown = 0;
+
+  function report(reason: string, facts: object = {}): void {
+    const { at: cue, owed, next, isClosing, endOwed } = pass;
+    const state = { cue, pause: Number(isPausing), pend: next ?? '', q: owed.join(',') };
+    const wall = Date.now();
+    const ends = { last: Number(isClosing), endQ: Number(endOwed) };
+    probe('follow-read.state', { reason, ...state, ...ends, wall, ...facts, key: `${reason}:${wall}` });
+  }
+
+  function resetPass(): void {
+    clearTimeout(turnEnd);
+    clearInterval(countdown);
+    onLastTick(0);
+    isPausing = false;
+    pass = freshPass();
+  }
+
+  function leave(): void {
+    report('off');
+    isOn = false;
+    isHeld = false;
+    resetPass();
+    core.setHoldEnded(false);
+  }
+
+  function owe(from: number, to: number): void {
+    for (let cue = from; cue <= to; cue++) if (!pass.owed.includes(cue)) pass.owed.push(cue);
+  }
+
+  function startTurn(cue: number, durationMs: number, then: () => void): void {
+    isPausing = true;
+    pass.at = cue;
+    core.seek(holdTime(cues, cue));
+    void core.pause();
+    onPauseBegin(cue, durationMs);
+    report(pass.isClosing ? 'rec-last' : 'rec-start', { cueI: cue, dur: durationMs });
+    turnEnd = window.setTimeout(() => {
+      isPausing = false;
+      onPauseEnd();
+      if (isOn) then();
+    }, durationMs);
+  }
+
+  /** To the next turn, or else to the next sentence. */
+  function goOn(): void {
+    const { at, owed, next } = pass;
+    // What was passed over while the reader spoke has its turn, too.
+    if (!owed.length && next !== null && at >= 0) owe(at + 1, next - 1);
+    const cue = owed.shift();
+    if (cue !== undefined) return startTurn(cue, cueLength(cues[cue]!), goOn);
+    if (pass.endOwed) return lastTurn();
+    if (next !== null) {
+      core.seek(cues[next]!.start);
+      Object.assign(pass, { at: next, next: null });
+    }
+    if (!core.getState().playing) core.toggle();
+  }
+
+  function lastTurn(): void {
+    const last = cues.length - 1;
+    if (pass.isClosing) return;
+    pass.isClosing = true;
+    let left = Math.round(cueLength(cues[last]!)) + LAST_EXTRA_MS;
+    startTurn(last, left, () => {
+      isHeld = true;
+      resetPass();
+      onPassEnd();
+    });
+    const tell = () => onLastTick(Math.ceil(left / 1000));
+    tell();
+    countdown = window.setInterval(() => {
+      left -= TICK_MS;
+      tell();
+    }, TICK_MS);
+  }
+
+  return {
+    isOn: () => isOn,
+    isPausing: () => isPausing,
+    resetPass,
+    leave,
+    releasePass() {
+      isHeld = false;
+    },
+    enter() {
+      cues = getCues();
+      if (!cues.length) {
+        onToast('需要字幕才能使用跟读功能');
+        return false;
+      }
+      isOn = true;
+      resetPass();
+      core.setHoldEnded(true);
+      core.audio.playbackRate = 1;
+      report('on');
+      return true;
+    },
+    onTime(seconds) {
+      if (!isOn || isHeld) return undefined;
+      const { at } = pass;
+      if (at < 0) cues = getCues();
+      const now = cues.filter(({ start }) => start <= seconds).length - 1;
+      if (now < 0) return undefined;
+      if (isPausing) {
+        if (now > at) pass.next = Math.max(pass.next ?? 0, now);
+        return holdTime(cues, at);
+      }
+      if (at < 0 && now === 0) {
+        pass.at = 0;
+        return undefined;
+      }
+      const hold = holdTime(cues, Math.max(0, at));
+      const hasJumped = now > at;
+      if (!hasJumped && seconds < hold) return undefined;
+      if (at === cues.length - 1) lastTurn();
+      else {
+        owe(Math.max(0, at), hasJumped ? now - 1 : at);
+        pass.next = hasJumped ? now : at + 1;
+        goOn();
+      }
+      return hold;
+    },
+    onEnded() {
+      if (!isOn) return;
+      pass.endOwed = true;
+      if (isPausing) return;
+      if (pass.at >= 0) owe(pass.at, cues.length - 2);
+      goOn();
+    },
+  };
+}

@@ -1,0 +1,95 @@
+/** Reading aloud: the whole text at once, over the muted recording, while the words go on by the clock. */
+import { heldId } from '../full/page-gates';
+import type { PageState } from '../full/page-state';
+import type { Recorder } from './recorder';
+import type { TakeSaver } from './take-saver';
+
+export interface ReadAloud {
+  isOn(): boolean;
+  isRecording(): boolean;
+  enter(): Promise<void>;
+  /** Begins to record, or ends it and asks whether to keep it. */
+  toggleRecording(): void;
+  leave(): void;
+  /** Ends the recording. `then` runs once it is decided what becomes of it. */
+  finish(then?: () => void): void;
+}
+
+interface Helpers {
+  recorder: Recorder;
+  saver: TakeSaver;
+  onChange(): void;
+  setPlayGain(gain: number): void;
+}
+
+const TICK_MS = 80;
+/** Time to finish the last word. */
+const EXTRA_MS = 2000;
+
+export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
+  const { core, onToast } = state;
+  const { recorder, saver, onChange, setPlayGain } = helpers;
+  let isOn = false;
+  let clock = 0;
+
+  const lengthMs = () => Math.round(1000 * (state.lyrics.getCues().at(-1)?.end ?? 0)) + EXTRA_MS;
+
+  function stopClock(): void {
+    clearInterval(clock);
+    clock = 0;
+  }
+
+  function leave(): void {
+    stopClock();
+    isOn = false;
+    setPlayGain(1);
+    recorder.discard();
+    onChange();
+    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
+  }
+
+  async function begin(): Promise<void> {
+    const length = lengthMs();
+    if (!(await recorder.start(0, length))) return onToast('没开始录制');
+    if (!isOn) return;
+    const startedAt = Date.now();
+    stopClock();
+    clock = window.setInterval(() => {
+      const elapsed = Date.now() - startedAt;
+      state.lyrics.updateTime(elapsed / 1000);
+      core.seek(elapsed / 1000);
+      if (elapsed >= length) finish();
+    }, TICK_MS);
+    onChange();
+  }
+
+  function finish(then?: () => void): void {
+    stopClock();
+    recorder.stop();
+    onChange();
+    void saver.ask({ kind: 'aloud', lengths: [lengthMs()] }, () => {
+      leave();
+      then?.();
+    });
+  }
+
+  return {
+    isOn: () => isOn,
+    isRecording: () => clock !== 0,
+    leave,
+    finish,
+    async enter() {
+      await core.pause();
+      if (!(await recorder.arm(heldId(core)))) return onToast('没开始录制');
+      isOn = true;
+      core.seek(0);
+      setPlayGain(0);
+      onToast('朗读已开启');
+      onChange();
+    },
+    toggleRecording() {
+      if (clock) finish();
+      else void begin();
+    },
+  };
+}

@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { pause } from '../../kernel/pause';
+import type { NativeApp } from '../../native/native-app';
+import { createRecorder, type Recorder } from './recorder';
+import { silence, toWav } from './wav';
+
+const TAKE = {
+  url: '',
+  session: '',
+  workId: 7,
+  cueCount: 2,
+  durationMs: 700,
+  cueMs: '400,300',
+  kind: 'follow',
+};
+
+let recorder: Recorder;
+let uploads: FormData[];
+let answer: object;
+
+beforeEach(() => {
+  uploads = [];
+  answer = { success: true, take_id: 60 };
+  window.LumoraNativeApp = {
+    async fetchJson(_: string, { body }: { body: FormData }) {
+      uploads.push(body);
+      return answer;
+    },
+  } as unknown as NativeApp;
+  recorder = createRecorder();
+});
+
+test('a take is one sound file with every part in its place', async () => {
+  const spoken = silence(800).fill(7);
+  const wav = toWav(new Map([[1, spoken]]), [1200, 800]);
+  const samples = new Int16Array((await wav.arrayBuffer()).slice(44));
+  expect([samples.length, samples.indexOf(7)]).toEqual([32_000, 19_200]);
+  const sound = await new OfflineAudioContext(1, 1, 16_000).decodeAudioData(await wav.arrayBuffer());
+  expect(sound.duration).toBe(2);
+});
+
+test("what the reader says goes up once, and isn't lost when the server refuses", async () => {
+  expect(await recorder.arm(7)).toBe(true);
+  await recorder.start(1, 300);
+  await pause(500);
+  recorder.stop();
+  expect(await recorder.count()).toBe(1);
+
+  answer = { success: false, message: '太大了' };
+  await expect(recorder.save(TAKE)).rejects.toThrow('太大了');
+  answer = { success: true, take_id: 60 };
+  expect(await recorder.save(TAKE)).toMatchObject({ take_id: 60 });
+  expect(await recorder.count()).toBe(0);
+
+  const file = uploads[1]!.get('file') as File;
+  const samples = new Int16Array((await file.arrayBuffer()).slice(44));
+  expect([samples.length, uploads[1]!.get('cue_ms')]).toEqual([11_200, '400,300']);
+  const isSilent = (from: number, to: number) =>
+    samples.subarray(from, to).every(sample => Math.abs(sample) < 99);
+  expect([isSilent(0, 6400), isSilent(6400, 11_200)]).toEqual([true, false]);
+});
+
+test('without a microphone nothing is recorded, and reading goes on', async () => {
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('NotAllowedError'));
+  expect(await recorder.arm(7)).toBe(false);
+  vi.restoreAllMocks();
+});

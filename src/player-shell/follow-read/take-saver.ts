@@ -1,0 +1,116 @@
+/** Asks whether a recording is to be kept, and keeps it: on the server, or on the phone until it can be uploaded. */
+import { createLatest } from '../../kernel/latest';
+import { messageOf } from '../../kernel/message-of';
+import { isOn } from '../../kernel/native-bridge';
+import { probe } from '../../kernel/probe';
+import { wholeNumber } from '../../kernel/whole-number';
+import { within } from '../../kernel/within';
+import type { WorkTrack } from '../../kernel/work';
+import type { PageState } from '../full/page-state';
+import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
+import type { Recorder } from './recorder';
+
+export interface Take {
+  kind: 'follow' | 'aloud';
+  /** Of its parts, in ms. */
+  lengths: number[];
+}
+
+export interface TakeSaver {
+  /** `then` runs once it is decided, also when there is nothing to decide. */
+  ask(take: Take, then: () => void): Promise<void>;
+  /** Closed without an answer it keeps nothing. */
+  readonly question: ChoiceSheet;
+}
+
+const SAVE_MS = 30_000;
+
+export function createTakeSaver(state: PageState, recorder: Recorder, onSaved: () => void): TakeSaver {
+  const { core, els, onToast } = state;
+  const newest = createLatest();
+  let asked: (Take & { track: WorkTrack; then(): void }) | null = null;
+  let isSaving = false;
+
+  const question = createPageSheet(state, {
+    name: 'follow-save',
+    element: els.followSaveSheet,
+    onDismiss: drop,
+  });
+
+  function drop(): void {
+    recorder.discard();
+    asked?.then();
+  }
+
+  async function save(): Promise<void> {
+    const { track, kind, lengths } = asked!;
+    const playedAt = Date.now();
+    const clientKey = `fr-${playedAt}`;
+    const durationMs = lengths.reduce((sum, length) => sum + length, 0);
+    const about = { cueCount: lengths.length, durationMs, cueMs: lengths.join(','), kind, clientKey };
+    const app = window.LumoraNativeApp!;
+    const url = `${app.apiBase()}/api/follow-read/upload.php`;
+    isSaving = true;
+    onToast('正在保存录音');
+    try {
+      const take = { url, session: app.readNativeSession(), workId: track.id, ...about };
+      const saved = await within(SAVE_MS, recorder.save(take));
+      const isKept = saved.ok === 0 || saved.ok === false || isOn(saved.pending);
+      const id = isKept ? 0 : wholeNumber(saved.takeId ?? saved.take_id);
+      const waiting = isKept ? { wavPath: saved.wavPath ?? '' } : { id, take_id: id };
+      const title = track.title || track.full_title || '录音';
+      const row = { ...about, ...waiting, work_id: track.id, title, played_at: playedAt };
+      window.LumoraUserWorks?.stageRead({ ...row, pending: Number(isKept) });
+      if (id) {
+        core._myReadTakeId = id;
+        core._myReadTakeByWork[track.id] = id;
+      }
+      onToast(isKept ? '没保存成功，下次打开我的录音会再试' : '录音已保存');
+      if (saved.compare_fail) onToast('对照生成失败');
+      isSaving = false;
+      onSaved();
+      asked!.then();
+    } catch (error) {
+      isSaving = false;
+      const err = messageOf(error);
+      probe('follow-read.rec', {
+        phase: 'fail',
+        reason: 'save',
+        workId: track.id,
+        err,
+        key: `fail:${track.id}`,
+      });
+      onToast('没保存成功');
+      // What was read is still there, and can be saved again.
+      question.open();
+    }
+  }
+
+  return {
+    async ask(take, then) {
+      if (isSaving) {
+        asked = { ...asked!, then };
+        return;
+      }
+      const current = newest.begin();
+      const { track } = core.getState();
+      const parts = await recorder.count().catch(() => {
+        onToast('没问到录音，已退出');
+        return 0;
+      });
+      if (!current()) return;
+      asked = { ...take, track: track!, then };
+      if (parts) openOverNative('follow-rec', question.open);
+      else drop();
+    },
+    question: {
+      ...question,
+      pick(act) {
+        question.settle();
+        window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
+        if (act === 'save') void save();
+        else drop();
+      },
+    },
+  };
+}

@@ -1,0 +1,48 @@
+/** Hands the work's recording out of the app: into the phone's music folder, to WeChat, or as a download. */
+import { messageOf } from '../../kernel/message-of';
+import { isNativeApp } from '../../kernel/native-bridge';
+import { probe } from '../../kernel/probe';
+import { saveBlob } from '../../kernel/save-blob';
+import type { WorkTrack } from '../../kernel/work';
+import type { PageState } from '../full/page-state';
+
+type Mode = 'save' | 'wechat';
+
+const FAILED = '下载失败';
+
+function fileNameOf({ full_title, title }: WorkTrack): string {
+  const name = (full_title || title || '').replace(/[\\/:*?"<>|]/g, '').trim();
+  return `${name || 'Lumora'}.mp3`;
+}
+
+async function download(url: string, name: string, headers: Record<string, string>): Promise<void> {
+  const answer = await window.fetch(url, { credentials: 'include', headers });
+  if (!answer.ok) throw new Error(FAILED);
+  saveBlob(await answer.blob(), name);
+}
+
+export async function exportAudio({ core, onToast }: PageState, mode: Mode): Promise<void> {
+  const { track } = core.getState();
+  if (!track?.id) return onToast('请先播放作品');
+  if (core.getPlaybackSource() === 'myRead') {
+    onToast('不能导出跟读录音');
+    return probe('follow-read.export', { audioKind: 'myRead', key: 'myRead' });
+  }
+  onToast(mode === 'wechat' ? '正在准备分享…' : '正在下载…');
+  try {
+    const app = window.LumoraNativeApp!;
+    const url = await window.LumoraAudioAccess!.resolveTrackUrl(track);
+    const name = fileNameOf(track);
+    const headers = app.nativeRequestHeaders();
+    if (!isNativeApp()) {
+      await download(url, name, headers);
+      onToast('已开始下载');
+    } else if (await app.exportAudio({ url, name, mode, headers })) {
+      onToast(mode === 'wechat' ? '已打开微信' : '已保存到音乐文件夹');
+    }
+  } catch (error) {
+    const reason = messageOf(error);
+    onToast(reason || FAILED);
+    probe('player.study.audio', { reason: reason || 'fail', key: mode });
+  }
+}

@@ -63,9 +63,18 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     void saver.ask({ kind: 'follow', lengths }, then);
   }
 
-  async function beginAnew(): Promise<void> {
+  /** Of the reader's recording: the user's own may have been playing. */
+  async function toFirstSecond(): Promise<boolean> {
+    if (core.getPlaybackSource() !== 'work') {
+      return core.setPlaybackSource('work', { autoplay: false, seek: 0 }).catch(() => false);
+    }
     await core.pause();
     core.seek(0);
+    return true;
+  }
+
+  async function beginAnew(): Promise<void> {
+    await toFirstSecond();
     isRecording &&= await recorder.arm(heldId(core));
     pacer.releasePass();
     onChange();
@@ -73,8 +82,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
 
   async function enter(records: boolean): Promise<void> {
     const current = starting.begin();
-    // The user's own recording may have been playing.
-    const isReady = await core.setPlaybackSource('work', { autoplay: false, seek: 0 }).catch(() => false);
+    const isReady = await toFirstSecond();
     const canRecord = isReady && records && (await recorder.arm(heldId(core)));
     if (!current()) return;
     if (!isReady) return onToast('原声还没准备好，稍后再试');

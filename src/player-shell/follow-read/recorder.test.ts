@@ -1,8 +1,19 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { pause } from '../../kernel/pause';
 import type { NativeApp } from '../../native/native-app';
 import { createRecorder, type Recorder } from './recorder';
 import { silence, toWav } from './wav';
+
+/** Somebody who never stops humming. */
+function hum(): MediaStream {
+  const context = new AudioContext();
+  const voice = context.createOscillator();
+  const microphone = context.createMediaStreamDestination();
+  voice.connect(microphone);
+  voice.start();
+  onTestFinished(() => void context.close());
+  return microphone.stream;
+}
 
 const TAKE = {
   url: '',
@@ -30,6 +41,10 @@ beforeEach(() => {
   recorder = createRecorder();
 });
 
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
 test('a take is one sound file with every part in its place', async () => {
   const spoken = silence(800).fill(7);
   const wav = toWav(new Map([[1, spoken]]), [1200, 800]);
@@ -40,6 +55,7 @@ test('a take is one sound file with every part in its place', async () => {
 });
 
 test("what the reader says goes up once, and isn't lost when the server refuses", async () => {
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(hum());
   expect(await recorder.arm(7)).toBe(true);
   await recorder.start(1, 300);
   await pause(500);
@@ -63,5 +79,4 @@ test("what the reader says goes up once, and isn't lost when the server refuses"
 test('without a microphone nothing is recorded, and reading goes on', async () => {
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('NotAllowedError'));
   expect(await recorder.arm(7)).toBe(false);
-  vi.restoreAllMocks();
 });

@@ -94,3 +94,27 @@ test('a tapped work sounds on with the screen dark, and the app wakes up on the 
   await page.locator('#mini-title', { hasText: following }).waitFor();
   await page.locator('#mini-play-icon[alt="暂停"]').waitFor();
 });
+
+test('a downloaded work is heard and read without a network, also after a restart', async () => {
+  const { page, server, errors, picture } = await openApp({ user: 'demo', shell: true });
+  errors.expect(/Failed to load resource/);
+  await works(page).first().tap();
+  await page.locator('#mini-track-info').tap();
+  await page.locator('#full-lyrics-body .lyric-line.is-active').first().waitFor();
+  const title = await page.locator('#full-player-title').innerText();
+  await page.getByRole('button', { name: '下载到本地' }).tap();
+  await page.getByText('下载完成').waitFor();
+
+  // The app lies on the phone; all that the server would have to answer is out of reach.
+  for (const route of ['api/*', 'sync/*']) server.weather.set(route, 'vanish');
+  await page.evaluate(() => window.__shell!.phone.engine.stop());
+  await page.reload();
+  await page.locator('[data-tab="profile"]').tap();
+  await page.getByRole('button', { name: '浏览历史' }).tap();
+  await page.locator('#profile-history-list li').getByText(title).tap();
+  await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(0);
+  expect((await heard(page)).title).toBe(title);
+  await page.locator('#mini-track-info').tap();
+  await page.locator('#full-lyrics-body .lyric-line.is-active').first().waitFor();
+  await picture('downloaded work');
+});

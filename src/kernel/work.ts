@@ -65,7 +65,7 @@ export function sameWork(
 }
 
 /** Fills a list's row with the whole work. Its address and the app's own fields stay. */
-export function fillRow(row: WorkTrack, work: WorkTrack): void {
+export function fillRow(row: WorkTrack, work: WorkTrack): WorkTrack {
   const news = Object.entries(work).filter(([field]) => field !== 'playback_url' && !field.startsWith('_'));
-  Object.assign(row, Object.fromEntries(news));
+  return Object.assign(row, Object.fromEntries(news));
 }

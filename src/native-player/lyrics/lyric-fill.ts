@@ -55,9 +55,20 @@ function remember(id: string, work: WorkTrack): void {
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
 const hasBody = (track: WorkTrack) => hasText(track) || isFilled(track.cues) || isFilled(track.lyrics);
 
+/** The server's answer; out of its reach, what lies on the phone with a downloaded reading. */
+async function answered(id: string, start: () => Promise<WorkAnswer | null>): Promise<WorkAnswer | null> {
+  try {
+    return await start();
+  } catch (error) {
+    const work = await window.LumoraAudioCache?.keptWork(id).catch(() => null);
+    if (work) return { success: true, work };
+    throw error;
+  }
+}
+
 function ask(id: string, start: () => Promise<WorkAnswer | null>): Promise<WorkTrack | null> {
   return sharedAsks(id, async () => {
-    const reply = await start();
+    const reply = await answered(id, start);
     const work = reply?.success && reply.work ? reply.work : null;
     if (work) remember(id, work);
     return work;

@@ -3,7 +3,7 @@ import { isNativeBridge, nativePlugin, toPageUrl } from '../../kernel/native-bri
 import { probe } from '../../kernel/probe';
 import { readText, writeText } from '../../kernel/storage';
 import { whenIdle } from '../../kernel/when-idle';
-import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
+import { fillRow, idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import { currentCore } from './current-core';
 
 /** A reading kept on the phone: a file of the app in the shell, a blob in a browser. */
@@ -16,6 +16,8 @@ export interface AudioCacheMeta {
   playback_uri?: string;
   /** In bytes; 0 for files. */
   size: number;
+  /** The work with its text, to read along without a network. */
+  work?: WorkTrack;
   synced_at?: number;
 }
 
@@ -27,6 +29,8 @@ export interface AudioCache {
   listCached(): Promise<AudioCacheMeta[]>;
   /** The local address of the copy, empty when there is none. Never rejects. */
   resolveOfflineUrl(track: WorkTrack | null): Promise<string>;
+  /** What was kept of a work beside its sound. */
+  keptWork(workId: WorkId): Promise<WorkTrack | null>;
   /** Rejects with a sentence for the user. */
   downloadTrack(track: WorkTrack | null): Promise<AudioCacheMeta>;
   removeTrack(workId: WorkId): Promise<void>;
@@ -130,7 +134,8 @@ async function download(track: WorkTrack | null): Promise<AudioCacheMeta> {
   const access = window.LumoraAudioAccess;
   if (!access) throw new Error('鉴权模块未加载');
   const url = await access.resolveTrackUrl(track);
-  const copy = { work_id: id, title: track.title ?? '', remote_url: url, size: 0 };
+  const work = track._lmrLyricsLoaded ? fillRow({ id }, track) : undefined;
+  const copy = { work_id: id, title: track.title ?? '', remote_url: url, size: 0, work };
   return isNativeBridge() && nativePlugin('Files', 'download') ? saveFile(copy) : saveBlob(copy);
 }
 
@@ -198,6 +203,7 @@ export function installAudioCache(): void {
     isCached,
     listCached: async () => (await store()?.listAudioMeta()) ?? [],
     resolveOfflineUrl,
+    keptWork: async workId => (await store()?.getAudioMeta(String(workId)))?.work ?? null,
     downloadTrack,
     removeTrack,
   };

@@ -1,9 +1,11 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { Reply } from '../../dev/server/exchange';
 import type { LoggedRequest } from '../../dev/server/server';
-import { type Bench, type Figure, median, newPhone, ratio, WORK, waitForWorks } from './bench';
+import { type Bench, type Figure, median, newPhone, ratio, waitForWorks } from './bench';
 
 const ROUNDS = 7;
+/** Each lies free under a finger, unlike the slides that wait behind the one on show. */
+const CELL = '#home-work-grid [data-work-id]';
 /** How long a finger rests on the glass. */
 const PRESS_MS = 80;
 /** The page readies its first works unasked; a tap on any other is the common case. */
@@ -39,7 +41,7 @@ async function untilSound(page: Page, selector: string): Promise<number> {
 
 async function worksOnPage(page: Page): Promise<string[]> {
   const ids = await page
-    .locator(WORK)
+    .locator(CELL)
     .evaluateAll(cells => cells.map(cell => cell.getAttribute('data-work-id')!));
   return [...new Set(ids)].slice(SKIPPED, SKIPPED + ROUNDS);
 }
@@ -75,7 +77,7 @@ export async function measureSound(bench: Bench): Promise<Figure[]> {
     const address = await signedAddress(context, server.url, id);
     await openHome();
     const before = server.log.length;
-    app.push(await untilSound(page, `#panel-home [data-work-id="${id}"]`));
+    app.push(await untilSound(page, `${CELL}[data-work-id="${id}"]`));
     signings.push(server.log.slice(before).filter(request => signs(request, id)).length);
     await page.goto(`${server.url}/lumora/${PLAIN_PAGE}#${encodeURIComponent(address)}`);
     plain.push(await untilSound(page, 'button'));

@@ -83,9 +83,9 @@ function attach(context: PlayWorkContext): PlayWorkApi {
     window.LmrLyricRetry?.warm?.(track);
     player.submitQueue(state.items, slot, 'play');
     const began = Date.now();
+    const starting = start(track, slot, from === 'myread');
     context.fillTrackLyrics(track, slot);
-
-    const started = await start(track, slot, from === 'myread');
+    const started = await starting;
     if (started) {
       context.userWorks?.recordPlay?.(track);
       restorePosition(track).catch(error => console.error('The saved position was not found', error));

@@ -128,8 +128,8 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     });
   }
 
-  function showRows(work: LyricWork, maxCues: number): void {
-    const { cues, timed, full } = cuesFromTrack(work, maxCues);
+  function showRows(maxCues: number): void {
+    const { cues, timed, full } = cuesFromTrack(view.work, maxCues);
     view.cues = cues;
     view.timed = timed;
     whole = full;
@@ -150,10 +150,11 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     // The player's own record may still wait for its texts.
     view.work = withHead(known.srt || known.yuanwen ? known : given);
     view.settled = known.lyricSourcesReady === 1;
-    showRows(withHead(given), whole && view.cues.length ? 0 : FIRST_ROWS);
+    const isShown = whole && view.cues.length > 0;
+    showRows(isShown || isAtRest() ? 0 : FIRST_ROWS);
     if (whole) return;
-    if (!isAtRest()) await untilRest();
-    if (current()) showRows(view.work, 0);
+    await untilRest();
+    if (current()) showRows(0);
   }
 
   function setShowPinyin(on: boolean): void {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { setUpPlayer } from '../../player-shell/core/player-fixture';
@@ -71,6 +71,18 @@ test('a failed request is made again with the next track change', async () => {
   await fillLyrics(env);
   await fillLyrics(env);
   expect(fetchJson).toHaveBeenCalledTimes(2);
+});
+
+test('a work that plays on gets its words when the server is back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { track, env, fetchJson } = app({ yuanwen: '床前明月光' });
+  fetchJson.mockRejectedValueOnce(new Error('HTTP 500')).mockRejectedValueOnce(new Error('HTTP 500'));
+  await fillLyrics(env);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(track.yuanwen).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([track.yuanwen, fetchJson.mock.calls.length]).toEqual(['床前明月光', 3]);
 });
 
 test('only the wanted work is filled', async () => {

@@ -1,6 +1,6 @@
 import { probe } from '../../kernel/probe';
 import { createSharedRuns } from '../../kernel/shared-runs';
-import { hasText, idOf, type WorkTrack } from '../../kernel/work';
+import { hasText, idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { flushLyrics, wantsOther } from './wanted-work';
 
@@ -37,11 +37,14 @@ declare global {
 }
 
 const KEPT_WORKS = 50;
+/** A work that plays on without its words gets further chances, each after a longer wait. */
+const AGAIN_MS = [2000, 5000, 15_000, 45_000];
 
 /** Works with their texts, the oldest first. */
 const known = new Map<string, WorkTrack>();
 /** Two fills of one work share their request. */
 const sharedAsks = createSharedRuns<WorkTrack | null>();
+let again = 0;
 
 function remember(id: string, work: WorkTrack): void {
   known.delete(id);
@@ -95,7 +98,7 @@ export async function warm(track: WorkTrack): Promise<boolean> {
 }
 
 /** Puts the texts into the track that the player wants, from memory or from the server. */
-export async function fillLyrics(env: LyricFillEnv): Promise<void> {
+export async function fillLyrics(env: LyricFillEnv, failures = 0): Promise<void> {
   const { track, player } = env;
   const id = idOf(track);
   if (!id || wantsOther(player, id)) return;
@@ -126,6 +129,12 @@ export async function fillLyrics(env: LyricFillEnv): Promise<void> {
       parseN: isTimed(track) ? 1 : 0,
       trackId: id,
     });
+    clearTimeout(again);
+    if (failures < AGAIN_MS.length) again = window.setTimeout(tryAgain, AGAIN_MS[failures]);
+  }
+
+  function tryAgain(): void {
+    if (sameWork(player.track, track) && !track._lmrLyricsLoaded) void fillLyrics(env, failures + 1);
   }
 }
 

@@ -1,4 +1,4 @@
-import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto';
 import { FIRST_MEMBER, MEMBERS } from '../library/members';
 import type { Store } from './store';
 
@@ -161,6 +161,11 @@ export function isAdmin(account: Account | null): boolean {
 /** Choose what the place shows. */
 export function isStaff(account: Account | null): boolean {
   return isAdmin(account) || account?.level === '编辑';
+}
+
+/** For whoever has chosen no name. The app knows such names by their form and offers to change them. */
+export function givenName(phone: string): string {
+  return `读书人${randomInt(10, 100)}${phone.slice(-4)}`;
 }
 
 export function hashPassword(password: string): string {

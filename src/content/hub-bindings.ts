@@ -70,6 +70,8 @@ export function followAccount(hub: Hub): void {
     if (!currentUser().logged_in) hub.paintLoggedOutProfile();
   });
   document.addEventListener('lumora-login-success', async () => {
+    // Who it is stands in the record already; the server may take its time to tell the rest.
+    hub.applyProfileView(true, currentUser());
     hub.updateFavoriteButton(hub.player.track);
     await hub.refreshProfile(true);
     toast('登录成功');

@@ -15,7 +15,9 @@ const PAGE = 'wx-bind';
 const tell = messageLine('wx-bind-msg');
 
 function showStep(step: 'phone' | 'account' | 'candidates'): void {
-  element('wx-bind-phone-step')!.hidden = step === 'account';
+  for (const id of ['wx-bind-phone-step', 'wxBindSubmit', 'wxBindShowAccount']) {
+    element(id)!.hidden = step === 'account';
+  }
   element('wx-bind-account-entry')!.hidden = step !== 'account';
   element('wx-bind-candidates')!.hidden = step !== 'candidates';
 }

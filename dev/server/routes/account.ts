@@ -1,5 +1,4 @@
-import { randomBytes } from 'node:crypto';
-import { type Account, type Accounts, hashPassword, isAdmin, passwordFits } from '../accounts';
+import { type Account, type Accounts, givenName, hashPassword, isAdmin, passwordFits } from '../accounts';
 import { type Fields, Refusal } from '../exchange';
 import type { Server } from '../server';
 
@@ -58,9 +57,7 @@ export function accountRoutes(server: Server): void {
     const phone = body.text('phone').trim();
     freePhone(phone);
     const quick = body.flag('quick');
-    const username = quick
-      ? `用户${phone.slice(-4)}${randomBytes(1).toString('hex')}`
-      : body.text('username').trim();
+    const username = quick ? givenName(phone) : body.text('username').trim();
     freeName(username);
     const password = quick ? '' : newPassword(body, 8);
     checkCode(phone, 'register', body.text('sms_code'));

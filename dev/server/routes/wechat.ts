@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { Account } from '../accounts';
+import { type Account, givenName } from '../accounts';
 import { type Exchange, Refusal } from '../exchange';
 import type { Server } from '../server';
 import { signInAnswer, WRONG_CODE } from './account';
@@ -79,7 +79,7 @@ export function wechatRoutes({ on, accounts, codes }: Server): void {
       return { success: true, need_candidates: true };
     }
     codes.take(phone, 'login', body.text('sms_code'));
-    const account = chosen ?? accounts.create({ username: `微信用户${phone.slice(-4)}`, phone });
+    const account = chosen ?? accounts.create({ username: givenName(phone), phone });
     tie(account, take(ticket));
     return signInAnswer(accounts, account, '绑定成功');
   }

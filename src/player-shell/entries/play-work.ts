@@ -61,9 +61,9 @@ function attach(context: PlayWorkContext): PlayWorkApi {
   }
 
   /** Goes on where the user stopped last time. The start doesn't wait for it. */
-  async function restorePosition(track: WorkTrack): Promise<void> {
-    const seconds = await context.loadProgress(track.id);
-    await window.LmrLyricRetry?.seekProgress?.(player, seconds, track.id, () => true);
+  async function restorePosition(track: WorkTrack, starting: Promise<boolean>): Promise<void> {
+    const [seconds, started] = await Promise.all([context.loadProgress(track.id), starting]);
+    if (started) await window.LmrLyricRetry?.seekProgress?.(player, seconds, track.id, () => true);
   }
 
   async function playWork(track: WorkTrack, index = 0, from?: 'myread'): Promise<boolean> {
@@ -85,11 +85,9 @@ function attach(context: PlayWorkContext): PlayWorkApi {
     const began = Date.now();
     const starting = start(track, slot, from === 'myread');
     context.fillTrackLyrics(track, slot);
+    restorePosition(track, starting).catch(error => console.error('The saved position was not found', error));
     const started = await starting;
-    if (started) {
-      context.userWorks?.recordPlay?.(track);
-      restorePosition(track).catch(error => console.error('The saved position was not found', error));
-    }
+    if (started) context.userWorks?.recordPlay?.(track);
     window.LmrNativePlayDiag?.cut?.(player, previousId, idOf(track));
     reportStart(player, track, started, { totalMs: Date.now() - began, clickMs: began - clicked });
     return started;

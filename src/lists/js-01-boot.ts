@@ -1,6 +1,7 @@
 import { installAbortFetch } from '../kernel/abort-fetch';
 import { installAppPresence } from '../kernel/app-presence';
 import { installAssetBase } from '../kernel/asset-base';
+import { installBrokenPictures } from '../kernel/broken-pictures';
 import { installCoverLocal } from '../kernel/cover-local';
 import { installDurableCache } from '../kernel/durable-cache';
 import { installHistorySteps } from '../kernel/history-steps';
@@ -19,6 +20,7 @@ runList([
   installAppPresence,
   installDurableCache,
   installCoverLocal,
+  installBrokenPictures,
   installLyricFonts,
   installAssetBase,
   installHistorySteps,

@@ -136,7 +136,10 @@ export function createLoginForms(host: FormsHost): LoginForms {
   function paint(): void {
     const login = mode === 'login';
     element('loginModalTitle')!.textContent = FORMS[mode].title;
-    element('loginModal')!.classList.toggle('is-register', mode === 'register');
+    const fillsScreen = mode === 'register';
+    element('loginModal')!.classList.toggle('is-register', fillsScreen);
+    document.querySelector('.login-box')!.classList.toggle('lmr-bar-layer', fillsScreen);
+    window.LmrStatusBar?.sync();
     for (const other of MODES) show(FORMS[other].form, other === mode);
     show('loginTabs', login);
     for (const tab of document.querySelectorAll<HTMLElement>('#loginTabs [data-login-way]')) {

@@ -25,13 +25,12 @@ const LAYER_MARK = 'lmr-bar-layer';
 const COLOURED_MODES: ChromeMode[] = ['color', 'image', 'minimal'];
 const LIVE_MODES = ['wave', 'cloud', 'minimal', 'color', 'image'];
 
-/** Screens whose colour under the status bar never changes, the uppermost first. */
-const SCREENS: { classes: string[]; light: boolean; why: string }[] = [
-  { classes: ['lmr-immersive-active'], light: true, why: 'immersive' },
-  { classes: ['lmr-profile-overlay-open'], light: false, why: 'profile' },
-  { classes: ['lmr-moment-composer-max'], light: false, why: 'moment-composer' },
-  { classes: ['show-personal-home', 'show-moment-detail'], light: false, why: 'personal' },
-  { classes: MESSAGE_CLASSES, light: false, why: 'message' },
+/** Screens on the page's own paper, the uppermost first. */
+const PAPER_SCREENS: { classes: string[]; why: string }[] = [
+  { classes: ['lmr-profile-overlay-open'], why: 'profile' },
+  { classes: ['lmr-moment-composer-max'], why: 'moment-composer' },
+  { classes: ['show-personal-home', 'show-moment-detail'], why: 'personal' },
+  { classes: MESSAGE_CLASSES, why: 'message' },
 ];
 
 const bodyHas = (name: string) => document.body.classList.contains(name);
@@ -131,9 +130,11 @@ export function wantDecision(): IconDecision {
       : { light: true, why: 'player-other' };
   }
 
-  const open = SCREENS.find(({ classes }) => classes.some(bodyHas));
-  if (open) return { light: open.light, why: open.why };
+  if (bodyHas('lmr-immersive-active')) return { light: true, why: 'immersive' };
+  const isNight = document.documentElement.dataset['theme'] === 'dark';
+  const open = PAPER_SCREENS.find(({ classes }) => classes.some(bodyHas));
+  if (open) return { light: isNight, why: open.why };
   return isVisible(document.querySelector('.topbar'))
     ? { light: true, why: 'topbar' }
-    : { light: false, why: 'default' };
+    : { light: isNight, why: 'default' };
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Insets } from '../kernel/native-plugins';
 import { createStatusBar, type StatusBar } from './status-bar';
 import { wantDecision } from './status-bar-icons';
@@ -101,4 +101,11 @@ test.each([
   document.body.style.cssText = style;
   document.body.innerHTML = content;
   expect(wantDecision()).toEqual(decision);
+});
+
+test('paper is dark by night, and the icons on it light', () => {
+  onTestFinished(() => void delete document.documentElement.dataset['theme']);
+  document.documentElement.dataset['theme'] = 'dark';
+  document.body.className = 'lmr-profile-overlay-open';
+  expect(wantDecision()).toEqual({ light: true, why: 'profile' });
 });

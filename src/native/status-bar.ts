@@ -208,6 +208,7 @@ export function createStatusBar(): StatusBar {
       attributeFilter: ['class', 'data-background-mode'],
     });
     window.addEventListener('resize', syncSoon);
+    window.addEventListener('themechange', syncSoon);
     window.addEventListener('pageshow', restoreOverlay);
     document.addEventListener('visibilitychange', () => {
       if (!document.hidden) restoreOverlay();

@@ -83,18 +83,17 @@ export class EngineEvents {
       this.renewedFor = wantId;
       const key = 'yp403-reload';
       if (!copy) probe('native-play.cut', { reason: key, persist: true, wantId, exp, key });
-      this.renew(core.track, copy);
+      this.renew(core.track, copy).catch(() => core.emit('error', UNPLAYABLE));
       return;
     }
     core.emit('error', refused && !runsOut(exp) ? UNPLAYABLE : sentence(told.message));
   }
 
+  /** What keeps the new start silent is told where it happens. */
   private async renew(track: WorkTrack, copy: boolean): Promise<void> {
     // A copy on the phone that is gone or broken would only be found again.
     if (copy) await window.LumoraAudioCache?.removeTrack(track.id).catch(() => {});
-    const sounds = await this.engine.reloadFresh(track).catch(() => false);
-    const { core } = this.engine;
-    if (!sounds && core.track === track) core.emit('error', UNPLAYABLE);
+    await this.engine.reloadFresh(track);
   }
 
   private standbyFailed(): void {

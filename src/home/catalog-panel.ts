@@ -1,13 +1,12 @@
 /** The page of an author, a genre, a type, a collection or a book, over whatever was open before. */
 import type { FetchError } from '../kernel/abort-fetch';
 import { neededElement } from '../kernel/element';
-import { isPlainObject } from '../kernel/is-plain-object';
 import { createLatest } from '../kernel/latest';
 import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import { readJson, writeJson } from '../kernel/storage';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { CHUNK, FIRST } from '../sync/work-list-paging';
+import { createAnswerMemory } from './answer-memory';
 import { createRecommendButton } from './catalog-recommend-button';
 import { type CatalogReply, createCatalogView, type Entity, workLabel } from './catalog-view';
 import { askHome, paintReply } from './home-requests';
@@ -39,11 +38,7 @@ const SLOW = '加载慢，正在重试…';
 const PATIENCE_MS = 300;
 const SLOW_MS = 8000;
 const LIMIT_MS = 12_000;
-const MEMORY = 'lmrCatalogCache:v1';
 const CLOSED: Catalog = { kind: '', id: 0, entity: null, items: [], total: 0 };
-
-type Memory = Record<string, CatalogReply>;
-const readMemory = () => readJson<Memory>(MEMORY, {}, isPlainObject, 'session');
 
 /** Each page of the panel is a layer of its own: Back leads out the way that led in. */
 const layerAt = (depth: number) => (depth ? `home-catalog-${depth}` : 'home-catalog');
@@ -62,6 +57,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   const slow = neededElement('home-catalog-slow');
   const retry = neededElement('home-catalog-retry');
   const latest = createLatest();
+  const memory = createAnswerMemory<CatalogReply>('lmrCatalogCache:v1');
   const view = createCatalogView(openChild);
   const recommend = createRecommendButton(home, () => catalog);
   let catalog = CLOSED;
@@ -174,7 +170,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
       if (!isShown) scroll.scrollTop = top;
       isShown = true;
     };
-    const known = readMemory()[`${kind}:${id}`];
+    const known = memory.get(`${kind}:${id}`);
     if (known) show(known);
     else if (!catalog.entity) clear();
     else setTimeout(() => isWaiting() && clear(), PATIENCE_MS);
@@ -183,8 +179,8 @@ export function createCatalogPanel(home: Home): CatalogPanel {
       await paintReply(ask(addressOf(page, 0, FIRST)), FAILED, reply => {
         if (!isCurrent()) return;
         say('');
-        writeJson(MEMORY, { ...readMemory(), [`${kind}:${id}`]: reply }, 'session');
         show(reply);
+        memory.put(`${kind}:${id}`, reply);
         report(page, 0, reply);
       });
     } catch (error) {

@@ -1,12 +1,11 @@
 /** What each category page loads when it comes into view, and when it is pulled down. */
 import { neededElement } from '../kernel/element';
-import { isPlainObject } from '../kernel/is-plain-object';
 import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
-import { readJson, writeJson } from '../kernel/storage';
 import type { WorkId } from '../kernel/work';
+import { createAnswerMemory } from './answer-memory';
 import { browseCard, nothingHere, notLoaded } from './browse-card';
 import { type Group, type Named, paintGroups, paintNames } from './directory-view';
 import { askHome, paintReply } from './home-requests';
@@ -35,20 +34,18 @@ interface ListsReply extends ServerAnswer {
   items?: { id: WorkId; name?: string; subtitle?: string; count?: number; cover_url?: string }[];
 }
 
-const MEMORY = 'lmrDirCache:v2';
 const LIMIT_MS = 12_000;
 const FAILED = '目录加载失败';
 const LISTS_FAILED = '听单加载失败';
 const LISTS = 'kind=playlists&page=1&per_page=60';
 const LIST_COVER = '/avafav/default_tingdan.png';
 
-const readMemory = () => readJson<Record<string, DirectoryReply>>(MEMORY, {}, isPlainObject, 'session');
-
 export function createDirectoryPages(home: Home): DirectoryPages {
   const { ctx, loaded } = home.state;
   /** What the directories show, to leave alone what hasn't changed. */
   const shown = new Map<Directory, string>();
   const underWay = new Set<PageId>();
+  const memory = createAnswerMemory<DirectoryReply>('lmrDirCache:v2');
   const grids = Object.fromEntries(
     GRID_PAGES.map(page => [page, neededElement(`home-${page}-grid`)]),
   ) as Record<GridPage, HTMLElement>;
@@ -127,15 +124,15 @@ export function createDirectoryPages(home: Home): DirectoryPages {
 
   function loadDirectory(kind: Directory): Promise<void> {
     return load<DirectoryReply>(kind, `kind=${kind}`, FAILED, reply => {
-      writeJson(MEMORY, { ...readMemory(), [kind]: reply }, 'session');
       paintDirectory(kind, reply);
+      memory.put(kind, reply);
     });
   }
 
   /** The page as the user has seen it last, and then as it is now. */
   function visitDirectory(kind: Directory): void {
     if (loaded[kind]) return;
-    const known = readMemory()[kind];
+    const known = memory.get(kind);
     if (known) {
       paintDirectory(kind, known);
       loaded[kind] = true;

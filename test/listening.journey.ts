@@ -118,3 +118,18 @@ test('a downloaded work is heard and read without a network, also after a restar
   await page.locator('#full-lyrics-body .lyric-line.is-active').first().waitFor();
   await picture('downloaded work');
 });
+
+test('an own recording leaves the place in the reading alone', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?id=311' });
+  const place = () => page.evaluate(() => window.LmrPlayProgressRepo!.readMap()[311]?.t ?? 0);
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  await page.evaluate(() => window.__lmrMiniCore!.seek(4));
+  await expect.poll(place, PATIENCE).toBeGreaterThan(3);
+  const left = await place();
+  const own = page.getByRole('button', { name: '我的跟读' });
+  await own.tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!._playUrlKind === 'myRead');
+  await page.evaluate(() => window.__lmrMiniCore!.seek(9));
+  await page.waitForTimeout(1500);
+  expect(await place()).toBeCloseTo(left, 0);
+});

@@ -48,7 +48,8 @@ export function playerGlue(hub: Hub): PlayerGlue {
     window.LmrBehaviorLogger?.attach(hub.player);
     hub.player.on('trackchange', onTrackChange);
     hub.player.on('timeupdate', (seconds, duration) => {
-      const id = hub.player.track?.id;
+      // Recordings of a work have a time of their own.
+      const id = hub.player._playUrlKind === 'work' && hub.player.track?.id;
       // Heard to its end, a work begins anew next time.
       const isHeard = duration > 0 && duration - seconds < ENDING_S;
       if (id && seconds > SAVED_FROM_S) hub.saveProgress(id, isHeard ? 0 : seconds);

@@ -22,12 +22,7 @@ export interface LyricRetry {
   /** Whether the engine in use is on this work. */
   progressOnWant(core: PlayerCore | null, workId: WorkId): Promise<boolean>;
   /** Goes to the position where the user left the work, if the engine is there already. */
-  seekProgress<T>(
-    core: PlayerCore | null,
-    seconds: number,
-    workId: WorkId,
-    after?: () => T,
-  ): Promise<T | true>;
+  seekProgress(core: PlayerCore, seconds: number, workId: WorkId): Promise<void>;
   uiAfterPush(core: PlayerCore): Promise<LyricReadBack>;
 }
 
@@ -92,10 +87,10 @@ export function installLyricRetry(): void {
     warm,
     progressOnWant,
     uiAfterPush,
-    async seekProgress(core, seconds, workId, after) {
-      const worth = core && seconds > WORTH_SEEKING_S && !core._queueFromMyRead;
+    async seekProgress(core, seconds, workId) {
+      // Recordings of the work have the same id, but a time of their own.
+      const worth = seconds > WORTH_SEEKING_S && core.playbackSource === 'work';
       if (worth && (await progressOnWant(core, workId))) core.seek(seconds);
-      return after ? after() : true;
     },
   };
 }

@@ -63,7 +63,7 @@ function attach(context: PlayWorkContext): PlayWorkApi {
   /** Goes on where the user stopped last time. The start doesn't wait for it. */
   async function restorePosition(track: WorkTrack, starting: Promise<boolean>): Promise<void> {
     const [seconds, started] = await Promise.all([context.loadProgress(track.id), starting]);
-    if (started) await window.LmrLyricRetry?.seekProgress?.(player, seconds, track.id, () => true);
+    if (started) await window.LmrLyricRetry?.seekProgress?.(player, seconds, track.id);
   }
 
   async function playWork(track: WorkTrack, index = 0, from?: 'myread'): Promise<boolean> {

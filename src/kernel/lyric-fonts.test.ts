@@ -52,10 +52,19 @@ test('a first visit fetches the large file when the page has nothing else to do'
   vi.restoreAllMocks();
 });
 
+/** The font as the shell hands it over, in lines. */
+async function packagedFont(): Promise<string> {
+  const reader = new FileReader();
+  reader.readAsDataURL(await (await fetch(FONT)).blob());
+  await new Promise(resolve => reader.addEventListener('load', resolve));
+  return String(reader.result).replace(/^.*,/, '').replace(/.{76}/g, '$&\n');
+}
+
 test.each([
-  ['with the bytes', btoa('no real font'), 'apk-b64', 0],
-  ['without', '', 'apk-href', 1],
-])('in the shell the package has the font, %s', async (_, b64, via, converted) => {
+  ['with the bytes', packagedFont, { reason: 'ok', via: 'apk-b64', converted: 0 }],
+  ['without', async () => '', { reason: 'load-fail', via: 'apk-href', converted: 1 }],
+])('in the shell the package has the font, %s', async (_, read, report) => {
+  const b64 = await read();
   const readBundledFont = async () => ({ b64 });
   window.LMR_CONTENT_FONTS = {};
   window.LumoraBridge = {
@@ -64,7 +73,7 @@ test.each([
     toPageUrl: uri => uri.replace('file:///', '/_lumora_file_/'),
   };
   installLyricFonts();
-  await expectReport({ via, converted, native: 1, key: 'native-web' });
+  await expectReport({ ...report, native: 1, key: 'native-web' });
 });
 
 test('without the table of fonts a browser page has no face', () => {

@@ -5,9 +5,9 @@ import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
-import { recordings, recordingTombs, type Tombs } from './list-storage';
+import { recordings, recordingTombs, type StoredList, type Tombs } from './list-storage';
 import { syncList } from './list-sync';
-import { LIST_MAX, type MyReadRow, markReadDone, patchReadList, rowId, without } from './user-lists';
+import { LIST_MAX, type MyReadRow, rowId, without } from './user-lists';
 
 export interface MyReads {
   rows: MyReadRow[];
@@ -19,20 +19,10 @@ export interface MyReads {
 
 const url = 'api/follow-read/list.php';
 
-/** A recording is about to be saved. */
+/** A recording has been made, and may still have to be uploaded. */
 export function stageRead(row: MyReadRow): void {
   const list = recordings();
   list.write([row, ...list.read()].slice(0, LIST_MAX));
-}
-
-export function patchRead(clientKey: string, patch: MyReadRow, list = recordings()): void {
-  list.write(patchReadList(list.read(), clientKey, patch));
-}
-
-/** It has been uploaded, under this id. */
-export function finishRead(clientKey: string, takeId: WorkId, list = recordings()): void {
-  const id = rowId(takeId);
-  if (clientKey && id) list.write(markReadDone(list.read(), clientKey, id));
 }
 
 async function deleteInCloud(take_id: number, tombs: Tombs): Promise<ServerAnswer> {
@@ -56,8 +46,7 @@ export async function loadMyReads(loggedIn: boolean): Promise<MyReads> {
   }
 }
 
-const recorder = () =>
-  window.LumoraNativeApp?.followReadRec ?? window.LmrNativeFollowRead?.followReadRecBundle?.();
+const recorder = () => window.LumoraNativeApp?.followReadRec;
 
 /** One that never reached the cloud has only its client key. Rejects with a sentence for the user. */
 export async function deleteMyRead(takeId?: WorkId, clientKey?: string): Promise<ServerAnswer> {
@@ -84,6 +73,11 @@ export function flushPendingReads(): Promise<number> {
   return uploading;
 }
 
+/** One that the user has deleted meanwhile stays deleted. */
+function update(list: StoredList<MyReadRow>, clientKey: string, news: MyReadRow): void {
+  list.write(list.read().map(row => (row.clientKey === clientKey ? { ...row, ...news } : row)));
+}
+
 async function uploadAll(): Promise<number> {
   const app = window.LumoraNativeApp;
   const recording = recorder();
@@ -103,10 +97,10 @@ async function uploadAll(): Promise<number> {
       const answer = await recording.uploadPending(take);
       const takeId = rowId(answer.takeId) || rowId(answer.take_id);
       if (isOn(answer.ok) && takeId) {
-        finishRead(clientKey, takeId, list);
+        update(list, clientKey, { id: takeId, take_id: takeId, pending: 0, wavPath: undefined });
         arrived++;
       } else if (answer.wavPath) {
-        patchRead(clientKey, { wavPath: answer.wavPath, pending: 1 }, list);
+        update(list, clientKey, { wavPath: answer.wavPath });
       }
     } catch (error) {
       reportFailure('favorite.flush', error);

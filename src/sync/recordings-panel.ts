@@ -54,9 +54,9 @@ function paint({ rows, failed, unauth }: MyReads, context: UserWorksContext): vo
 
   // What waits for its upload is counted, but can't be played from here yet.
   const elements = rows.flatMap((row, index) => (rowId(row) ? readingRow(row, index, rows, context) : []));
-  const nothing = isLost ? FAILED : '还没有录音';
+  const nothing = rows.length ? '录音还在等待上传' : '还没有录音';
   const again = isLost ? () => void refreshMyReadPanel(context) : undefined;
-  paintListPage('my-read', { hint, rows: elements, emptyText: rows.length ? '' : nothing, again });
+  paintListPage('my-read', { hint, rows: elements, emptyText: isLost ? FAILED : nothing, again });
   paintStates();
   reportRows(rows.length);
 }

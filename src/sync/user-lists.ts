@@ -9,7 +9,7 @@ import type { WorkId, WorkTrack } from '../kernel/work';
 export interface ListRow extends Partial<WorkTrack> {
   take_id?: WorkId;
   updated_at?: string;
-  /** Not yet uploaded. */
+  /** 1 until it is uploaded, then 0 until the cloud's own row takes its place. */
   pending?: number;
 }
 
@@ -93,7 +93,7 @@ export function planSync<Row extends ListRow>(
   const isOutdated = (id: number) => {
     const row = byId.get(id);
     const changed = changes.get(id);
-    return !row?.title || (changed !== '' && changed !== String(row.updated_at ?? ''));
+    return !row?.title || row.pending === 0 || (changed !== '' && changed !== String(row.updated_at ?? ''));
   };
   const order = [...changes.keys()];
   return {
@@ -113,21 +113,4 @@ export function applyFills<Row extends ListRow>(plan: SyncPlan<Row>, fetched: Ro
   const ids = new Set([...plan.order, ...plan.byId.keys()]);
   const shown = [...ids].filter(id => !plan.tombs.has(id)).map(id => rows.get(id));
   return [...plan.pending, ...shown.filter(row => row !== undefined)];
-}
-
-const isOf = (clientKey: string) => (row: MyReadRow) => row.clientKey === clientKey;
-
-/** The recording has reached the cloud. */
-export function markReadDone(list: MyReadRow[], clientKey: string, id: number): MyReadRow[] {
-  return list.map(row => {
-    if (!isOf(clientKey)(row)) return row;
-    const { wavPath: _, ...rest } = row;
-    return { ...rest, id, take_id: id, pending: 0 };
-  });
-}
-
-/** Changes the recording, or adds it when the list has lost it. */
-export function patchReadList(list: MyReadRow[], clientKey: string, patch: MyReadRow): MyReadRow[] {
-  if (!list.some(isOf(clientKey))) return [{ clientKey, pending: 1, ...patch }, ...list].slice(0, LIST_MAX);
-  return list.map(row => (isOf(clientKey)(row) ? { ...row, ...patch } : row)).slice(0, LIST_MAX);
 }

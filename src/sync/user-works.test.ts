@@ -117,10 +117,9 @@ test('a recording goes up once, however often it is asked for', async () => {
     clientKey === 'fr-1' ? { ok: 1 as const, take_id: 71 } : { ok: 0 as const, wavPath: 'new.wav' },
   );
   Object.assign(window.LumoraNativeApp!, { followReadRec: { uploadPending } });
-  for (const clientKey of ['fr-1', 'fr-2', 'fr-3']) {
-    lists().stageRead({ clientKey, pending: 1, work_id: 7, title: '春晓' });
+  for (const [clientKey, wavPath] of Object.entries({ 'fr-1': '1.wav', 'fr-2': '2.wav', 'fr-3': '' })) {
+    lists().stageRead({ clientKey, wavPath, pending: 1, work_id: 7, title: '春晓' });
   }
-  for (const clientKey of ['fr-1', 'fr-2']) lists().patchRead(clientKey, { wavPath: `${clientKey}.wav` });
   const counts = await Promise.all([flushPendingReads(), flushPendingReads()]);
   expect(counts).toEqual([1, 1]);
   expect(uploadPending).toHaveBeenCalledTimes(2);

@@ -5,7 +5,7 @@ import type { WorkTrack } from '../kernel/work';
 import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
 import { FAVOURITES_ISLAND, refreshFavoritesPanel } from './favourites-panel';
 import { HISTORY_ISLAND, refreshHistoryPanel } from './history-panel';
-import { finishRead, flushPendingReads, loadMyReads, patchRead, stageRead } from './own-recordings';
+import { flushPendingReads, loadMyReads, stageRead } from './own-recordings';
 import { loadHistory, recordPlay } from './play-history';
 import { refreshMyReadPanel } from './recordings-panel';
 import type { MyReadRow } from './user-lists';
@@ -36,8 +36,6 @@ const userWorks = {
   isFavorite,
   toggleFavorite,
   stageRead,
-  patchRead,
-  finishRead,
   refreshHistoryPanel,
   refreshFavoritesPanel,
   refreshMyReadPanel,

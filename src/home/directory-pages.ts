@@ -99,12 +99,16 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     grid.replaceChildren(notLoaded(reason, again));
   }
 
-  /** Asks for a page's content, once at a time. When that fails, the next visit asks again. */
+  /**
+   * Asks for a page's content, once at a time. When that fails, the next visit asks again, and who
+   * has pulled hears of it although the page shows something.
+   */
   async function load<T extends ServerAnswer>(
     page: GridPage,
     query: string,
     failed: string,
     paint: (reply: T) => void,
+    isPulled = false,
   ): Promise<void> {
     if (underWay.has(page)) return;
     underWay.add(page);
@@ -116,17 +120,18 @@ export function createDirectoryPages(home: Home): DirectoryPages {
       });
       await answer.fresh;
     } catch (error) {
-      if (!loaded[page]) tellFailure(page, sentenceOf(error, failed));
+      if (isPulled || !loaded[page]) tellFailure(page, sentenceOf(error, failed));
     } finally {
       underWay.delete(page);
     }
   }
 
-  function loadDirectory(kind: Directory): Promise<void> {
-    return load<DirectoryReply>(kind, `kind=${kind}`, FAILED, reply => {
+  function loadDirectory(kind: Directory, isPulled?: boolean): Promise<void> {
+    const paint = (reply: DirectoryReply) => {
       paintDirectory(kind, reply);
       memory.put(kind, reply);
-    });
+    };
+    return load(kind, `kind=${kind}`, FAILED, paint, isPulled);
   }
 
   /** The page as the user has seen it last, and then as it is now. */
@@ -140,7 +145,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     void loadDirectory(kind);
   }
 
-  const loadLists = () => load<ListsReply>('tingdan', LISTS, LISTS_FAILED, paintLists);
+  const loadLists = (isPulled?: boolean) => load('tingdan', LISTS, LISTS_FAILED, paintLists, isPulled);
 
   /** The recommendations at the top of the page. */
   function loadTopStrip(page: PageId): void {
@@ -169,7 +174,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
       loaded[page] = false;
       if (page === 'video') return void window.LmrHomeVideoShell?.loadVideoFeed?.(true);
       loadTopStrip(page);
-      await (page === 'tingdan' ? loadLists() : loadDirectory(page));
+      await (page === 'tingdan' ? loadLists(true) : loadDirectory(page, true));
     },
   };
 }

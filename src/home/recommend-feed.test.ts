@@ -85,6 +85,15 @@ test('after a pull nothing that was asked for before gets onto the page', async 
   expect(home.asked(RECOMMEND).at(-1)!.get('page')).toBe('1');
 });
 
+test('who pulls while the server is away hears of it, and keeps the works', async () => {
+  let isDown = false;
+  const home = await openHome({ [RECOMMEND]: sent => (isDown ? 500 : endless(sent)) });
+  await expect.poll(moreText).toBe('加载更多');
+  isDown = true;
+  await window.LmrHomeShell!.refreshActiveHomePage!();
+  expect([home.told, shownWorks().length]).toEqual([['推荐加载失败'], 12]);
+});
+
 test('a run of the app keeps its order of works; the next one has another', async () => {
   const seedOf = async () => {
     const home = await openHome({ [RECOMMEND]: endless });

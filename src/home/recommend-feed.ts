@@ -2,7 +2,7 @@
 import type { FetchTally } from '../kernel/abort-fetch';
 import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
-import { messageOf } from '../kernel/message-of';
+import { messageOf, sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import type { ProbeExtra } from '../kernel/probe-channel';
 import { wholeNumber } from '../kernel/whole-number';
@@ -106,7 +106,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
     waiting.hidden = !chrome || chrome.firstScreenShown() || chrome.snap()['shellLoad'] === 1;
   }
 
-  async function loadPage(number: number): Promise<void> {
+  async function loadPage(number: number, isPulled = false): Promise<void> {
     if (!feed.openId) openRun(feed);
     if (feed.loading || (number > 1 && !feed.hasMore)) return;
     const isCurrent = latest.begin();
@@ -134,7 +134,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
         paintAnswer(home, request, reply);
       });
       // What was kept from last time stays when nothing better comes.
-      await answer.fresh.catch(() => {});
+      await answer.fresh.catch(error => isPulled && state.ctx.toast(sentenceOf(error, FAILED)));
     } catch (error) {
       failedAt = Date.now();
       trace('catch', { err: messageOf(error).slice(0, 60) });
@@ -229,7 +229,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
       setBusy(false);
       Object.assign(feed, { page: 0, hasMore: true });
       state.loaded.recommend = false;
-      return loadPage(1);
+      return loadPage(1, true);
     },
     playListedWork,
     target,

@@ -2,6 +2,7 @@
 import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
 import { neededElement } from '../kernel/element';
 import { oncePageParsed } from '../kernel/once-page-parsed';
+import { flag, probe } from '../kernel/probe';
 import { encodeFields } from '../kernel/request';
 import { idOf, type WorkTrack } from '../kernel/work';
 import { onceSounding } from '../player-shell/core/once-sounding';
@@ -58,6 +59,8 @@ function paint(track: WorkTrack | null): void {
   window.LmrRandomActCount!.show(track?.like_count, track?.fav_count);
 }
 
+const report = (reason: string, fields: object) => probe('player.like', { reason, ...fields });
+
 function bindLikeButton(core: PlayerCore): void {
   const commit = createCommits(post);
   /** What the server was asked last, and in whose name. */
@@ -94,17 +97,23 @@ function bindLikeButton(core: PlayerCore): void {
 
   async function toggle(): Promise<void> {
     const { track } = core;
-    if (!track || !idOf(track)) return;
+    const trackId = idOf(track);
+    if (!track || !trackId) return report('no-track', { via: 'click', key: 'lk-none' });
     const before = { on: Boolean(track.is_liked), count: track.like_count ?? 0 };
     const wish = { on: !before.on, count: Math.max(0, before.count + (before.on ? -1 : 1)) };
+    const told = { trackId, gen: flag(wish.on) };
     set(track, wish);
+    report('ok', { via: 'click', ...told, key: 'lk-click' });
     try {
-      const answer = await commit(idOf(track), wish, before);
+      const answer = await commit(trackId, wish, before);
       if (answer === superseded) return;
-      set(track, { on: Boolean(answer.liked), count: answer.like_count ?? wish.count });
+      const held = { on: Boolean(answer.liked), count: answer.like_count ?? wish.count };
+      set(track, held);
+      report(held.on ? 'on' : 'off', { ...told, liked: flag(held.on), likeN: held.count, key: 'lk-t' });
     } catch (error) {
       const { held, message } = error as NotCommitted<Liking>;
       set(track, held ?? before);
+      report('fail', { ...told, err: message.slice(0, 80), key: 'lk-fail' });
       window.LumoraNativeApp!.overlayToast(message || '赞失败');
     }
   }

@@ -3,6 +3,7 @@ import { type Answer, fakeServer, type SentRequest } from '../../test/fake-serve
 import { installNativeConfig } from '../native/native-config';
 import { installServerSession } from '../native/server-session';
 import { fetchJson } from '../native/user-bootstrap';
+import { installViewerContext } from '../personal-home/viewer-context';
 import { installOfflineStore } from './offline-store';
 import { installSyncEngine } from './sync-engine';
 
@@ -23,6 +24,7 @@ export function setUpLibrary(routes: Record<string, (sent: SentRequest) => Answe
   localStorage.clear();
   installNativeConfig();
   installServerSession();
+  installViewerContext();
   installOfflineStore();
   installSyncEngine();
   signIn(1);

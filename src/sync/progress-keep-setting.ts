@@ -5,6 +5,7 @@ import { declareIsland, feedIsland, openIsland } from '../kernel/open-island';
 import { probe } from '../kernel/probe';
 import { writeText } from '../kernel/storage';
 import { bindBackButton, closeOverlay, showOverlay } from '../profile/profile-overlays';
+import { claimLibrary } from './library-owner';
 import { KEEP_KEY, type KeepMode, keepMode, purge } from './play-progress';
 
 declare global {
@@ -38,7 +39,7 @@ function paint(): void {
 
 /** Shows the setting to a signed-in user, as a row or as an island in its place. */
 async function pin(): Promise<void> {
-  const isMember = window.LumoraNativeApp?.currentUser?.().logged_in === true;
+  const isMember = claimLibrary();
   row().hidden = !isMember;
   paint();
   const isDrawn = await openIsland(ISLAND);

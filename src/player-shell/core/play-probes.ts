@@ -10,8 +10,7 @@ export function noteFailedStart(track: WorkTrack, mark: LoadMark): void {
   const last = window.LumoraAudioAccess?.lastAuth;
   const http = (bag ?? last)?.http ?? 0;
   const abort = (bag ?? last)?.abort ? 1 : 0;
-  const phase = last?.phase || (abort ? 'abort' : http ? 'http' : 'no-http');
-  const shownPhase = !abort && !http ? 'no-http' : phase;
+  const phase = abort || http ? last?.phase || (abort ? 'abort' : 'http') : 'no-http';
   probe('player-start.load', {
     reason: abort ? 'auth-timeout' : 'load-fail',
     authMs: mark.auth,
@@ -21,8 +20,8 @@ export function noteFailedStart(track: WorkTrack, mark: LoadMark): void {
     totalMs: Date.now() - mark.t0,
     http,
     code: last?.code ?? '',
-    phase: shownPhase,
-    authPhase: shownPhase,
+    phase,
+    authPhase: phase,
     abort,
     native: mark.native,
     laneMs: bag ? (bag.laneMs ?? 0) : -1,

@@ -237,7 +237,7 @@ export class PlayerCore {
   }
   /** While held, the end of a track does nothing. */
   setHoldEnded(on: boolean): void {
-    this._holdEnded = Boolean(on);
+    this._holdEnded = on;
   }
   getLoopMode(): LoopMode {
     return this._loopMode || 'list';

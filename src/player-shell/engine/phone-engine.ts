@@ -161,7 +161,7 @@ export class PhoneEngine implements NativeEngine {
   }
   armNext(track: WorkTrack): void {
     if (this.canUse()) this.arm.start(track, { armEngine: 1, press: 1 });
-    else this.ahead.fillWeb();
+    else this.ahead.restart();
   }
   elementLoaded(): void {
     window.LmrStateWrite?.loadWantId(this.core, this.core._htmlTrackId);

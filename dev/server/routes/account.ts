@@ -89,10 +89,10 @@ export function accountRoutes(server: Server): void {
   });
 
   on.get('api/get-profile.php', exchange => {
-    const { username, signature, phone, email, password, dmAllow } = exchange.needUser();
+    const { nickname, signature, phone, email, password, dmAllow } = exchange.needUser();
     return {
       success: true,
-      data: { username, signature, phone, email, password_empty: !password, dm_allow: dmAllow },
+      data: { username: nickname, signature, phone, email, password_empty: !password, dm_allow: dmAllow },
     };
   });
 
@@ -101,8 +101,9 @@ export function accountRoutes(server: Server): void {
     const { body } = exchange;
     if (body.has('username')) {
       const name = body.text('username').trim();
-      if (name !== user.username) freeName(name);
-      user.username = name;
+      if (name !== user.nickname) freeName(name);
+      // The sample accounts keep the names that people sign in with.
+      if (user.username === user.nickname) user.username = name;
       user.nickname = name;
     }
     if (body.has('signature')) user.signature = body.text('signature').trim().slice(0, 200);

@@ -41,8 +41,11 @@ export class Playlist {
     this.current = item;
     if (left && left !== item) {
       left.audio.pause();
-      if (left.id === item.id) this.items = this.items.filter(other => other !== left);
-      if (left.id === item.id) left.release();
+      // The same track under a new address.
+      if (left.id === item.id) {
+        this.items = this.items.filter(other => other !== left);
+        left.release();
+      }
     }
     const behind = this.items.splice(0, Math.max(0, this.items.indexOf(item) - KEPT_BEHIND));
     for (const old of behind) old.release();

@@ -7,6 +7,7 @@ import { nativePlugin } from '../kernel/native-bridge';
 import { isStandalone } from '../kernel/page-config';
 import { readText } from '../kernel/storage';
 import { REVISION_KEY, SESSION_KEY } from '../kernel/stored-keys';
+import { within } from '../kernel/within';
 
 export interface NativeSession {
   SESSION_KEY: string;
@@ -27,6 +28,8 @@ declare global {
 }
 
 const COOKIE = 'PHPSESSID';
+/** The session travels in a header too, so nobody waits longer for the phone's cookie store. */
+const STORE_MS = 2000;
 
 const isNative = () => window.LmrNativeConfig!.isNative();
 
@@ -79,7 +82,8 @@ export async function syncNativeSessionCookie(session?: string): Promise<void> {
   const store = nativePlugin('Cookies', 'set');
   if (!store) return writePageCookie(value);
   const url = window.LmrNativeConfig!.cookieOriginUrl();
-  await store.set({ url, key: COOKIE, value, path: sessionCookiePath() }).catch(() => {});
+  const setting = store.set({ url, key: COOKIE, value, path: sessionCookiePath() });
+  await within(STORE_MS, setting).catch(() => {});
 }
 
 export async function clearNativeSessionCookie(): Promise<void> {
@@ -87,7 +91,8 @@ export async function clearNativeSessionCookie(): Promise<void> {
   const store = nativePlugin('Cookies', 'remove');
   if (!store) return expirePageCookie();
   const url = window.LmrNativeConfig!.cookieOriginUrl();
-  await store.remove({ url, key: COOKIE, path: sessionCookiePath() }).catch(() => {});
+  const removing = store.remove({ url, key: COOKIE, path: sessionCookiePath() });
+  await within(STORE_MS, removing).catch(() => {});
 }
 
 export function installServerSession(): void {

@@ -65,7 +65,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
   }
 
   function drop(): void {
-    if (aloud.isOn()) aloud.leave();
+    aloud.leave();
     along.drop();
     onChange();
   }
@@ -103,13 +103,11 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
       void own.look();
     },
     holdsPage(close) {
-      if (aloud.isRecording()) aloud.finish(close);
-      else if (along.isRecording()) along.finish(close);
-      else {
-        if (aloud.isOn()) aloud.leave();
-        return false;
-      }
-      return true;
+      if (saver.isSaving()) drop();
+      const recording = [aloud, along].find(reading => reading.isRecording());
+      if (recording) recording.finish(close);
+      else aloud.leave();
+      return Boolean(recording);
     },
     recording: along.question,
     saving: saver.question,

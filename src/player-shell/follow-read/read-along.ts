@@ -5,7 +5,7 @@ import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
 import { createPacer, cueLength, type Pacer } from './pacer';
 import type { Recorder } from './recorder';
-import type { TakeSaver } from './take-saver';
+import { STILL_SAVING, type TakeSaver } from './take-saver';
 
 export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'onTime' | 'onEnded'> {
   /** What the reader says is kept for the end. */
@@ -74,8 +74,12 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   }
 
   async function beginAnew(): Promise<void> {
+    if (!pacer.isOn()) return;
+    const current = starting.begin();
     await toFirstSecond();
-    isRecording &&= await recorder.arm(heldId(core));
+    const canRecord = isRecording && (await recorder.arm(heldId(core)));
+    if (!current()) return;
+    isRecording = canRecord;
     pacer.releasePass();
     onChange();
   }
@@ -85,6 +89,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     const isReady = await toFirstSecond();
     const canRecord = isReady && records && (await recorder.arm(heldId(core)));
     if (!current()) return;
+    if (!state.isOpen) return recorder.discard();
     if (!isReady) return onToast('原声还没准备好，稍后再试');
     if (!pacer.enter()) return;
     isRecording = canRecord;
@@ -113,6 +118,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     isRecording: () => isRecording,
     toggle() {
       if (pacer.isOn()) leave();
+      else if (saver.isSaving()) onToast(STILL_SAVING);
       else openOverNative('follow-rec', question.open);
     },
     question: {
@@ -131,10 +137,11 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     drop() {
       starting.drop();
       if (pacer.isOn()) pacer.leave();
-      if (isRecording) recorder.discard();
+      if (isRecording) saver.discard();
       isRecording = false;
     },
     finish(then) {
+      starting.drop();
       pacer.leave();
       decide(() => {
         isRecording = false;

@@ -2,7 +2,7 @@
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import type { Recorder } from './recorder';
-import type { TakeSaver } from './take-saver';
+import { STILL_SAVING, type TakeSaver } from './take-saver';
 
 export interface ReadAloud {
   isOn(): boolean;
@@ -40,10 +40,11 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   }
 
   function leave(): void {
+    if (!isOn) return;
     stopClock();
     isOn = false;
     setPlayGain(1);
-    recorder.discard();
+    saver.discard();
     onChange();
     window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
   }
@@ -79,8 +80,11 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     leave,
     finish,
     async enter() {
+      if (saver.isSaving()) return onToast(STILL_SAVING);
       await core.pause();
       if (!(await recorder.arm(heldId(core)))) return onToast('没开始录制');
+      // Closed while the phone asked for the microphone.
+      if (!state.isOpen) return recorder.discard();
       isOn = true;
       core.seek(0);
       setPlayGain(0);
@@ -89,6 +93,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     },
     toggleRecording() {
       if (clock) finish();
+      else if (saver.isSaving()) onToast(STILL_SAVING);
       else void begin();
     },
   };

@@ -19,11 +19,16 @@ export interface Take {
 export interface TakeSaver {
   /** `then` runs once it is decided, also when there is nothing to decide. */
   ask(take: Take, then: () => void): Promise<void>;
+  /** A take is on its way to the server, which goes on without the page. */
+  isSaving(): boolean;
+  /** Drops what has been recorded, but no take that the reader is asked about or has chosen to keep. */
+  discard(): void;
   /** Closed without an answer it keeps nothing. */
   readonly question: ChoiceSheet;
 }
 
 const SAVE_MS = 30_000;
+export const STILL_SAVING = '正在保存录音';
 
 export function createTakeSaver(state: PageState, recorder: Recorder, onSaved: () => void): TakeSaver {
   const { core, els, onToast } = state;
@@ -51,7 +56,7 @@ export function createTakeSaver(state: PageState, recorder: Recorder, onSaved: (
     const app = window.LumoraNativeApp!;
     const url = `${app.apiBase()}/api/follow-read/upload.php`;
     isSaving = true;
-    onToast('正在保存录音');
+    onToast(STILL_SAVING);
     try {
       const take = { url, session: app.readNativeSession(), workId: track.id, ...about };
       const saved = await within(SAVE_MS, recorder.save(take));
@@ -82,11 +87,16 @@ export function createTakeSaver(state: PageState, recorder: Recorder, onSaved: (
       });
       onToast('没保存成功');
       // What was read is still there, and can be saved again.
-      question.open();
+      if (state.isOpen) question.open();
+      else drop();
     }
   }
 
   return {
+    isSaving: () => isSaving,
+    discard() {
+      if (!isSaving && els.followSaveSheet.hidden) recorder.discard();
+    },
     async ask(take, then) {
       if (isSaving) {
         asked = { ...asked!, then };

@@ -1,4 +1,6 @@
 /** Records the reader with the page's microphone. The parts lie in memory until the take is saved. */
+
+import type { FollowReadUpload } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request';
 import type { RecordingDevice, SavedTake } from './recorder';
@@ -13,12 +15,14 @@ interface Part {
 }
 
 export function createWebRecorder(): RecordingDevice {
-  const parts = new Map<number, Voice>();
+  let parts = new Map<number, Voice>();
   let context: AudioContext | undefined;
   let microphone: MediaStream | undefined;
   let listener: ScriptProcessorNode | undefined;
   /** What is being spoken. */
   let current: Part | null = null;
+  /** Of this take, also when it took longer than anybody waited. */
+  let upload: Promise<SavedTake> | undefined;
 
   function take({ inputBuffer }: AudioProcessingEvent): void {
     if (!current) return;
@@ -64,12 +68,31 @@ export function createWebRecorder(): RecordingDevice {
     probe('follow-read.webmic', { reason: 'hidden', key: 'webmic-hidden' });
   });
 
+  async function send({ workId, cueCount, durationMs, cueMs, kind }: FollowReadUpload): Promise<SavedTake> {
+    const sent = parts;
+    if (!sent.size) throw new Error('no-wav');
+    const lengths = String(cueMs).split(',').map(Number);
+    const form = new FormData();
+    const fields = { work_id: workId, cue_count: cueCount, duration_ms: durationMs, cue_ms: cueMs, kind };
+    for (const [name, value] of Object.entries(fields)) form.set(name, String(value));
+    form.set('file', toWav(sent, lengths), 'session.wav');
+    const request = { method: 'POST', body: form };
+    const path = 'api/follow-read/upload.php';
+    const answer = await window.LumoraNativeApp!.fetchJson<SavedTake & ServerAnswer>(path, request);
+    if (answer?.success !== true) throw new Error(answer?.message);
+    sent.clear();
+    return answer;
+  }
+
+  function clear(): void {
+    current = null;
+    upload = undefined;
+    parts = new Map();
+  }
+
   return {
     requestMic,
-    async begin() {
-      current = null;
-      parts.clear();
-    },
+    begin: async () => clear(),
     async pauseStart(cueI, durationMs) {
       const part = { voice: silence(durationMs), filled: 0 };
       parts.set(cueI, part.voice);
@@ -84,23 +107,18 @@ export function createWebRecorder(): RecordingDevice {
     },
     hasParts: async () => ({ n: parts.size }),
     async discard() {
-      release();
-      parts.clear();
+      closeMicrophone();
+      clear();
     },
-    async save({ workId, cueCount, durationMs, cueMs, kind }) {
+    async save(take) {
       release();
-      if (!parts.size) throw new Error('no-wav');
-      const lengths = String(cueMs).split(',').map(Number);
-      const form = new FormData();
-      const fields = { work_id: workId, cue_count: cueCount, duration_ms: durationMs, cue_ms: cueMs, kind };
-      for (const [name, value] of Object.entries(fields)) form.set(name, String(value));
-      form.set('file', toWav(parts, lengths), 'session.wav');
-      const request = { method: 'POST', body: form };
-      const path = 'api/follow-read/upload.php';
-      const answer = await window.LumoraNativeApp!.fetchJson<SavedTake & ServerAnswer>(path, request);
-      if (answer?.success !== true) throw new Error(answer?.message);
-      parts.clear();
-      return answer;
+      upload ??= send(take);
+      try {
+        return await upload;
+      } catch (error) {
+        upload = undefined;
+        throw error;
+      }
     },
   };
 }

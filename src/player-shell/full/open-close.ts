@@ -33,6 +33,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   const { core, panel } = state;
   const root = document.documentElement;
   const opening = createLatest();
+  const closing = createLatest();
   /** Ends the movement that is under way, up or down. */
   let movement = 0;
 
@@ -144,7 +145,11 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   /** A recording that nobody has decided on holds the page: the question must be seen. */
   function isHeld(byUser: boolean): boolean {
-    if (!parts.follow.holdsPage(() => finishClose(byUser))) return false;
+    const current = closing.begin();
+    const goOn = () => {
+      if (current()) finishClose(byUser);
+    };
+    if (!parts.follow.holdsPage(goOn)) return false;
     if (!isNativeScreenOpen()) {
       showPanel();
       panel.classList.add('is-expanded');
@@ -155,6 +160,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   function collapse(byUser: boolean): void {
     state.isOpen = false;
     opening.drop();
+    closing.drop();
     clearTimeout(movement);
     if (panel.hidden) return settleClose(byUser);
     reportBodyPaint('close');

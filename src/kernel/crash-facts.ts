@@ -1,9 +1,8 @@
-import { withoutEndSlashes } from './address';
 import { isPlainObject } from './is-plain-object';
-import { isNativeApp, isNativeBridge } from './native-bridge';
+import { isNativeBridge } from './native-bridge';
 import type { PartRegistry } from './part-registry';
 import { readJson, readText, writeText } from './storage';
-import { ENGINE_KEY, REVISION_KEY, SESSION_KEY } from './stored-keys';
+import { ENGINE_KEY, REVISION_KEY } from './stored-keys';
 
 /** What the crash log knows about the phone, the app and the run. */
 export interface CrashFacts {
@@ -80,35 +79,4 @@ export function deviceModelCode(given: string, userAgent = navigator.userAgent):
 /** An empty picture source resolves to the page itself. */
 export function isPageAddress(url: string): boolean {
   return /\/index\.html($|[?#])/i.test(url) || url === location.href;
-}
-
-export interface CrashServer {
-  url(path: string): string;
-  headers(): Record<string, string>;
-}
-
-/** The crash log runs before every list, so it asks for the server's address each time. */
-export function createCrashServer(parts: PartRegistry, defaultBase: string): CrashServer {
-  return {
-    url(path) {
-      const base =
-        parts.part<{ apiBase?: string }>('native.appConfig')?.apiBase ||
-        window.LMR_CFG_BOOT?.apiBase ||
-        defaultBase;
-      return `${withoutEndSlashes(base)}/${path}`;
-    },
-    headers() {
-      const json = { 'Content-Type': 'application/json' };
-      const app = parts.part<NativeAppPart>('native.app');
-      if (app?.nativeRequestHeaders) return app.nativeRequestHeaders(json);
-      const native = isNativeApp();
-      const session = native ? readText(SESSION_KEY) : '';
-      return {
-        ...json,
-        'X-Lumora-App': native ? '1' : '0',
-        'X-Requested-With': 'XMLHttpRequest',
-        ...(session && { 'X-Lumora-Session': session }),
-      };
-    },
-  };
 }

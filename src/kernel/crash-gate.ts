@@ -1,4 +1,4 @@
-import type { CrashServer } from './crash-facts';
+import type { CrashServer } from './crash-server';
 import { runSoon } from './run-soon';
 import { readText, writeText } from './storage';
 

@@ -1,9 +1,10 @@
 import { buildSettings } from './build-settings';
 import { captureFaults } from './crash-capture';
-import { createCrashFacts, createCrashServer } from './crash-facts';
+import { createCrashFacts } from './crash-facts';
 import { createCrashGate } from './crash-gate';
 import { type CrashReport, enrich } from './crash-item';
 import { createCrashOutbox } from './crash-outbox';
+import { createCrashServer } from './crash-server';
 import { EMPTY_PICTURE } from './empty-picture';
 import { isNativeApp } from './native-bridge';
 import { createPartRegistry } from './part-registry';

@@ -1,6 +1,6 @@
-import type { CrashServer } from './crash-facts';
 import type { CrashGate } from './crash-gate';
 import { type CrashItem, type CrashReport, isIgnored } from './crash-item';
+import type { CrashServer } from './crash-server';
 import { isPlainObject } from './is-plain-object';
 import { nativePlugin } from './native-bridge';
 import { runSoon } from './run-soon';

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, noNetwork } from '../../test/fake-server';
-import { createCrashFacts, createCrashServer } from './crash-facts';
+import { createCrashFacts } from './crash-facts';
 import { type CrashReport, enrich } from './crash-item';
+import { createCrashServer } from './crash-server';
 import { createPartRegistry } from './part-registry';
 import { createProbeChannel } from './probe-channel';
 

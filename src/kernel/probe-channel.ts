@@ -1,5 +1,6 @@
-import { type CrashFacts, type CrashServer, known } from './crash-facts';
+import { type CrashFacts, known } from './crash-facts';
 import { type CrashItem, type CrashReport, type Extra, MESSAGE_LIMIT, mask } from './crash-item';
+import type { CrashServer } from './crash-server';
 import { isPlainObject } from './is-plain-object';
 import type { PartRegistry } from './part-registry';
 import { isNoise } from './probe-noise';

@@ -109,6 +109,16 @@ test('time behind a hidden page does not count', async () => {
   expect((await heard(sent)).map(event => event.duration_seconds)).toEqual([9, 3]);
 });
 
+test('what was heard last leaves with the page', async () => {
+  const sent = fakeServer({ 'api/log-user-event.php': {} });
+  const { core, play } = makeCore();
+  createBehaviorLogger().attach(core);
+  play(moon);
+  await seconds(9);
+  window.dispatchEvent(new Event('pagehide'));
+  expect(sent.at(-1)!.body).toMatchObject({ page_id: 7, duration_seconds: 9 });
+});
+
 test('while nothing plays the open app is told every 15 seconds', async () => {
   const sent = fakeServer({ 'api/log-user-event.php': {} });
   const logger = createBehaviorLogger();

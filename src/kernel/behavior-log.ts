@@ -44,7 +44,7 @@ function reportHeartbeat(reason: string, key: PeriodKey): void {
 }
 
 export function createBehaviorLogger(): BehaviorLogger {
-  const record = createBehaviorSender();
+  const { record, sendNow } = createBehaviorSender();
   let core: ListenedCore | null = null;
   /** As the core announced it: while it switches, its state still tells the work before. */
   let track: WorkTrack | null = null;
@@ -95,6 +95,11 @@ export function createBehaviorLogger(): BehaviorLogger {
     timing = false;
   }
 
+  function leave(): void {
+    stopSlices(isPlaying());
+    sendNow();
+  }
+
   function beat(): void {
     const key = `global:${slot(BEAT)}`;
     if (isPlaying() || document.hidden || key === beatSent) return;
@@ -133,10 +138,10 @@ export function createBehaviorLogger(): BehaviorLogger {
   }
 
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) stopSlices(isPlaying());
+    if (document.hidden) leave();
     else if (isPlaying()) startSlices();
   });
-  window.addEventListener('pagehide', () => stopSlices(isPlaying()));
+  window.addEventListener('pagehide', leave);
 
   return {
     record,

@@ -26,27 +26,37 @@ function userFields() {
 }
 
 async function post(body: string): Promise<void> {
-  const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body };
+  const headers = { 'Content-Type': 'application/json' };
+  const request = { method: 'POST', headers, body, keepalive: true };
   const app = window.LumoraNativeApp;
   if (app?.fetchJson) {
     await app.fetchJson<ServerAnswer>(PATH, request);
     return;
   }
   const url = window.LMR_CONTENT_CONFIG?.apiUrl(PATH);
-  if (url) await window.fetch(url, { ...request, credentials: 'include', keepalive: true });
+  if (url) await window.fetch(url, { ...request, credentials: 'include' });
 }
 
 /** Sends events one by one at a calm pace, the oldest first; too many drop the oldest. */
-export function createBehaviorSender(): (eventType: string, fields?: EventFields) => void {
+export interface BehaviorSender {
+  record(eventType: string, fields?: EventFields): void;
+  /** Doesn't wait for the next turn of the page, which may be its last, but keeps the pace. */
+  sendNow(): void;
+}
+
+export function createBehaviorSender(): BehaviorSender {
   const waiting: string[] = [];
   let timer = 0;
   let lastSent = Number.NEGATIVE_INFINITY;
 
+  const restOfPace = () => Math.max(0, PACE_MS - (Date.now() - lastSent));
+
   function schedule(): void {
-    if (!timer) timer = window.setTimeout(send, Math.max(0, PACE_MS - (Date.now() - lastSent)));
+    timer ||= window.setTimeout(send, restOfPace());
   }
 
   function send(): void {
+    clearTimeout(timer);
     timer = 0;
     const body = waiting.shift();
     if (!body) return;
@@ -56,7 +66,7 @@ export function createBehaviorSender(): (eventType: string, fields?: EventFields
     if (waiting.length) schedule();
   }
 
-  return (eventType, fields = {}) => {
+  function record(eventType: string, fields: EventFields = {}): void {
     const { page_id = null, title = '', duration_seconds = 0, session_id = '', details, extraKey } = fields;
     const event = {
       event_type: eventType,
@@ -71,5 +81,12 @@ export function createBehaviorSender(): (eventType: string, fields?: EventFields
     if (waiting.length >= WAITING_LIMIT) waiting.shift();
     waiting.push(JSON.stringify(event));
     schedule();
+  }
+
+  return {
+    record,
+    sendNow() {
+      if (!restOfPace()) send();
+    },
   };
 }

@@ -13,6 +13,8 @@ export interface JsonRequest {
   method?: string;
   headers?: Record<string, string>;
   body?: BodyInit;
+  /** Goes on when the page is left. */
+  keepalive?: boolean;
   /** Asks in the name of another session than the page's own. */
   session?: string;
 }
@@ -38,13 +40,19 @@ declare global {
 const ANSWER_MS = 12_000;
 
 export async function fetchJson<T = unknown>(path: string, request: JsonRequest = {}): Promise<T | null> {
-  const { method = 'GET', headers = {}, body, session } = request;
+  const { method = 'GET', headers = {}, body, keepalive, session } = request;
   const config = window.LmrNativeConfig!;
   const url = config.absApi(path);
   const own = session
     ? nativeRequestHeaders({ ...headers, 'X-Lumora-Session': session }, { skipSessionCookie: true })
     : nativeRequestHeaders(headers);
-  const asked = { method, body, credentials: 'include', headers: isOwnServer(url) ? own : headers } as const;
+  const asked = {
+    method,
+    body,
+    keepalive,
+    credentials: 'include',
+    headers: isOwnServer(url) ? own : headers,
+  } as const;
   const response = await window.fetch(url, asked).catch(error => {
     throw error instanceof TypeError ? new Error(NO_NETWORK) : error;
   });

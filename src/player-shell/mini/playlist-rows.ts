@@ -19,8 +19,8 @@ export interface TabRows {
   isStored?: boolean;
   /** Ends of a shelf beyond which there is nothing more. */
   ended: Set<Side>;
-  /** How the user's recordings stand with the square. */
-  squares: SquareStates;
+  /** How the user's recordings stand with the square, once the server has told. */
+  squares?: SquareStates;
 }
 
 const NOTHING = '暂无内容';
@@ -58,7 +58,6 @@ const tabRows = (items: SheetRow[], more?: Partial<TabRows>): TabRows => ({
   items,
   empty: NOTHING,
   ended: new Set(),
-  squares: {},
   ...more,
 });
 
@@ -100,7 +99,7 @@ async function askOwnList(type: OwnList, isWaitedFor: boolean): Promise<TabRows>
   try {
     const [answer, squares] = await Promise.all([
       window.LmrFetchLane!.run(url, priority, start, scope).fresh,
-      type === 'myread' ? loadSquareMine() : {},
+      type === 'myread' ? loadSquareMine() : undefined,
     ]);
     return tabRows(rowsOf(answer), { empty, squares });
   } catch (error) {

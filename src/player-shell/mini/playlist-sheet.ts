@@ -241,7 +241,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     const row = rows?.items[index];
     if (!row) return;
     const offer = (target as Element).closest<HTMLElement>('.mini-queue-share');
-    if (offer) void offerToSquare(offer, row, rows);
+    if (offer) void offerToSquare(offer, row, rows.squares!);
     else playRow(tab.type, rows.items, index, options);
   }
 

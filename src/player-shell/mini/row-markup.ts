@@ -1,9 +1,13 @@
 /** How the playlist sheet shows a work, a recording, and that there is none. */
 import { html, toElement } from '../../kernel/html';
 import { toast } from '../../kernel/toast';
-import { applySquareShare, paintSquareShareBtn, squareShareToast } from '../../sync/square-share';
+import {
+  applySquareShare,
+  paintSquareShareBtn,
+  type SquareStates,
+  squareShareToast,
+} from '../../sync/square-share';
 import type { SheetRow } from './catalog-window';
-import type { TabRows } from './playlist-rows';
 
 const CURRENT = '▶';
 
@@ -28,18 +32,23 @@ export function workRow(row: SheetRow): HTMLElement {
     </li>`);
 }
 
-/** One of the user's recordings, with the button that offers it to the square. */
-export function recordingRow(row: SheetRow, squares: TabRows['squares']): HTMLElement {
+/** One of the user's recordings, with the button that offers it to the square once it is known how it stands there. */
+export function recordingRow(row: SheetRow, squares: SquareStates | undefined): HTMLElement {
   const element = workRow(row);
+  element.dataset['take'] = String(takeIdOf(row));
+  if (!squares) return element;
   const button = toElement(html`<button class="mini-queue-share btn-ghost btn-sm" type="button"></button>`);
   const { status, reason } = squares[takeIdOf(row)] ?? {};
   paintSquareShareBtn(button, status, reason);
-  element.dataset['take'] = String(takeIdOf(row));
   element.append(button);
   return element;
 }
 
-export async function offerToSquare(button: HTMLElement, row: SheetRow, { squares }: TabRows): Promise<void> {
+export async function offerToSquare(
+  button: HTMLElement,
+  row: SheetRow,
+  squares: SquareStates,
+): Promise<void> {
   const answer = await applySquareShare(takeIdOf(row));
   const { status } = answer;
   if (status) {

@@ -2,6 +2,7 @@
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
+import { onceSounding } from '../player-shell/core/once-sounding';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerShell } from '../player-shell/player-shell';
 import { byId, contentApi, type Hub } from './hub-box';
@@ -28,7 +29,8 @@ declare module '../kernel/work' {
 
 const SAVED_FROM_S = 3;
 const ENDING_S = 5;
-const MINI_BUTTON_PX = 30;
+/** As the style sheet draws the mini player's play button. */
+const MINI_BUTTON_PX = 46;
 
 export function playerGlue(hub: Hub): PlayerGlue {
   const native = () => window.LumoraNativeApp;
@@ -108,13 +110,17 @@ export function playerGlue(hub: Hub): PlayerGlue {
     else if (player.track) window.LumoraMediaSession?.setPlaying(false, player.audio);
     notifyHomePlaying(playing || Boolean(player._cutPending && player._wantPlaying));
     if (playing) window.LmrMiniSyncTrack?.hide();
-    reportMiniLoading(playing);
+    void reportMiniLoading(playing);
   }
 
   /** A mini player that goes on looking busy while a work sounds is a fault worth hearing of. */
-  function reportMiniLoading(playing: boolean): void {
+  async function reportMiniLoading(playing: boolean): Promise<void> {
     const mini = byId('mini-player');
     if (!mini?.classList.contains('is-cut-loading')) return;
+    const wantId = String(hub.player._loadWantId ?? '');
+    const wish = { loadingOn: true, wantPlaying: hub.player._wantPlaying, wantId };
+    // Measuring lays the page out, and the sound is due.
+    await onceSounding();
     const { width: playW = 0, height: playH = 0 } = byId('mini-play')?.getBoundingClientRect() ?? {};
     const title = byId('mini-title');
     const titleC = title ? getComputedStyle(title).color : '';
@@ -122,8 +128,6 @@ export function playerGlue(hub: Hub): PlayerGlue {
     const isMissing = !mini.hidden && (isOff(playW) || isOff(playH));
     const reason = playing ? 'stuck' : isMissing ? 'ui-miss' : 'ok';
     if (window.LumoraCrashLog?.acceptSampleSkip('mini-bar.loading', reason)) return;
-    const wantId = String(hub.player._loadWantId ?? '');
-    const wish = { loadingOn: true, wantPlaying: hub.player._wantPlaying, wantId };
     const key = `mini-bar.loading:${wantId}`;
     probe('mini-bar.loading', { reason, playing, ...wish, titleC, playW, playH, key });
   }

@@ -1,5 +1,7 @@
 import { neededElement } from '../../kernel/element';
 import { probe } from '../../kernel/probe';
+import { whenIdle } from '../../kernel/when-idle';
+import { onceSounding } from '../core/once-sounding';
 import type { PlayerCore } from '../core/player-core';
 
 /** Marks the mini player from the moment another work was asked for until it sounds. */
@@ -17,21 +19,26 @@ declare global {
 }
 
 const MARK = 'is-cut-loading';
+const REPORT_WITHIN_MS = 2000;
 
-function report(core: PlayerCore, loadingOn: boolean): void {
-  const { offsetWidth: playW, offsetHeight: playH } = neededElement('mini-play');
+async function report(core: PlayerCore, loadingOn: boolean): Promise<void> {
+  const button = neededElement('mini-play');
+  const title = neededElement('mini-title');
   const wantId = String(core._loadWantId ?? '');
-  probe('mini-bar.loading', {
+  const facts = {
     reason: loadingOn ? 'loading-on' : 'loading-off',
     key: `mini-bar.loading:${wantId}`,
     playing: core.getState().playing,
     loadingOn,
     wantPlaying: core._wantPlaying,
     wantId,
-    titleC: getComputedStyle(neededElement('mini-title')).color,
-    playW,
-    playH,
-  });
+  };
+  // Measuring lays the page out, and the sound is due.
+  await onceSounding();
+  await whenIdle(REPORT_WITHIN_MS, 0);
+  const { offsetWidth: playW, offsetHeight: playH } = button;
+  const titleC = getComputedStyle(title).color;
+  probe('mini-bar.loading', { ...facts, titleC, playW, playH });
 }
 
 export function installLoadingMark(): void {
@@ -42,7 +49,7 @@ export function installLoadingMark(): void {
     const { classList } = neededElement('mini-player');
     if (classList.contains(MARK) === on) return;
     classList.toggle(MARK, on);
-    if (core) report(core, on);
+    if (core) void report(core, on);
   }
 
   window.LmrMiniSyncTrack = {

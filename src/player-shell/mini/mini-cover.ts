@@ -20,8 +20,14 @@ function shownPicture(id: string): string {
   return '';
 }
 
-/** Puts the work's cover on the disc. */
-export function paintCover(disc: HTMLElement, track: WorkTrack, defaultCover?: string): void {
-  const value = cssUrl(shownPicture(idOf(track)) || coverAddress(track, defaultCover));
-  if (disc.style.getPropertyValue('--cover-url') !== value) disc.style.setProperty('--cover-url', value);
+/** Puts the covers of works on the disc. The player tells of each work several times. */
+export function coverPainter(disc: HTMLElement, defaultCover?: string): (track: WorkTrack) => void {
+  let painted = '';
+  return track => {
+    const own = coverAddress(track, defaultCover);
+    const wanted = `${idOf(track)} ${own}`;
+    if (wanted === painted) return;
+    painted = wanted;
+    disc.style.setProperty('--cover-url', cssUrl(shownPicture(idOf(track)) || own));
+  };
 }

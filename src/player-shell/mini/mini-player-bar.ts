@@ -6,7 +6,7 @@ import type { ProbeExtra } from '../../kernel/probe-channel';
 import type { WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
-import { paintCover } from './mini-cover';
+import { coverPainter } from './mini-cover';
 import { createPlaylistSheet } from './playlist-sheet';
 import { describeTap } from './tap-report';
 
@@ -59,6 +59,7 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
   const meta = neededElement('mini-meta');
   const playButton = neededElement('mini-play');
   const playIcon = neededElement<HTMLImageElement>('mini-play-icon');
+  const paintCover = coverPainter(disc, images['defaultCover']);
   let shown: WorkTrack | null = null;
   let sleepClock = '';
   const currentTrack = () => shown ?? core.getState().track;
@@ -87,7 +88,7 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
     }
     title.textContent = track.title ?? '';
     paintMeta();
-    paintCover(disc, track, images['defaultCover']);
+    paintCover(track);
     bar.hidden = isHeld();
     window.LmrMiniSyncTrack?.sync();
     void feedIsland(ISLAND, () => window.LmrViewMiniBridge?.setPair?.(title.textContent, meta.textContent));

@@ -128,6 +128,15 @@ test('what could not be heard at the start comes with the network', async () => 
   await vi.waitFor(async () => expect(await sync().loadProgress(7)).toBe(70));
 });
 
+test('whoever puts the phone away while it plays can go on with another', async () => {
+  holdTimers();
+  await sync().init();
+  sync().saveProgress(7, 70);
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => expect(pushes()).toContainEqual([[7, 70]]));
+});
+
 test('days without network leave the last position of every work, not a full phone', async () => {
   holdTimers();
   const store = window.LumoraOfflineStore!;

@@ -154,6 +154,8 @@ export function createSyncEngine(): LibrarySync {
       if (!followsReturns) {
         onReturn(catchUp);
         window.addEventListener('online', catchUp);
+        // Whoever puts this phone away may go on listening on another.
+        document.addEventListener('visibilitychange', () => document.hidden && void flushOutbox());
       }
       followsReturns = true;
       await window.LumoraOfflineStore!.init();

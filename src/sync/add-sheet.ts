@@ -10,6 +10,7 @@ import type { WorkId } from '../kernel/work';
 import { claimLibrary } from './library-owner';
 import { changePlaylists, createPlaylist, REFUSED } from './playlist-actions';
 import { LOAD_FAILED, ownPlaylists, type Playlist, reloadPlaylists } from './playlists';
+import { runOnTap } from './run-on-tap';
 import { actionButton } from './work-row';
 
 const LAYER = 'add-playlist-modal';
@@ -55,14 +56,14 @@ async function offerLists(): Promise<void> {
   const isKnown = await reloadPlaylists();
   if (!isCurrent()) return;
   const nothing = hint(isKnown ? '暂无听单，可新建' : LOAD_FAILED);
-  if (!isKnown) nothing.append(actionButton('list-retry', '重试', () => void offerLists()));
+  if (!isKnown) nothing.append(actionButton('list-retry', '重试', offerLists));
   offer([nothing]);
 }
 
 function pick({ id, name, track_count }: Playlist): HTMLElement {
   const button = toElement(html`
     <button class="btn-ghost btn-block library-pick-btn" type="button" data-pl-id="${id}">${name} (${track_count} 首)</button>`);
-  button.addEventListener('click', () => void addTo(id));
+  runOnTap(button, () => addTo(id));
   return button;
 }
 
@@ -99,7 +100,7 @@ function hide(): void {
 
 export function bindAddSheet(): void {
   element('btn-add-playlist-cancel')!.addEventListener('click', hide);
-  element('btn-add-playlist-create')!.addEventListener('click', async () => {
+  runOnTap(element('btn-add-playlist-create')!, async () => {
     if (await createPlaylist('新建听单名称', track)) hide();
   });
   sheet().addEventListener('click', ({ target }) => {

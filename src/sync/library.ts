@@ -8,6 +8,7 @@ import { claimLibrary } from './library-owner';
 import { createPlaylist } from './playlist-actions';
 import { bindPlaylistPage, openPlaylist } from './playlist-page';
 import { LIBRARY_ISLAND, reloadPlaylists, showPlaylists } from './playlists';
+import { runOnTap } from './run-on-tap';
 
 export interface LibraryPages {
   init(): void;
@@ -28,15 +29,15 @@ function openCard({ target }: Event): void {
   if (card) void openPlaylist(Number(card.dataset['plId']), { from: 'library' });
 }
 
-function createFromTab(): void {
+async function createFromTab(): Promise<void> {
   if (!claimLibrary()) return toast('请先登录');
-  void createPlaylist('听单名称', window.LmrContentApp?.getCurrentTrack()?.id);
+  await createPlaylist('听单名称', window.LmrContentApp?.getCurrentTrack()?.id);
 }
 
 function init(): void {
   element('panel-library')!.addEventListener('click', openCard);
-  element('btn-library-new')!.addEventListener('click', createFromTab);
-  element('btn-library-retry')!.addEventListener('click', () => void reloadPlaylists());
+  runOnTap(element('btn-library-new')!, createFromTab);
+  runOnTap(element('btn-library-retry')!, reloadPlaylists);
   bindPlaylistPage();
   bindAddSheet();
 }

@@ -8,6 +8,7 @@ import { demand } from './ask';
 import { claimLibrary } from './library-owner';
 import { changePlaylists, REFUSED } from './playlist-actions';
 import { DEFAULT_COVER, type Playlist } from './playlists';
+import { runOnTap } from './run-on-tap';
 
 function paintCover({ name, cover_url }: Playlist): void {
   const cover = element<HTMLImageElement>('playlist-cover')!;
@@ -87,7 +88,7 @@ async function toggleHomeRecommend(playlist: Playlist): Promise<void> {
 /** `current` gives the list on show. */
 export function bindHero(current: () => Playlist | undefined): void {
   const onTap = (id: string, change: (playlist: Playlist) => Promise<void>) =>
-    element(id)!.addEventListener('click', async () => {
+    runOnTap(element(id)!, async () => {
       const playlist = current()!;
       await change(playlist).catch(error => toast(sentenceOf(error, REFUSED)));
       if (playlist === current()) paintHero(playlist);

@@ -12,6 +12,7 @@ import { demand } from './ask';
 import { changePlaylists, REFUSED } from './playlist-actions';
 import { bindHero, clearHero, paintHero } from './playlist-hero';
 import { LOAD_FAILED, type Playlist } from './playlists';
+import { runOnTap } from './run-on-tap';
 import { attach, CHUNK, detach, FIRST } from './work-list-paging';
 import { emptyRow, waitingRow, workRow } from './work-row';
 
@@ -154,7 +155,7 @@ function workOf(work: WorkTrack): HTMLElement {
   if (shown?.playlist.is_mine && shown.from === 'library') {
     const button = toElement(html`
       <button class="library-track-remove lmr-close" type="button" aria-label="从听单移除">×</button>`);
-    button.addEventListener('click', () => void remove(work));
+    runOnTap(button, () => remove(work));
     row.append(button);
   }
   return row;

@@ -70,9 +70,9 @@ function readingRow(
   const element = workRow(row, detailsOf(row), () => context.onPlayMyRead(rows, index));
   const actions = document.createElement('div');
   actions.className = 'profile-work-actions';
-  const share = actionButton('profile-work-share', '分享到广场', () => void offer(row, share, context));
+  const share = actionButton('profile-work-share', '分享到广场', () => offer(row, share, context));
   share.dataset['take'] = String(rowId(row));
-  const remove = actionButton('profile-work-remove', '删除', () => void removeReading(row, context));
+  const remove = actionButton('profile-work-remove', '删除', () => removeReading(row, context));
   actions.append(share, remove);
   element.append(actions);
   return element;

@@ -2,6 +2,7 @@
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { renewChildren } from '../kernel/renew-children';
+import { runOnTap } from './run-on-tap';
 import type { ListRow } from './user-lists';
 
 /** A tap on the row plays the work. */
@@ -24,11 +25,11 @@ export function workRow({ id, title, cover_url }: ListRow, meta: string, onPlay:
   return row;
 }
 
-export function actionButton(name: string, text: string, onTap: () => void): HTMLButtonElement {
+export function actionButton(name: string, text: string, onTap: () => unknown): HTMLButtonElement {
   const button = toElement<HTMLButtonElement>(
     html`<button class="${name} btn-ghost btn-sm" type="button">${text}</button>`,
   );
-  button.addEventListener('click', onTap);
+  runOnTap(button, onTap);
   return button;
 }
 

@@ -4,6 +4,7 @@ import { idOf, type WorkTrack } from '../../kernel/work';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
 import { isOfflinePlayUrl } from '../core/play-address';
 import { type QueueSnapshot, readQueueSnapshot, writeQueueSnapshot } from '../core/queue-snapshot';
+import { settleLoopRule } from '../core/track-end';
 import { skip } from './engine-events';
 import { noteEngineTrack } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
@@ -49,7 +50,12 @@ export class EngineSession {
     core.queue = [...kept.queue];
     core.index = index;
     core.track = core.queue[index]!;
-    if (kept.loop !== 'keep') core._loopMode = kept.loop;
+    // Only a recording stops after itself though the user has chosen to go on.
+    if (kept.loop === 'once' && core._loopMode !== 'once') {
+      core.playbackSource = 'myRead';
+      core._playUrlKind = 'myRead';
+      settleLoopRule(core);
+    } else if (kept.loop !== 'keep') core._loopMode = kept.loop;
     core._nativeQueueLocked = true;
     Object.assign(core, {
       _nativeTrackId: id,

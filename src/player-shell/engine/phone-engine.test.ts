@@ -213,6 +213,27 @@ test('a page that starts anew takes over the engine that still sounds', async ()
   core.engine.catchUp = async () => {};
 });
 
+test('an own recording that a new start finds sounding is still one', async () => {
+  const { core: before, phone } = await setUpEngine();
+  await playList(before, [1, 2]);
+  await heardAlone(phone, 1);
+  await before.setPlaybackSource('myRead', { takeId: 5 });
+  await heardAlone(phone, 1);
+  before._setUsingNative(false);
+
+  installPlayerCore(core => new PhoneEngine(core));
+  const core = window.LmrPlayerCore!.getCore(new Audio());
+  await core.tryAdoptNativeSession();
+  expect([core.getPlaybackSource(), core.getLoopMode()]).toEqual(['myRead', 'once']);
+  core.stateSource('work');
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  expect(phone.engine.state().url).toContain('work-1');
+  expect(core.getLoopMode()).toBe('keep');
+  core.engine.leave();
+  core.engine.catchUp = async () => {};
+});
+
 test('a shell without the engine plays from the audio element, and waits for it only once', async () => {
   const { core, shell } = await setUpEngine();
   shell.without('LumoraPlayback');

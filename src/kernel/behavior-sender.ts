@@ -14,6 +14,8 @@ export interface EventFields {
 const PATH = 'api/log-user-event.php';
 const DEVICE = 'Lumora';
 const PACE_MS = 5000;
+/** Events come with taps: what the tap wants goes first. */
+const SOON_MS = 1000;
 const WAITING_LIMIT = 30;
 
 function userFields() {
@@ -52,7 +54,7 @@ export function createBehaviorSender(): BehaviorSender {
   const restOfPace = () => Math.max(0, PACE_MS - (Date.now() - lastSent));
 
   function schedule(): void {
-    timer ||= window.setTimeout(send, restOfPace());
+    timer ||= window.setTimeout(send, Math.max(SOON_MS, restOfPace()));
   }
 
   function send(): void {

@@ -18,8 +18,8 @@ import { actionButton, detailsOf, paintListPage, paintWaiting, workRow } from '.
 const FAILED = '录音加载失败';
 
 const latest = createLatest();
-/** How the recordings stood with the square when last asked. */
-let states: SquareStates = {};
+/** How the recordings stood with the square when last asked. Until then they can't be offered. */
+let states: SquareStates | undefined;
 
 const list = () => element('profile-my-read-list')!;
 const onPhone = (): MyReads => ({ rows: recordings().read(), failed: false, unauth: false });
@@ -30,6 +30,7 @@ export async function refreshMyReadPanel(context: UserWorksContext): Promise<voi
   const known = onPhone();
   if (context.loggedIn && known.rows.length) paint(known, context);
   else if (context.loggedIn) paintWaiting('my-read');
+  if (context.loggedIn) void askStates();
 
   const reads = await loadMyReads(context.loggedIn);
   if (!isCurrent()) return;
@@ -37,10 +38,6 @@ export async function refreshMyReadPanel(context: UserWorksContext): Promise<voi
   reportLoad(reads, known.rows.length);
   if (!context.loggedIn) return;
 
-  void loadSquareMine().then(mine => {
-    states = mine;
-    paintStates();
-  });
   if (!(await flushPendingReads()) || !isCurrent()) return;
   paint(onPhone(), context);
   context.onMyReadChange();
@@ -70,7 +67,7 @@ function readingRow(
   const element = workRow(row, detailsOf(row), () => context.onPlayMyRead(rows, index));
   const actions = document.createElement('div');
   actions.className = 'profile-work-actions';
-  const share = actionButton('profile-work-share', '分享到广场', () => offer(row, share, context));
+  const share = actionButton('profile-work-share', '分享到广场', () => offer(row, context));
   share.dataset['take'] = String(rowId(row));
   const remove = actionButton('profile-work-remove', '删除', () => removeReading(row, context));
   actions.append(share, remove);
@@ -78,16 +75,24 @@ function readingRow(
   return element;
 }
 
+async function askStates(): Promise<void> {
+  states = await loadSquareMine();
+  paintStates();
+}
+
 function paintStates(): void {
   for (const button of list().querySelectorAll<HTMLElement>('.profile-work-share')) {
-    const { status, reason } = states[button.dataset['take']!] ?? {};
+    button.hidden = !states;
+    const { status, reason } = states?.[button.dataset['take']!] ?? {};
     paintSquareShareBtn(button, status, reason);
   }
 }
 
-async function offer(row: MyReadRow, button: HTMLElement, { toast }: UserWorksContext): Promise<void> {
-  const result = await applySquareShare(rowId(row));
-  paintSquareShareBtn(button, result.status);
+async function offer(row: MyReadRow, { toast }: UserWorksContext): Promise<void> {
+  const id = rowId(row);
+  const result = await applySquareShare(id);
+  if (result.status) states = { ...states, [id]: { status: result.status, reason: '' } };
+  paintStates();
   toast(squareShareToast(result));
 }
 

@@ -8,7 +8,8 @@ import { TYPES } from './file-types';
 const COMPRESSED = /\.(png|jpg|webp|gif|woff2|mp3|m4a|wav|webm|mp4|zip|apk)$/;
 
 const compress = promisify(gzip);
-const packed = new Map<string, Promise<Buffer>>();
+/** The newest state of each file. */
+const packed = new Map<string, { tag: string; content: Promise<Buffer> }>();
 
 /** A file below `folder`, or null. The browser asks each time and gets "not modified" while it is the same. */
 export async function staticFile(folder: string, path: string, { headers }: Exchange): Promise<Reply | null> {
@@ -25,18 +26,18 @@ export async function staticFile(folder: string, path: string, { headers }: Exch
   if (COMPRESSED.test(file) || !/gzip/.test(String(headers['accept-encoding']))) {
     return byteRange(await readFile(file), headers.range, type, common);
   }
-  return new Reply(await gzipped(file + tag, file), {
+  return new Reply(await gzipped(file, tag), {
     type,
     headers: { ...common, 'content-encoding': 'gzip' },
   });
 }
 
-function gzipped(key: string, file: string): Promise<Buffer> {
-  const known = packed.get(key);
-  if (known) return known;
+function gzipped(file: string, tag: string): Promise<Buffer> {
+  const known = packed.get(file);
+  if (known?.tag === tag) return known.content;
   const content = readFile(file).then(data => compress(data));
-  packed.set(key, content);
-  content.catch(() => packed.delete(key));
+  packed.set(file, { tag, content });
+  content.catch(() => packed.delete(file));
   return content;
 }
 

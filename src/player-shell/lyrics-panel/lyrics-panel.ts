@@ -86,6 +86,8 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   };
   const newest = createLatest();
   let time = -1;
+  /** The work has not been painted yet: it begins at the top. */
+  let isNew = true;
   /** No row of the work is left out. */
   let whole = false;
   /** What the lines on the page were made from. */
@@ -98,20 +100,26 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   }
 
   function repaint(cause: PaintCause): void {
-    const { cues, showPinyin, showTranslation } = view;
-    const content = JSON.stringify([cues, showPinyin, showTranslation && offersTranslation(view)]);
+    const { work, cues, showPinyin, showTranslation } = view;
+    const translated = showTranslation && offersTranslation(view);
+    const content = JSON.stringify([work.id, cues, showPinyin, translated]);
     if (content === painted) {
       paintToolbar(view, options);
       followTime(true);
       return;
     }
     painted = content;
-    keepPlace(view, focus => {
+    const paintAround = (focus: number) => {
       paintLines(view, focus);
       markActive(view);
       paintToolbar(view, options);
       void enrichRest(view, focus);
-    });
+    };
+    if (isNew) {
+      paintAround(0);
+      moveTo(view, 0);
+    } else keepPlace(view, paintAround);
+    isNew = false;
     followTime(false);
     void whenIdle(CHECK_MS, CHECK_MS).then(() => checkPaint(view, cause, btnTranslation));
   }
@@ -145,7 +153,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
       time = -1;
       whole = false;
       view.active = -1;
-      moveTo(view, 0);
+      isNew = true;
     }
     // The player's own record may still wait for its texts.
     view.work = withHead(known.srt || known.yuanwen ? known : given);

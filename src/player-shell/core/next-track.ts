@@ -1,5 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { sameWork, type WorkTrack } from '../../kernel/work';
+import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
 
 declare global {
@@ -65,11 +65,16 @@ function afterInChosenList(core: PlayerCore): number | null {
   const list = window.__lmrUserQueueTab ? (window.__lmrUserQueueItems ?? []) : [];
   if (!list.length) return null;
   if (list.length === 1) return REPLAY;
-  const at = Math.max(
-    0,
-    list.findIndex(row => sameWork(row, core.track)),
-  );
-  const queued = sameWork(core.queue[core.index], core.track) && core.queue.length === list.length;
-  if (!queued) core.submitQueue(list, at, 'play');
+  if (sameWork(core.queue[core.index], core.track) && isStretchOf(core.queue, list)) {
+    return (core.index + 1) % core.queue.length;
+  }
+  const at = Math.max(0, list.map(idOf).indexOf(idOf(core.track)));
+  core.submitQueue(list, at, 'play');
   return (at + 1) % list.length;
+}
+
+/** Of a long list the playlist sheet knows only the works around the current one. */
+function isStretchOf(queue: WorkTrack[], list: WorkTrack[]): boolean {
+  const from = queue.findIndex(row => sameWork(row, list[0]));
+  return from >= 0 && list.every((row, i) => sameWork(row, queue[from + i]));
 }

@@ -61,3 +61,13 @@ test('a directory that does not come says so, and comes when it is asked for aga
   byId('home-genre-grid').querySelector('button')!.click();
   await expect.poll(() => texts('#home-genre-grid .home-dir-chip')).toEqual(['绝句']);
 });
+
+test('what is missing comes with the network', async () => {
+  let isDown = true;
+  await openHome({ 'kind=type': () => (isDown ? 500 : { success: true, items: people('雪') }) });
+  window.LmrHomeShell!.goToPage!('type', false);
+  await expect.poll(() => texts('#home-type-grid')).toEqual(['目录加载失败重试']);
+  isDown = false;
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(() => texts('#home-type-grid')).toEqual(['雪']);
+});

@@ -92,6 +92,10 @@ function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): voi
   });
   setTimeout(() => window.LmrHomeWarm?.go?.(), WARM_UP_MS);
   window.addEventListener('resize', tabs.setTopbarHeightVar);
+  window.addEventListener('online', () => {
+    const page = tabs.activePage();
+    if (isInView() && !state.loaded[page]) dirs.lazyLoadPage(page);
+  });
 }
 
 function homePage(home: Home): HomePage {

@@ -1,3 +1,4 @@
+/** Keeps sound and title together: an address belongs to the work that it was signed for. */
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import { expirySeconds, isOfflinePlayUrl, runsOut, writtenExpiry } from './play-address';
@@ -9,7 +10,6 @@ export interface AudioAccessFresh {
   signedUrlStillFresh(track: WorkTrack | null | undefined): boolean;
 }
 
-/** Keeps sound and title together: an address belongs to the work that it was signed for. */
 export interface PlayBinding {
   /** The record of a failed request for the rows around the current work. */
   aroundWin(

@@ -1,6 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { nextIndex } from '../core/next-track';
+import { onceSounding } from '../core/once-sounding';
 import { isOfflinePlayUrl } from '../core/play-address';
 import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
@@ -106,7 +107,7 @@ export class LookAhead {
     this.drop();
     core._prefetchTried = false;
     core._webAheadTried = false;
-    const filling = core._usingNative ? this.fillNative() : this.fillWeb();
+    const filling = core._usingNative ? this.fillNative() : onceSounding().then(() => this.fillWeb());
     filling.catch(error => console.error('Nothing was readied ahead', error));
   }
 

@@ -54,7 +54,8 @@ export interface BuildOptions {
 }
 
 export interface Builder {
-  rebuild(): Promise<void>;
+  /** Pictures, sounds and fonts may be left as they are: copying them takes longer than all else. */
+  rebuild(filesToo?: boolean): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -162,14 +163,14 @@ export async function createBuilder({
   });
   const css = await esbuild.context({ ...styleOptions(dev), outdir: join(outdir, 'css') });
   return {
-    async rebuild() {
+    async rebuild(filesToo = true) {
       await mkdir(outdir, { recursive: true });
       await Promise.all([
         js.rebuild(),
         islands.rebuild(),
         css.rebuild(),
         buildPages(outdir, dev, liveReload),
-        cp(join(ROOT, 'public'), outdir, { recursive: true }),
+        filesToo && cp(join(ROOT, 'public'), outdir, { recursive: true }),
       ]);
       await writeAssetIndex(outdir);
     },

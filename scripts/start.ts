@@ -32,11 +32,14 @@ await builder.rebuild();
 
 let building: Promise<void> = Promise.resolve();
 let pending: ReturnType<typeof setTimeout> | undefined;
+let filesChanged = false;
 
 async function rebuild(): Promise<void> {
   const started = performance.now();
+  const filesToo = filesChanged;
+  filesChanged = false;
   try {
-    await builder.rebuild();
+    await builder.rebuild(filesToo);
   } catch {
     return; // The compiler has printed what is wrong; the next save builds again.
   }
@@ -48,6 +51,7 @@ async function rebuild(): Promise<void> {
 
 for (const folder of ['src', 'public']) {
   watch(join(ROOT, folder), { recursive: true }, () => {
+    filesChanged ||= folder === 'public';
     clearTimeout(pending);
     pending = setTimeout(() => {
       building = building.then(rebuild);

@@ -44,7 +44,10 @@ const UNKEPT_SCOPES = ['profile', 'play', 'prefetch', 'lyric-next'];
 
 const isPrivatePath = (url: string) => PRIVATE_PATH.test(url.split(/[?#]/)[0]!);
 
-/** Addresses that are hardly ever asked for again: a work's sound, its neighbours in a list, and how a list on screen goes on. */
+/**
+ * Addresses that are hardly ever asked for again: a work's sound, its neighbours in a list, and how
+ * a list on screen goes on.
+ */
 const PASSING = /get_audio|[?&](?:around_id|anchor_id|exclude)=/;
 
 function isKept(url: string, scope: string): boolean {

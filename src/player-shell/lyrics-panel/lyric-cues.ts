@@ -102,6 +102,16 @@ export function buildCuePack(work: LyricWork, settings: CueSettings = {}): Lyric
   return decorate(work, { timed, full, cues, yinPack }, yinLayout);
 }
 
+const ROW_FIELDS = [
+  ...(['id', 'title', 'full_title', 'artist', 'author_name', 'genre_name', 'parent_name'] as const),
+  ...(['srt', 'yuanwen', 'yiwen', 'zhuyintxt', 'biaotizhuyin', 'dynasty_pinyin', 'yinduiyi'] as const),
+];
+
+/** Everything that the rows of a work are made from: while all of it stays, they do too. */
+export function rowSources(work: LyricWork): unknown[] {
+  return [...ROW_FIELDS.map(field => work[field]), useYinDuiYiLyricLayout(work), peekSplit(work)];
+}
+
 /** The rows of a work as the player shows it now. A positive `maxCues` asks for the first ones only. */
 export function cuesFromTrack(track: LyricWork | null | undefined, maxCues = 0): LyricCuePack {
   const work = track ?? {};

@@ -6,7 +6,7 @@ import { sameWork } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
 import { enrichRest, paintLines } from './line-painter';
 import { checkPaint, lacksSentences, type PaintCause, reportTranslationTap } from './lyric-checks';
-import { cuesFromTrack } from './lyric-cues';
+import { cuesFromTrack, rowSources } from './lyric-cues';
 import { highlight, markActive, rowAt, stepRow } from './lyric-highlight';
 import { bindScrolling, centreRow, keepPlace, moveTo } from './lyric-scroll';
 import { hasField } from './lyric-text';
@@ -90,7 +90,8 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   let isNew = true;
   /** No row of the work is left out. */
   let whole = false;
-  /** What the lines on the page were made from. */
+  /** What the rows were made from, and then the lines on the page. */
+  let madeFrom: unknown[] = [];
   let painted = '';
   let nextPaint: PaintCause | null = null;
 
@@ -136,7 +137,11 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     });
   }
 
+  /** The player tells of one work several times. */
   function showRows(maxCues: number): void {
+    const wanted = [maxCues, ...rowSources(view.work)];
+    if (wanted.every((source, i) => source === madeFrom[i])) return;
+    madeFrom = wanted;
     const { cues, timed, full } = cuesFromTrack(view.work, maxCues);
     view.cues = cues;
     view.timed = timed;

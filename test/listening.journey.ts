@@ -95,6 +95,27 @@ test('a tapped work sounds on with the screen dark, and the app wakes up on the 
   await page.locator('#mini-play-icon[alt="暂停"]').waitFor();
 });
 
+test.each([{ shell: false }, { shell: true }])(
+  'who comes back finds the work where they left it, silent until they press, %o',
+  async ({ shell }) => {
+    const { page, server } = await openApp({ user: 'demo', shell, path: '?id=540' });
+    await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(0);
+    const { title } = await heard(page);
+    await page.evaluate(() => window.__lmrMiniCore!.seek(60));
+    await expect
+      .poll(() => page.evaluate(() => window.LmrPlayProgressRepo!.readMap()[540]?.t), PATIENCE)
+      .toBeGreaterThan(59);
+
+    await page.goto(`${server.url}/lumora/`);
+    await page.locator('#mini-title', { hasText: title }).waitFor();
+    await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(59);
+    expect((await heard(page)).title).toBe('');
+    await page.locator('#mini-play').tap();
+    await expect.poll(async () => (await heard(page)).title, PATIENCE).toBe(title);
+    expect((await heard(page)).second).toBeGreaterThan(59);
+  },
+);
+
 test('a downloaded work is heard and read without a network, also after a restart', async () => {
   const { page, server, errors, picture } = await openApp({ user: 'demo', shell: true });
   errors.expect(/Failed to load resource/);

@@ -90,7 +90,7 @@ function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): voi
     active: isInView,
     refresh: dirs.refreshActiveHomePage,
   });
-  setTimeout(() => window.LmrHomeWarm?.go?.(), WARM_UP_MS);
+  setTimeout(() => window.LmrHomeWarm?.go(), WARM_UP_MS);
   window.addEventListener('resize', tabs.setTopbarHeightVar);
   window.addEventListener('online', () => {
     const page = tabs.activePage();
@@ -105,8 +105,8 @@ function homePage(home: Home): HomePage {
       const page = tabs.activePage();
       tabs.showNav(true);
       dirs.lazyLoadPage(page);
-      void window.LmrHomeWarm?.bar?.();
-      window.LmrHomeWarm?.go?.();
+      void window.LmrHomeWarm?.bar();
+      window.LmrHomeWarm?.go();
       probe('home.tab-load', { reason: 'show', page, n: 1, empty: 0, key: 'home-tab' });
       if (page === 'recommend') slideshow.startSlideshow();
     },
@@ -124,7 +124,7 @@ function homePage(home: Home): HomePage {
       catalog.showPlaying(track);
     },
     prefetchMore() {
-      window.LmrHomeWarm?.go?.();
+      window.LmrHomeWarm?.go();
       if (state.recommendState.items.length) void feed.loadNext();
     },
     syncVideoTabPages: tabs.syncVideoTabPages,

@@ -41,8 +41,6 @@ declare global {
       bindVideoScroll?(): void;
       loadVideoFeed?(fromStart: boolean): void;
     };
-    /** Readies a work and random ones while the user looks at the home page. */
-    LmrHomeWarm?: { go?(): void; bar?(): Promise<unknown> };
     /** Told when an update of the bundle lies on the phone and the page stays. */
     LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
     LmrMomentsDoor?: PartRegistry;

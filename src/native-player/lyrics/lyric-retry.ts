@@ -33,7 +33,7 @@ declare global {
 }
 
 /** Nobody wants to be thrown back by a few seconds. */
-const WORTH_SEEKING_S = 5;
+export const WORTH_SEEKING_S = 5;
 
 const progressOnWant: LyricRetry['progressOnWant'] = async (core, workId) => {
   if (!core || !workId) return false;

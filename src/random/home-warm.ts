@@ -1,0 +1,65 @@
+/** The mini player of a page that has just opened holds the work heard last, silent, where it was left. */
+import type { ServerAnswer } from '../kernel/request';
+import type { WorkTrack } from '../kernel/work';
+import { WORTH_SEEKING_S } from '../native-player/lyrics/lyric-retry';
+import { currentCore } from '../player-shell/core/current-core';
+
+export interface HomeWarm {
+  /** Once in the page's life, whichever tab it began with. */
+  go(): void;
+  /** Never rejects. */
+  bar(): Promise<void>;
+}
+
+declare global {
+  interface Window {
+    LmrHomeWarm?: HomeWarm;
+  }
+}
+
+interface History extends ServerAnswer {
+  items?: WorkTrack[];
+}
+
+const HISTORY = 'api/library/history.php';
+
+async function lastHeard(): Promise<WorkTrack | undefined> {
+  const url = window.LmrNativeConfig!.absApi(HISTORY);
+  const start = window.LmrPageDirectFetch!.startAbort<History>(url);
+  const { items } = await window.LmrFetchLane!.run(url, 1, start, 'home').fresh;
+  return items?.[0];
+}
+
+async function showBar(track: WorkTrack): Promise<void> {
+  const core = currentCore();
+  const left = (await window.LumoraSync?.loadProgress(track.id)) ?? 0;
+  // The phone's engine may still sound from before, and a quick finger has chosen already.
+  await core?.tryAdoptNativeSession();
+  if (!core || core.track) return;
+  core.submitQueue([track], 0, 'play');
+  await core.playAt(0, { autoplay: false, from: left > WORTH_SEEKING_S ? left : 0 });
+  void window.LmrHomeIdleAhead?.pump(core);
+}
+
+export function installHomeWarm(): void {
+  let started = false;
+  let done = false;
+
+  async function bar(): Promise<void> {
+    if (done || !window.LumoraNativeApp!.currentUser().logged_in) return;
+    // Without an answer the next look at the home page asks again.
+    const track = await lastHeard().catch(() => undefined);
+    if (!track || done) return;
+    done = true;
+    await showBar(track);
+  }
+
+  window.LmrHomeWarm = {
+    bar,
+    go() {
+      if (started || !window.LumoraNativeApp!.currentUser().logged_in) return;
+      started = true;
+      void bar();
+    },
+  };
+}

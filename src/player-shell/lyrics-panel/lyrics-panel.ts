@@ -116,7 +116,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
       paintToolbar(view, options);
       void enrichRest(view, focus);
     };
-    if (isNew) {
+    if (isNew && view.active < 0) {
       paintAround(0);
       moveTo(view, 0);
     } else keepPlace(view, paintAround);

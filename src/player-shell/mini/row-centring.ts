@@ -1,5 +1,5 @@
 import { pause } from '../../kernel/pause';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 
 const MISSING_HEIGHT_PX = 8;
 const RETRY_MS = 50;
@@ -24,13 +24,19 @@ export async function centreRow(row: HTMLElement, isWanted: () => boolean): Prom
     await pause(RETRY_MS);
     if (!isWanted()) return;
   }
-  page.scrollTop += Math.round(middleOf(row) - middleOf(page));
+  const wantSt = Math.round(page.scrollTop + middleOf(row) - middleOf(page));
+  page.scrollTop = wantSt;
   if (isInView(row)) return;
+  const maxSt = page.scrollHeight - page.clientHeight;
   probe('playlist.window', {
     reason: 'ui-miss',
     curV: 0,
     curT: Math.round(row.getBoundingClientRect().top),
     midY: Math.round(middleOf(page)),
+    wantSt,
+    maxSt,
+    edge: flag(wantSt < 0 || wantSt > maxSt),
+    padH: 0,
     st: page.scrollTop,
     hostH: page.clientHeight,
     winN: page.childElementCount,

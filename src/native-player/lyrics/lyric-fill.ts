@@ -129,13 +129,16 @@ export async function fillLyrics(env: LyricFillEnv, failures = 0): Promise<void>
       parseN: isTimed(track) ? 1 : 0,
       trackId: id,
     });
-    clearTimeout(again);
-    if (failures < AGAIN_MS.length) again = window.setTimeout(tryAgain, AGAIN_MS[failures]);
+    tryLater(env, failures);
   }
+}
 
-  function tryAgain(): void {
-    if (sameWork(player.track, track) && !track._lmrLyricsLoaded) void fillLyrics(env, failures + 1);
-  }
+function tryLater(env: LyricFillEnv, failures: number): void {
+  const { track, player } = env;
+  const isMissed = () => sameWork(player.track, track) && !track._lmrLyricsLoaded;
+  if (failures >= AGAIN_MS.length || !isMissed()) return;
+  clearTimeout(again);
+  again = window.setTimeout(() => isMissed() && fillLyrics(env, failures + 1), AGAIN_MS[failures]);
 }
 
 function isTimed(track: WorkTrack): boolean {

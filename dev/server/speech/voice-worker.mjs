@@ -10,9 +10,10 @@ const OUTPUT = '/out.wav';
 
 const binary = readFileSync(new URL('espeak-ng.wasm', import.meta.resolve('espeak-ng')));
 const { exports, module } = await start(new WebAssembly.Module(binary));
-const { memory, stackAlloc, __main_argc_argv: main } = exports;
-// The program runs once and ends. It runs again when its memory is as it was before.
+const { memory, stackAlloc, stackSave, stackRestore, __main_argc_argv: main } = exports;
+// The program runs once and ends. It runs again when its memory and its stack are as they were before.
 const unused = new Uint8Array(memory.buffer).slice();
+const top = stackSave();
 
 async function start(compiled) {
   let instance;
@@ -31,6 +32,7 @@ function run(words) {
   const bytes = new Uint8Array(memory.buffer);
   bytes.set(unused);
   bytes.fill(0, unused.length);
+  stackRestore(top);
   const places = words.map(word => {
     const text = Buffer.from(`${word}\0`);
     const place = stackAlloc(text.length);

@@ -1,4 +1,6 @@
 import { installCrashLog } from '../kernel/crash-log';
+import { fillGaps } from '../kernel/older-web-views';
 import { runList } from '../kernel/run-list';
 
-runList([installCrashLog]);
+// The page's first script.
+runList([fillGaps, installCrashLog]);

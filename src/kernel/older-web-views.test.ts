@@ -16,13 +16,13 @@ test('an older web view gets what it lacks', () => {
     Object.hasOwn({ x: undefined }, 'x'),
     Object.hasOwn({}, 'x'),
   ];
-  const copy = structuredClone({ list });
+  const [copy, nothing] = [structuredClone({ list }), structuredClone(undefined)];
   const names = [];
   for (const name in list) names.push(name);
   for (const [owner, name, descriptor] of own) Object.defineProperty(owner, name, descriptor);
 
   expect(found).toEqual(['c', 'a', undefined, true, false]);
-  expect(copy).toEqual({ list });
+  expect([copy, nothing]).toEqual([{ list }, undefined]);
   expect(copy.list).not.toBe(list);
   expect(names).toEqual(['0', '1', '2']);
 });

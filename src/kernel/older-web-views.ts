@@ -3,7 +3,8 @@ export function fillGaps(): void {
   const hasOwn = (target: object, name: PropertyKey) =>
     Reflect.getOwnPropertyDescriptor(target, name) !== undefined;
   fill(Object, 'hasOwn', hasOwn);
-  fill(window, 'structuredClone', (value: unknown) => JSON.parse(JSON.stringify(value)));
+  const copy = (value: unknown) => (value === undefined ? value : JSON.parse(JSON.stringify(value)));
+  fill(window, 'structuredClone', copy);
   fill(Array.prototype, 'at', function (this: unknown[], index: number) {
     return this[index < 0 ? this.length + index : index];
   });

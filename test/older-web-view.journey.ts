@@ -1,0 +1,51 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp, serve } from './journey.ts';
+
+/** Takes away what browsers have learnt since Chromium 90. */
+function growOld(): void {
+  const since90: [owner: object | undefined, names: string][] = [
+    [Array.prototype, 'at findLast findLastIndex toSorted toReversed toSpliced with'],
+    [Array, 'fromAsync'],
+    [String.prototype, 'at isWellFormed'],
+    [Object.getPrototypeOf(Uint8Array.prototype), 'at findLast findLastIndex toSorted toReversed with'],
+    [Object, 'hasOwn groupBy'],
+    [Map, 'groupBy'],
+    [Set.prototype, 'union intersection difference isSubsetOf isSupersetOf isDisjointFrom'],
+    [Promise, 'withResolvers try'],
+    [URL, 'canParse parse'],
+    [Response, 'json'],
+    [AbortSignal, 'timeout any'],
+    [AbortSignal.prototype, 'throwIfAborted reason'],
+    [Crypto.prototype, 'randomUUID'],
+    [Element.prototype, 'checkVisibility getHTML setHTMLUnsafe'],
+    [HTMLElement.prototype, 'inert popover showPopover hidePopover togglePopover'],
+    [CanvasRenderingContext2D.prototype, 'roundRect createConicGradient reset letterSpacing'],
+    [window, 'structuredClone reportError navigation scheduler'],
+  ];
+  for (const [owner, names] of since90) {
+    for (const name of names.split(' ')) if (owner) Reflect.deleteProperty(owner, name);
+  }
+}
+
+const second = (page: Page) => page.evaluate(() => window.LmrPlayerCore!.getCore().getState().currentTime);
+
+test('an old phone opens the app, plays a work and finds its way', async () => {
+  const server = await serve();
+  const { page } = await openApp({ user: 'demo', server, path: 'images/icon.svg' });
+  await page.addInitScript(growOld);
+  await page.goto(`${server.url}/lumora/`);
+  await page.locator('#home-work-grid .home-work-item').nth(3).tap();
+  await expect.poll(() => second(page), { timeout: 15_000 }).toBeGreaterThan(0);
+
+  await page.locator('#mini-track-info').tap();
+  await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
+  await page.getByRole('button', { name: '拼音', exact: true }).tap();
+  await page.getByRole('button', { name: '播放列表' }).first().tap();
+  await page.waitForTimeout(1000);
+  await page.goBack();
+  await page.goBack();
+  for (const name of ['作者', '古籍']) await page.getByRole('button', { name, exact: true }).first().tap();
+  await page.locator('#bottom-nav').getByText('我的').tap();
+  await page.locator('#panel-profile').waitFor();
+});

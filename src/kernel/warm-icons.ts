@@ -5,17 +5,22 @@ const GAP_MS = 50;
 /** Held for the life of the page: the browser forgets a picture that nobody shows. */
 const warm = new Map<string, HTMLImageElement>();
 
+async function keepWarm(source: string | undefined): Promise<void> {
+  await whenIdle(GAP_MS * 10, GAP_MS);
+  if (!source || warm.has(source)) return;
+  const picture = new Image();
+  picture.src = source;
+  warm.set(source, picture);
+}
+
 /**
  * Every icon is a small picture that costs the first page to show it some milliseconds. A page that
- * has to open at once gets them ready beforehand, one by one, while nothing else happens.
+ * has to open at once gets them ready beforehand, one by one, while nothing else happens: those that
+ * it shows, and those that its buttons change to.
  */
-export async function warmIcons(page: Element): Promise<void> {
+export async function warmIcons(page: Element, changes: readonly string[]): Promise<void> {
   for (const icon of page.querySelectorAll('.lmr-i')) {
-    await whenIdle(GAP_MS * 10, GAP_MS);
-    const source = /^url\("(.*)"\)$/s.exec(getComputedStyle(icon).getPropertyValue('--i').trim())?.[1];
-    if (!source || warm.has(source)) continue;
-    const picture = new Image();
-    picture.src = source;
-    warm.set(source, picture);
+    await keepWarm(/^url\("(.*)"\)$/s.exec(getComputedStyle(icon).getPropertyValue('--i').trim())?.[1]);
   }
+  for (const name of changes) await keepWarm(window.LMR_CONTENT_IMAGES?.[name]);
 }

@@ -22,6 +22,17 @@ const SHEET_KEYS = [
   ...['player-comments', 'player-playlist', 'player-share', 'player-study'],
   ...['player-follow-rec', 'player-follow-save', 'player-mode-preview', 'player-mode', 'sleep-timer'],
 ];
+/** A press must not leave its button empty, also when the network is gone by then. */
+const CHANGING_ICONS = [
+  'play',
+  'pause',
+  'playFull',
+  'pauseFull',
+  'loopList',
+  'loopOne',
+  'loopOnce',
+  'loopKeep',
+];
 const EXPAND_MS = 300;
 /** The look of the page is put up before it shows, but nobody waits longer for it. */
 const LOOK_PATIENCE_MS = 1000;
@@ -214,7 +225,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   /** With the first work, and bit by bit: whoever plays something is likely to open the page. */
   async function getReady(): Promise<void> {
     core.off('trackchange', getReady);
-    await warmIcons(panel);
+    await warmIcons(panel, CHANGING_ICONS);
     panel.classList.add('is-ready');
   }
   core.on('trackchange', getReady);

@@ -1,116 +1,82 @@
-/** What the player's page knows of its reader: reading along, reading aloud, and what was recorded. */
+/** What the player's page knows of its reader. The reading itself comes when somebody is about to begin. */
+import { loadScript } from '../../kernel/load-script';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
-import type { ChoiceSheet } from '../sheets/page-sheet';
-import { createOwnReading } from './own-reading';
-import { createReadAlong } from './read-along';
-import { createReadAloud } from './read-aloud';
-import { type HintPlace, paintReading } from './reading-hints';
-import { createRecorder } from './recorder';
-import { createTakeSaver } from './take-saver';
+import { createOwnReading, type OwnReading } from './own-reading';
+import type { Reader } from './reader';
 
-export interface FollowReadPart {
-  /** Reading along or aloud. */
-  isOn(): boolean;
-  /** The reader is being recorded, or is about to be. */
-  isRecording(): boolean;
-  /** The hints, the way out and the locked transport. */
-  sync(): void;
-  hintPlace(): HintPlace;
-  /** Whoever reads along or aloud leaves that; else it begins. */
+export type HintPlace = 'short' | 'long' | 'land';
+
+export interface FollowReadPart
+  extends Pick<Reader, 'isOn' | 'isRecording' | 'sync' | 'exit' | 'pressPlay' | 'onEnded' | 'holdsPage'> {
+  /** Fetches the reading, so that it begins at once when it is chosen. */
+  prepare(): void;
   readAlong(): void;
   readAloud(): void;
-  exit(): void;
-
-  /** The main key means something else to a reader. True when there is nothing more to do. */
-  pressPlay(): boolean;
+  hintPlace(): HintPlace;
   /** The second at which the words stand. */
   onTime(seconds: number): number;
-  onEnded(): void;
   onTrack(track: WorkTrack | null): void;
-  /** True while the page can't close for a recording. `close` runs once it is decided. */
-  holdsPage(close: () => void): boolean;
-
-  /** Whether to record, and whether to keep it. */
-  readonly recording: ChoiceSheet;
-  readonly saving: ChoiceSheet;
+  hideQuestion(): void;
   toggleMyRead(): void;
+}
+
+declare global {
+  interface Window {
+    /** There once somebody is about to read. */
+    LmrFullPlayerFollow?: { create(state: PageState, parts: PageParts, own: OwnReading): Reader };
+  }
 }
 
 export function createFollowReadPart(state: PageState, parts: PageParts): FollowReadPart {
   const { panel } = state;
   const own = createOwnReading(state);
-  const recorder = createRecorder();
-  const saver = createTakeSaver(state, recorder, () => void own.look());
-  const helpers = { recorder, saver, onChange, onCountdown: own.count };
-  const along = createReadAlong(state, helpers);
-  const aloud = createReadAloud(state, { ...helpers, setPlayGain: gain => parts.playKey.setPlayGain(gain) });
+  let reader: Reader | undefined;
   let workId = '';
 
-  const isOn = () => along.isOn() || aloud.isOn();
-
-  function hintPlace(): HintPlace {
-    if (parts.viewport.isLandscapeViewport() || parts.viewport.isFakeLandscape()) return 'land';
-    return panel.classList.contains('is-long-lyrics') ? 'long' : 'short';
+  async function load(): Promise<Reader> {
+    if (!window.LmrFullPlayerFollow) {
+      await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}player-follow-read.js`);
+    }
+    reader ??= window.LmrFullPlayerFollow!.create(state, parts, own);
+    return reader;
   }
 
-  function sync(): void {
-    paintReading(state, along, aloud, hintPlace());
-    own.paint();
-  }
-
-  function onChange(): void {
-    sync();
-    parts.playKey.paintMainPlayBtn();
-  }
-
-  function drop(): void {
-    aloud.leave();
-    along.drop();
-    onChange();
+  async function begin(act: 'readAlong' | 'readAloud'): Promise<void> {
+    try {
+      const loaded = reader ?? (await load());
+      if (state.isOpen) loaded[act]();
+    } catch {
+      window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
+      state.onToast('跟读没打开，请重试');
+    }
   }
 
   return {
-    isOn,
-    sync,
-    hintPlace,
-    isRecording: () => aloud.isOn() || (along.isRecording() && along.isPausing()),
-    readAlong() {
-      if (aloud.isOn()) aloud.leave();
-      else along.toggle();
+    prepare: () => void load().catch(() => {}),
+    readAlong: () => void begin('readAlong'),
+    readAloud: () => void begin('readAloud'),
+    hintPlace() {
+      if (parts.viewport.isLandscapeViewport() || parts.viewport.isFakeLandscape()) return 'land';
+      return panel.classList.contains('is-long-lyrics') ? 'long' : 'short';
     },
-    readAloud() {
-      if (aloud.isOn()) return aloud.leave();
-      along.leave();
-      void aloud.enter();
-    },
-    exit() {
-      if (aloud.isOn()) aloud.leave();
-      else along.leave();
-    },
-    pressPlay() {
-      if (aloud.isOn()) aloud.toggleRecording();
-      else if (along.isOn() && !state.core.getState().playing) along.restart();
-      return aloud.isOn();
-    },
-    onTime: seconds => along.onTime(seconds) ?? seconds,
-    onEnded: along.onEnded,
     onTrack(track) {
       const id = idOf(track);
       if (!id || id === workId) return;
       workId = id;
-      if (isOn() || along.isRecording()) drop();
+      reader?.drop();
       void own.look();
     },
-    holdsPage(close) {
-      if (saver.isSaving()) drop();
-      const recording = [aloud, along].find(reading => reading.isRecording());
-      if (recording) recording.finish(close);
-      else aloud.leave();
-      return Boolean(recording);
-    },
-    recording: along.question,
-    saving: saver.question,
-    toggleMyRead: () => void own.toggle(drop),
+    toggleMyRead: () => void own.toggle(() => reader?.drop()),
+
+    isOn: () => reader?.isOn() ?? false,
+    isRecording: () => reader?.isRecording() ?? false,
+    sync: () => (reader ? reader.sync() : own.paint()),
+    exit: () => reader?.exit(),
+    pressPlay: () => reader?.pressPlay() ?? false,
+    onTime: seconds => reader?.onTime(seconds) ?? seconds,
+    onEnded: () => reader?.onEnded(),
+    holdsPage: close => reader?.holdsPage(close) ?? false,
+    hideQuestion: () => reader?.hideQuestion(),
   };
 }

@@ -31,6 +31,7 @@ export function createOwnReading(state: PageState): OwnReading {
   const counter = button.querySelector<HTMLElement>('.full-my-read-count')!;
   let asked: WorkId = 0;
   let hasTake = false;
+  let counted = 0;
 
   async function latest(): Promise<WorkId> {
     const path = `api/follow-read/has.php?work_id=${encodeURIComponent(heldId(core))}`;
@@ -82,12 +83,14 @@ export function createOwnReading(state: PageState): OwnReading {
       paint();
     },
     count(seconds) {
+      if (seconds === counted) return;
+      counted = seconds;
       counter.hidden = seconds <= 0;
       counter.textContent = String(seconds);
       icon.toggleAttribute('hidden', seconds > 0);
       button.setAttribute('aria-label', seconds > 0 ? `跟读倒计时 ${seconds}` : '我的跟读');
       button.hidden = !hasTake && counter.hidden;
-      window.LumoraNativeApp?.setNativeActionChrome?.({ followCount: Math.max(0, seconds) });
+      window.LumoraNativeApp?.setNativeActionChrome?.({ followCount: seconds });
     },
   };
 }

@@ -49,13 +49,13 @@ test('each sentence is followed by as much time to repeat it, the last one by a 
   pacer.enter();
   expect([pacer.onTime(0), pacer.onTime(1.9), news()]).toEqual([undefined, undefined, []]);
   expect(pacer.onTime(1.97)).toBeCloseTo(1.967);
-  expect([pacer.isPausing(), news()]).toEqual([true, ['to 1.97', 'turn 0 2000']]);
+  expect([pacer.isPausing(), news()]).toEqual([true, ['turn 0 2000', 'to 1.97']]);
   vi.advanceTimersByTime(2000);
   expect(news()).toEqual(['over', 'to 2.00', 'play']);
 
   pacer.onTime(3.97);
   vi.advanceTimersByTime(3000);
-  expect(news()).toEqual(['to 3.97', 'turn 1 3000', 'over', 'to 5.00', 'play']);
+  expect(news()).toEqual(['turn 1 3000', 'to 3.97', 'over', 'to 5.00', 'play']);
 
   pacer.onTime(7.97);
   vi.advanceTimersByTime(6000);
@@ -85,7 +85,14 @@ test('when the recording ends first, the turns that are left follow', () => {
   news();
   pacer.onEnded();
   vi.advanceTimersByTime(3000 + 6000);
-  expect(news()).toEqual(['to 3.97', 'turn 1 3000', 'over', 'to 7.97', 'turn 2 6000', 'over', 'end']);
+  expect(news()).toEqual(['turn 1 3000', 'to 3.97', 'over', 'to 7.97', 'turn 2 6000', 'over', 'end']);
+});
+
+test('a work that has lost its sentences ends the reading with its sound', () => {
+  pacer.enter();
+  cues = [];
+  pacer.onEnded();
+  expect([news(), pacer.isOn()]).toEqual([['end'], false]);
 });
 
 test('leaving ends the turn in silence; without sentences nothing begins', () => {

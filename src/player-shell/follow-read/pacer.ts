@@ -106,18 +106,29 @@ export function createPacer(options: PacerOptions): Pacer {
     for (let cue = from; cue <= to; cue++) if (!pass.owed.includes(cue)) pass.owed.push(cue);
   }
 
-  function startTurn(cue: number, durationMs: number, then: () => void): void {
-    isPausing = true;
-    pass.at = cue;
+  function rest(cue: number): void {
     core.seek(holdTime(cues, cue));
     void core.pause();
-    onPauseBegin(cue, durationMs);
-    report(pass.isClosing ? 'rec-last' : 'rec-start', { cueI: cue, dur: durationMs });
+  }
+
+  function endTurnIn(durationMs: number, reason: string, then: () => void): void {
     turnEnd = window.setTimeout(() => {
       isPausing = false;
       onPauseEnd();
+      report(reason, { cueI: pass.at });
       if (isOn) then();
     }, durationMs);
+  }
+
+  function giveTurn(cue: number): void {
+    const dur = cueLength(cues[cue]!);
+    const { start: cs, end: ce } = cues[cue]!;
+    isPausing = true;
+    pass.at = cue;
+    onPauseBegin(cue, dur);
+    report('rec-start', { cueI: cue, dur, cs, ce, hold: holdTime(cues, cue) });
+    rest(cue);
+    endTurnIn(dur, 'rec-end', goOn);
   }
 
   /** To the next turn, or else to the next sentence. */
@@ -126,26 +137,31 @@ export function createPacer(options: PacerOptions): Pacer {
     // What was passed over while the reader spoke has its turn, too.
     if (!owed.length && next !== null && at >= 0) owe(at + 1, next - 1);
     const cue = owed.shift();
-    if (cue !== undefined) return startTurn(cue, cueLength(cues[cue]!), goOn);
-    if (pass.endOwed) return lastTurn();
+    if (cue !== undefined) return giveTurn(cue);
+    if (pass.endOwed) return giveLastTurn();
+    report('fan', { t: next ?? '' });
     if (next !== null) {
-      core.seek(cues[next]!.start);
       Object.assign(pass, { at: next, next: null });
+      core.seek(cues[next]!.start);
     }
     if (!core.getState().playing) core.toggle();
   }
 
-  function lastTurn(): void {
-    const last = cues.length - 1;
+  function giveLastTurn(): void {
     if (pass.isClosing) return;
-    pass.isClosing = true;
+    const last = cues.length - 1;
     let left = Math.round(cueLength(cues[last]!)) + LAST_EXTRA_MS;
-    startTurn(last, left, () => {
+    isPausing = true;
+    Object.assign(pass, { at: last, isClosing: true });
+    rest(last);
+    onPauseBegin(last, left);
+    report('rec-last', { cueI: last, dur: left });
+    endTurnIn(left, 'rec-last-end', () => {
       isHeld = true;
       resetPass();
       onPassEnd();
     });
-    const tell = () => onLastTick(Math.ceil(left / 1000));
+    const tell = () => onLastTick(Math.ceil(Math.max(0, left) / 1000));
     tell();
     countdown = window.setInterval(() => {
       left -= TICK_MS;
@@ -186,24 +202,35 @@ export function createPacer(options: PacerOptions): Pacer {
       }
       if (at < 0 && now === 0) {
         pass.at = 0;
+        report('fan-hold', { t: seconds, cueI: 0 });
         return undefined;
       }
       const hold = holdTime(cues, Math.max(0, at));
       const hasJumped = now > at;
       if (!hasJumped && seconds < hold) return undefined;
-      if (at === cues.length - 1) lastTurn();
+      if (at === cues.length - 1) giveLastTurn();
       else {
-        owe(Math.max(0, at), hasJumped ? now - 1 : at);
-        pass.next = hasJumped ? now : at + 1;
+        const from = Math.max(0, at);
+        const next = hasJumped ? now : at + 1;
+        owe(from, next - 1);
+        pass.next = next;
+        const how = { hold, atHold: Number(seconds >= hold), jump: Number(hasJumped) };
+        report(at < 0 ? 'gap' : 'cut', { from, to: next, t: seconds, ...how });
         goOn();
       }
       return hold;
     },
     onEnded() {
-      if (!isOn) return;
+      if (!isOn || isHeld) return;
+      if (pass.at < 0) cues = getCues();
+      if (!cues.length) {
+        leave();
+        return onPassEnd();
+      }
       pass.endOwed = true;
-      if (isPausing) return;
+      if (isPausing) return report('ended-wait');
       if (pass.at >= 0) owe(pass.at, cues.length - 2);
+      report('ended', { lastI: cues.length - 1 });
       goOn();
     },
   };

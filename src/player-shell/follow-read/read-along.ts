@@ -1,5 +1,6 @@
 /** Reading along: after each sentence the recording waits until the reader has repeated it. */
 import { createLatest } from '../../kernel/latest';
+import { probe } from '../../kernel/probe';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
@@ -10,16 +11,16 @@ import { STILL_SAVING, type TakeSaver } from './take-saver';
 export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'onTime' | 'onEnded'> {
   /** What the reader says is kept for the end. */
   isRecording(): boolean;
-  /** Leaves when it is on, else asks whether to record. */
-  toggle(): void;
-  /** Whether to record. */
+  /** Whether to record; then it begins. */
+  ask(): void;
   readonly question: ChoiceSheet;
   /** From the first sentence, with the next press of play. */
   restart(): void;
-  leave(): void;
+  /** `then` runs once it is decided what becomes of a recording. */
+  leave(then?: () => void): void;
   /** Ends with the work that it is about, and asks nothing. */
   drop(): void;
-  /** A recording waits for its decision. `then` runs after it. */
+  /** The page closes. */
   finish(then: () => void): void;
 }
 
@@ -27,15 +28,18 @@ interface Helpers {
   recorder: Recorder;
   saver: TakeSaver;
   onChange(): void;
+  /** Now the reader speaks, for so long. */
+  onTurn(durationMs: number): void;
   /** Whole seconds left of the last turn. */
   onCountdown(seconds: number): void;
 }
 
 export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   const { core, els, onToast } = state;
-  const { recorder, saver, onChange, onCountdown } = helpers;
+  const { recorder, saver, onChange, onTurn, onCountdown } = helpers;
   const starting = createLatest();
   const question = createPageSheet(state, { name: 'follow-rec', element: els.followRecSheet });
+  const giveScreenBack = () => window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
   let isRecording = false;
 
   const pacer = createPacer({
@@ -45,6 +49,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     onPauseBegin(cue, durationMs) {
       if (isRecording) void recorder.start(cue, Math.round(durationMs));
       onChange();
+      onTurn(durationMs);
     },
     onPauseEnd() {
       if (isRecording) recorder.stop();
@@ -53,6 +58,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     onLastTick: onCountdown,
     onPassEnd() {
       onChange();
+      if (!isRecording) onToast('读完一遍了，点播放再来一遍');
       decide(() => void beginAnew());
     },
   });
@@ -61,6 +67,11 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     if (!isRecording) return then();
     const lengths = state.lyrics.getCues().map(cue => Math.round(cueLength(cue)));
     void saver.ask({ kind: 'follow', lengths }, then);
+  }
+
+  function endRecording(): void {
+    isRecording = false;
+    onChange();
   }
 
   /** Of the reader's recording: the user's own may have been playing. */
@@ -73,13 +84,24 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     return true;
   }
 
+  /** Reading goes on without a recording when there is no microphone. */
+  async function armRecorder(current: () => boolean): Promise<void> {
+    const isArmed = await recorder.arm(heldId(core));
+    if (!current()) {
+      if (!isRecording) recorder.discard();
+      return;
+    }
+    if (isArmed) return;
+    onToast('麦克风没就绪，先跟读不录音');
+    endRecording();
+  }
+
   async function beginAnew(): Promise<void> {
-    if (!pacer.isOn()) return;
+    if (!pacer.isOn()) return endRecording();
     const current = starting.begin();
     await toFirstSecond();
-    const canRecord = isRecording && (await recorder.arm(heldId(core)));
+    if (isRecording) await armRecorder(current);
     if (!current()) return;
-    isRecording = canRecord;
     pacer.releasePass();
     onChange();
   }
@@ -87,27 +109,23 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   async function enter(records: boolean): Promise<void> {
     const current = starting.begin();
     const isReady = await toFirstSecond();
-    const canRecord = isReady && records && (await recorder.arm(heldId(core)));
-    if (!current()) return;
-    if (!state.isOpen) return recorder.discard();
-    if (!isReady) return onToast('原声还没准备好，稍后再试');
+    if (!current() || !state.isOpen) return;
+    if (!isReady) {
+      const workId = heldId(core);
+      probe('follow-read.warm', { reason: 'fail', workId, key: 'warm:fail' });
+      return onToast('原声还没准备好，稍后再试');
+    }
     if (!pacer.enter()) return;
-    isRecording = canRecord;
-    onToast(records && !canRecord ? '麦克风没就绪，先跟读不录音' : '跟读已开启：点播放开始');
+    isRecording = records;
+    onToast('跟读已开启：点播放开始');
     onChange();
+    if (records) await armRecorder(current);
   }
 
-  function leave(): void {
+  function stop(): void {
     starting.drop();
-    if (!pacer.isOn()) return;
     if (isRecording && pacer.isPausing()) recorder.stop();
-    pacer.leave();
-    onToast('已退出跟读');
-    decide(() => {
-      isRecording = false;
-      onChange();
-    });
-    onChange();
+    if (pacer.isOn()) pacer.leave();
   }
 
   return {
@@ -116,16 +134,18 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     onTime: pacer.onTime,
     onEnded: pacer.onEnded,
     isRecording: () => isRecording,
-    toggle() {
-      if (pacer.isOn()) leave();
-      else if (saver.isSaving()) onToast(STILL_SAVING);
-      else openOverNative('follow-rec', question.open);
+    ask() {
+      if (saver.isSaving()) {
+        giveScreenBack();
+        onToast(STILL_SAVING);
+      } else if (state.lyrics.getCues().length) openOverNative('follow-rec', question.open);
+      else void enter(false);
     },
     question: {
       ...question,
       pick(act) {
         question.settle();
-        window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
+        giveScreenBack();
         void enter(act === 'allow');
       },
     },
@@ -133,18 +153,30 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       pacer.resetPass();
       core.seek(0);
     },
-    leave,
+    leave(then) {
+      if (!pacer.isOn()) {
+        starting.drop();
+        return then?.();
+      }
+      stop();
+      probe('follow-read.exit', { reason: 'toggle-off', pendingRec: Number(isRecording), key: 'exit-off' });
+      giveScreenBack();
+      onToast('已退出跟读');
+      decide(() => {
+        endRecording();
+        then?.();
+      });
+      onChange();
+    },
     drop() {
-      starting.drop();
-      if (pacer.isOn()) pacer.leave();
+      stop();
       if (isRecording) saver.discard();
       isRecording = false;
     },
     finish(then) {
-      starting.drop();
-      pacer.leave();
+      stop();
       decide(() => {
-        isRecording = false;
+        endRecording();
         then();
       });
     },

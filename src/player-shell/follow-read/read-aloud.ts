@@ -1,4 +1,6 @@
 /** Reading aloud: the whole text at once, over the muted recording, while the words go on by the clock. */
+import { createLatest } from '../../kernel/latest';
+import { probe } from '../../kernel/probe';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import type { Recorder } from './recorder';
@@ -19,20 +21,28 @@ interface Helpers {
   recorder: Recorder;
   saver: TakeSaver;
   onChange(): void;
+  /** Now the reader speaks, for so long. */
+  onTurn(durationMs: number): void;
   setPlayGain(gain: number): void;
 }
 
 const TICK_MS = 80;
+/** For words that have no end. */
+const LEAST_MS = 400;
 /** Time to finish the last word. */
 const EXTRA_MS = 2000;
 
 export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   const { core, onToast } = state;
-  const { recorder, saver, onChange, setPlayGain } = helpers;
+  const { recorder, saver, onChange, onTurn, setPlayGain } = helpers;
+  const starting = createLatest();
   let isOn = false;
   let clock = 0;
 
-  const lengthMs = () => Math.round(1000 * (state.lyrics.getCues().at(-1)?.end ?? 0)) + EXTRA_MS;
+  function lengthMs(): number {
+    const end = state.lyrics.getCues().at(-1)?.end ?? 0;
+    return (end > 0 ? Math.round(1000 * end) : LEAST_MS) + EXTRA_MS;
+  }
 
   function stopClock(): void {
     clearInterval(clock);
@@ -40,9 +50,11 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   }
 
   function leave(): void {
+    starting.drop();
     if (!isOn) return;
     stopClock();
     isOn = false;
+    void core.pause();
     setPlayGain(1);
     saver.discard();
     onChange();
@@ -61,7 +73,10 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
       core.seek(elapsed / 1000);
       if (elapsed >= length) finish();
     }, TICK_MS);
+    const key = 'aloud-start';
+    probe('follow-read.rec', { phase: 'aloud', reason: key, dur: length, key });
     onChange();
+    onTurn(length);
   }
 
   function finish(then?: () => void): void {
@@ -81,10 +96,12 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     finish,
     async enter() {
       if (saver.isSaving()) return onToast(STILL_SAVING);
+      const current = starting.begin();
       await core.pause();
-      if (!(await recorder.arm(heldId(core)))) return onToast('没开始录制');
-      // Closed while the phone asked for the microphone.
-      if (!state.isOpen) return recorder.discard();
+      const isArmed = await recorder.arm(heldId(core));
+      // Left while the phone asked for the microphone.
+      if (!current() || !state.isOpen) return recorder.discard();
+      if (!isArmed) return onToast('没开始录制');
       isOn = true;
       core.seek(0);
       setPlayGain(0);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { pause } from '../../kernel/pause';
 import type { NativeApp } from '../../native/native-app';
 import { createRecorder, type Recorder } from './recorder';
-import { silence, toWav } from './wav';
+import { inOrder, silence, toWav } from './wav';
 
 /** Somebody who never stops humming. */
 function hum(): MediaStream {
@@ -38,7 +38,7 @@ beforeEach(() => {
       return answer;
     },
   } as unknown as NativeApp;
-  recorder = createRecorder();
+  recorder = createRecorder(() => {});
 });
 
 afterEach(() => {
@@ -47,7 +47,7 @@ afterEach(() => {
 
 test('a take is one sound file with every part in its place', async () => {
   const spoken = silence(800).fill(7);
-  const wav = toWav(new Map([[1, spoken]]), [1200, 800]);
+  const wav = toWav(inOrder(new Map([[1, spoken]]), [1200, 800]));
   const samples = new Int16Array((await wav.arrayBuffer()).slice(44));
   expect([samples.length, samples.indexOf(7)]).toEqual([32_000, 19_200]);
   const sound = await new OfflineAudioContext(1, 1, 16_000).decodeAudioData(await wav.arrayBuffer());
@@ -60,7 +60,7 @@ test("what the reader says goes up once, and isn't lost when the server refuses"
   await recorder.start(1, 300);
   await pause(500);
   recorder.stop();
-  expect(await recorder.count()).toBe(1);
+  expect([await recorder.count(), recorder.heard()]).toEqual([1, 1]);
 
   answer = { success: false, message: '太大了' };
   await expect(recorder.save(TAKE)).rejects.toThrow('太大了');
@@ -74,6 +74,19 @@ test("what the reader says goes up once, and isn't lost when the server refuses"
   const isSilent = (from: number, to: number) =>
     samples.subarray(from, to).every(sample => Math.abs(sample) < 99);
   expect([isSilent(0, 6400), isSilent(6400, 11_200)]).toEqual([true, false]);
+});
+
+test('a question that is answered after the reader has left opens no microphone', async () => {
+  const stream = hum();
+  let allow = (_: MediaStream) => {};
+  const answered = new Promise<MediaStream>(resolve => {
+    allow = resolve;
+  });
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(answered);
+  const arming = recorder.arm(7);
+  recorder.discard();
+  allow(stream);
+  expect([await arming, stream.active]).toEqual([false, false]);
 });
 
 test('without a microphone nothing is recorded, and reading goes on', async () => {

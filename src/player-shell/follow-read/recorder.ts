@@ -19,11 +19,23 @@ export interface RecordingDevice {
   requestMic(): Promise<{ granted?: NativeFlag }>;
   /** A new take, without the parts of the one before. */
   begin(workId: WorkId): Promise<unknown>;
-  pauseStart(cue: number, durationMs: number, gen: number): Promise<object>;
-  pauseStop(gen: number): Promise<object>;
+  pauseStart(cue: number, durationMs: number, gen: number): Promise<StartedPart>;
+  pauseStop(gen: number): Promise<RecordedPart>;
   hasParts(): Promise<{ n: number }>;
   discard(): Promise<unknown>;
   save(take: FollowReadUpload): Promise<SavedTake>;
+}
+
+interface StartedPart {
+  granted?: NativeFlag;
+  /** It came too late. */
+  skipped?: NativeFlag;
+}
+
+interface RecordedPart {
+  cueI?: number;
+  /** Its loudest sample, of 32,768. */
+  peak?: number;
 }
 
 /** `ok` is 0 when the phone keeps the take to upload it later. */
@@ -47,49 +59,81 @@ export interface Recorder extends Pick<RecordingDevice, 'save'> {
   stop(): void;
   /** How many parts there are to save. */
   count(): Promise<number>;
+  /** In how many of them somebody spoke. */
+  heard(): number;
   discard(): void;
 }
 
 const READY_MS = 4000;
+/** The loudest sample of somebody who speaks is above that, a quiet room below. */
+const VOICE = 1000;
 
-export function createRecorder(): Recorder {
-  const web = createWebRecorder();
+export function createRecorder(onVoice: (level: number) => void): Recorder {
+  const web = createWebRecorder(onVoice);
   const device = () => (listedPlugin('LumoraFollowRead') && window.LumoraNativeApp?.followReadRec) || web;
+  const spoken = new Set<number>();
   let gen = 0;
+  /** The phone asks its user only once. */
+  let isGranted = false;
 
   function reportPart(reason: string, facts: object): void {
     probe('follow-read.part', { reason, ...facts, gen, key: `${reason}:${gen}` });
   }
 
+  function reportFailure(reason: string, cueI: number, error: unknown): void {
+    const err = messageOf(error);
+    probe('follow-read.rec', { phase: 'fail', reason, cueI, err, gen, key: `fail:${reason}` });
+  }
+
   return {
     async arm(workId) {
+      const startedAt = Date.now();
+      const report = (reason: string, err?: string) => {
+        const ms = Date.now() - startedAt;
+        probe('follow-read.mic', { reason, workId, ms, err, key: `mic:${startedAt}` });
+      };
+      spoken.clear();
       try {
-        // Whoever thinks about the phone's question may begin meanwhile.
-        const answer = await Promise.race([device().requestMic(), pause(READY_MS)]);
-        if (answer && !isOn(answer.granted)) throw new Error('deny');
+        if (!isGranted) {
+          const answer = await Promise.race([device().requestMic(), pause(READY_MS)]);
+          // Whoever thinks about the phone's question may begin meanwhile.
+          if (!answer) report('request-timeout');
+          else if (!isOn(answer.granted)) throw new Error('deny');
+          isGranted = true;
+        }
         await within(READY_MS, device().begin(workId), 'begin-timeout');
         return true;
       } catch (error) {
-        probe('follow-read.mic', { reason: messageOf(error), workId, key: `mic:${workId}` });
+        isGranted = false;
+        const err = messageOf(error).slice(0, 80);
+        report(['deny', 'begin-timeout'].includes(err) ? err : 'throw', err);
+        device()
+          .discard()
+          .catch(() => {});
         return false;
       }
     },
     async start(cueI, durationMs) {
       try {
-        reportPart('start', { durationMs, ...(await device().pauseStart(cueI, durationMs, ++gen)) });
+        const part = await device().pauseStart(cueI, durationMs, ++gen);
+        reportPart(part.skipped ? 'start-skip' : 'start', { durationMs, ...part });
         return true;
       } catch (error) {
-        reportPart('start-fail', { cueI, err: messageOf(error) });
+        reportFailure('start', cueI, error);
         return false;
       }
     },
     stop() {
       device()
         .pauseStop(++gen)
-        .then(part => reportPart('stop', part))
-        .catch(error => reportPart('stop-fail', { err: messageOf(error) }));
+        .then(part => {
+          if (part.cueI !== undefined && (part.peak ?? 0) > VOICE) spoken.add(part.cueI);
+          reportPart('stop', part);
+        })
+        .catch(error => reportFailure('stop', -1, error));
     },
     count: async () => (await within(READY_MS, device().hasParts())).n,
+    heard: () => spoken.size,
     discard: () => void device().discard(),
     save: take => device().save(take),
   };

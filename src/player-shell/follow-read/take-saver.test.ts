@@ -35,7 +35,11 @@ beforeEach(async () => {
       succeed = resolve;
       fail = reject;
     });
-  saver = createTakeSaver(state, { count: async () => 1, save, discard } as unknown as Recorder, vi.fn());
+  saver = createTakeSaver(
+    state,
+    { count: async () => 5, heard: () => 4, save, discard } as unknown as Recorder,
+    vi.fn(),
+  );
   await saver.ask({ kind: 'follow', lengths: [400] }, decided);
 });
 

@@ -5,7 +5,7 @@ import { isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/whole-number';
 import { within } from '../../kernel/within';
-import type { WorkTrack } from '../../kernel/work';
+import type { WorkId, WorkTrack } from '../../kernel/work';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
 import type { Recorder } from './recorder';
@@ -30,8 +30,17 @@ export interface TakeSaver {
 const SAVE_MS = 30_000;
 export const STILL_SAVING = '正在保存录音';
 
+/** What went well. */
+function praise(parts: number, heard: number): string {
+  if (!heard) return '这一遍没有听到声音，靠近一点再读一次吧。';
+  if (parts === 1) return '读得真好，声音都录上了。';
+  if (heard < parts) return `读了 ${parts} 句，听清了 ${heard} 句，再来一遍会更好。`;
+  return `读得真好，${parts} 句都录上了。`;
+}
+
 export function createTakeSaver(state: PageState, recorder: Recorder, onSaved: () => void): TakeSaver {
   const { core, els, onToast } = state;
+  const note = els.followSaveSheet.querySelector('.full-follow-praise')!;
   const newest = createLatest();
   let asked: (Take & { track: WorkTrack; then(): void }) | null = null;
   let isSaving = false;
@@ -41,6 +50,10 @@ export function createTakeSaver(state: PageState, recorder: Recorder, onSaved: (
     element: els.followSaveSheet,
     onDismiss: drop,
   });
+
+  function reportFailure(reason: string, workId: WorkId, err?: string): void {
+    probe('follow-read.rec', { phase: 'fail', reason, workId, err, key: `fail:${workId}` });
+  }
 
   function drop(): void {
     recorder.discard();
@@ -71,20 +84,19 @@ export function createTakeSaver(state: PageState, recorder: Recorder, onSaved: (
         core._myReadTakeByWork[track.id] = id;
       }
       onToast(isKept ? '没保存成功，下次打开我的录音会再试' : '录音已保存');
-      if (saved.compare_fail) onToast('对照生成失败');
+      if (isKept) reportFailure('save-pending', track.id);
+      if (saved.compare_fail) {
+        onToast('对照生成失败');
+        const reason = String(saved.compare_fail);
+        const key = `compare-fail:${track.id}`;
+        probe('follow-read.stitch', { reason, kind: 'compare', workId: track.id, key });
+      }
       isSaving = false;
       onSaved();
       asked!.then();
     } catch (error) {
       isSaving = false;
-      const err = messageOf(error);
-      probe('follow-read.rec', {
-        phase: 'fail',
-        reason: 'save',
-        workId: track.id,
-        err,
-        key: `fail:${track.id}`,
-      });
+      reportFailure('save', track.id, messageOf(error));
       onToast('没保存成功');
       // What was read is still there, and can be saved again.
       if (state.isOpen) question.open();
@@ -110,6 +122,7 @@ export function createTakeSaver(state: PageState, recorder: Recorder, onSaved: (
       });
       if (!current()) return;
       asked = { ...take, track: track!, then };
+      note.textContent = praise(parts, recorder.heard());
       if (parts) openOverNative('follow-rec', question.open);
       else drop();
     },

@@ -3,10 +3,22 @@ const RATE = 16_000;
 const HEADER_BYTES = 44;
 /** For a sentence whose length nobody tells. */
 const GAP_MS = 400;
+/** What stays below is no sound. */
+const SILENCE = 256;
 
 export type Voice = Int16Array<ArrayBuffer>;
 
+export interface Loudness {
+  /** The loudest sample. */
+  peak: number;
+  rms: number;
+  /** How many samples can be heard. */
+  nz: number;
+}
+
 export const silence = (ms: number): Voice => new Int16Array(Math.round((ms * RATE) / 1000));
+
+export const isSilent = ({ peak }: Loudness) => peak <= SILENCE;
 
 /** Takes every so many samples; speech needs no better. */
 export function toVoice(block: Float32Array, rate: number): Voice {
@@ -17,12 +29,38 @@ export function toVoice(block: Float32Array, rate: number): Voice {
   });
 }
 
-/** The parts in their order, with silence where one is missing. */
-export function toWav(parts: ReadonlyMap<number, Voice>, lengthsMs: number[]): Blob {
-  const count = lengthsMs.length || Math.max(-1, ...parts.keys()) + 1;
-  const body = Array.from({ length: count }, (_, at) => parts.get(at) ?? silence(lengthsMs[at] ?? GAP_MS));
-  const bytes = body.reduce((sum, { byteLength }) => sum + byteLength, 0);
+export function loudnessOf(voice: Voice): Loudness {
+  let peak = 0;
+  let squares = 0;
+  let nz = 0;
+  for (const sample of voice) {
+    const size = Math.abs(sample);
+    if (size > peak) peak = size;
+    if (size > SILENCE) nz++;
+    squares += size * size;
+  }
+  return { peak, rms: Math.round(Math.sqrt(squares / (voice.length || 1))), nz };
+}
 
+/** The parts in their order, with silence where one is missing. */
+export function inOrder(parts: ReadonlyMap<number, Voice>, lengthsMs: number[]): Voice[] {
+  const count = lengthsMs.length || Math.max(-1, ...parts.keys()) + 1;
+  return Array.from({ length: count }, (_, at) => parts.get(at) ?? silence(lengthsMs[at] ?? GAP_MS));
+}
+
+/** The first second, the second one, and so on. */
+export function secondsOf(parts: Voice[]): Voice[] {
+  const whole = new Int16Array(parts.reduce((sum, { length }) => sum + length, 0));
+  let end = 0;
+  for (const part of parts) {
+    whole.set(part, end);
+    end += part.length;
+  }
+  return Array.from({ length: Math.ceil(end / RATE) }, (_, at) => whole.subarray(at * RATE, (at + 1) * RATE));
+}
+
+export function toWav(parts: Voice[]): Blob {
+  const bytes = parts.reduce((sum, { byteLength }) => sum + byteLength, 0);
   const header = new DataView(new ArrayBuffer(HEADER_BYTES));
   const word = (at: number, text: string) =>
     [...text].forEach((sign, i) => {
@@ -40,5 +78,5 @@ export function toWav(parts: ReadonlyMap<number, Voice>, lengthsMs: number[]): B
   header.setUint16(34, 16, true);
   word(36, 'data');
   header.setUint32(40, bytes, true);
-  return new Blob([header, ...body], { type: 'audio/wav' });
+  return new Blob([header, ...parts], { type: 'audio/wav' });
 }

@@ -1,18 +1,9 @@
 /** The page's other keys, and the choices in its sheets. */
-import type { ChoiceSheet } from '../sheets/page-sheet';
+import { onChoice } from '../sheets/page-sheet';
 import type { PageParts, PageState } from './page-state';
 
 const SEARCH_PAUSE_MS = 120;
 const onTap = (element: HTMLElement, run: () => void) => element.addEventListener('click', run);
-
-/** Hears which choice of a sheet was tapped, or that it is to close. */
-function onChoice(element: HTMLElement, sheet: ChoiceSheet): void {
-  element.addEventListener('click', ({ target }) => {
-    const act = (target as Element).closest<HTMLElement>('[data-act]')?.dataset['act'];
-    if (act === 'cancel') sheet.close();
-    else if (act) sheet.pick(act);
-  });
-}
 
 export function bindControls(state: PageState, parts: PageParts): void {
   const { core, els } = state;
@@ -36,8 +27,6 @@ export function bindControls(state: PageState, parts: PageParts): void {
 
   onChoice(els.shareSheet, share);
   onChoice(els.studySheet, study);
-  onChoice(els.followRecSheet, follow.recording);
-  onChoice(els.followSaveSheet, follow.saving);
 
   bindSearch(state, parts);
 }

@@ -54,7 +54,7 @@ function createPage(options: PageOptions): PageApi {
   } as PageState;
   const parts = {} as PageParts;
   for (const [name, create] of Object.entries(PARTS)) Object.assign(parts, { [name]: create(state, parts) });
-  state.sheets.push(parts.playlist, parts.comments, parts.share, parts.study, parts.follow.recording);
+  state.sheets.push(parts.playlist, parts.comments, parts.share, parts.study);
 
   state.lyricMode = parts.viewport.readLyricModePref();
   initPage(state, parts);

@@ -51,7 +51,7 @@ export function buildPageApi(state: PageState, parts: PageParts) {
     toggleWorkPlay: playKey.toggleWorkPlay,
     toggleMyRead: follow.toggleMyRead,
     exitFollowRead: follow.exit,
-    hideFollowRecNow: follow.recording.hideNow,
+    hideFollowRecNow: follow.hideQuestion,
 
     openComments: comments.open,
     openCommentsForWork: comments.openForWork,

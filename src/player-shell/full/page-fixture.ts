@@ -7,6 +7,7 @@ import type { NativeApp } from '../../native/native-app';
 import { createOverlayStack } from '../../native/overlay-stack';
 import { installNextLane } from '../../native-player/lyrics/next-lane';
 import { setUpPlayer } from '../core/player-fixture';
+import { createReader } from '../follow-read/reader';
 import { installLyricsPanel } from '../lyrics-panel/lyrics-facade';
 import { installHeroExpand } from '../mini/hero-open';
 import { installLyricChrome } from '../mode/lyric-chrome';
@@ -60,6 +61,7 @@ export async function setUpPage(answers: Answers = {}, native: Partial<NativeApp
   installHeroExpand();
   installScrollHold();
   installFullPlayerView();
+  window.LmrFullPlayerFollow = { create: createReader };
 
   const toasts: string[] = [];
   const onToast = (text: string) => void toasts.push(text);

@@ -75,6 +75,15 @@ export function createPageSheet(
   };
 }
 
+/** Hears which choice of a sheet was tapped, or that it is to close. */
+export function onChoice(element: HTMLElement, sheet: ChoiceSheet): void {
+  element.addEventListener('click', ({ target }) => {
+    const act = (target as Element).closest<HTMLElement>('[data-act]')?.dataset['act'];
+    if (act === 'cancel') sheet.close();
+    else if (act) sheet.pick(act);
+  });
+}
+
 /** Where the phone's own player page has the screen, it makes room for a sheet first. */
 export function openOverNative(kind: string, open: () => void): void {
   const app = window.LumoraNativeApp!;

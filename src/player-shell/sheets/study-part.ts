@@ -78,6 +78,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
         return;
       }
       parts.content.syncLyricToolbar();
+      parts.follow.prepare();
       sheet.open();
     },
     syncStudyFab,

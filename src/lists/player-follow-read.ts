@@ -1,0 +1,3 @@
+import { createReader } from '../player-shell/follow-read/reader';
+
+window.LmrFullPlayerFollow = { create: createReader };

@@ -1,0 +1,102 @@
+/** Reading along with the recorded voice, and reading aloud: what only a reader needs. */
+import type { PageParts, PageState } from '../full/page-state';
+import { onChoice } from '../sheets/page-sheet';
+import type { OwnReading } from './own-reading';
+import { createReadAlong } from './read-along';
+import { createReadAloud } from './read-aloud';
+import { createReadingHints } from './reading-hints';
+import { createRecorder } from './recorder';
+import { createTakeSaver } from './take-saver';
+
+export interface Reader {
+  /** Reading along or aloud. */
+  isOn(): boolean;
+  /** The reader is being recorded, or is about to be. */
+  isRecording(): boolean;
+  /** The hints, the way out and the locked transport. */
+  sync(): void;
+  /** Whoever reads along or aloud leaves that; else it begins. */
+  readAlong(): void;
+  readAloud(): void;
+  exit(): void;
+  /** Ends at once, and keeps nothing. */
+  drop(): void;
+  /** The main key means something else to a reader. True when there is nothing more to do. */
+  pressPlay(): boolean;
+  /** The second at which the words stay while the reader speaks. */
+  onTime(seconds: number): number | undefined;
+  onEnded(): void;
+  /** True while the page can't close for a recording. `close` runs once it is decided. */
+  holdsPage(close: () => void): boolean;
+  hideQuestion(): void;
+}
+
+export function createReader(state: PageState, parts: PageParts, own: OwnReading): Reader {
+  const { els, core } = state;
+  const recorder = createRecorder(level => els.btnPlay.style.setProperty('--lmr-voice', level.toFixed(2)));
+  const saver = createTakeSaver(state, recorder, () => void own.look());
+  const onTurn = (durationMs: number) => hints.runDown(durationMs);
+  const helpers = { recorder, saver, onChange, onTurn, onCountdown: own.count };
+  const along = createReadAlong(state, helpers);
+  const aloud = createReadAloud(state, { ...helpers, setPlayGain: gain => parts.playKey.setPlayGain(gain) });
+  const hints = createReadingHints(state, along, aloud);
+  onChoice(els.followRecSheet, along.question);
+  onChoice(els.followSaveSheet, saver.question);
+  // A tap beside the other question must not cost a recording.
+  state.sheets.push(along.question);
+
+  const isOn = () => along.isOn() || aloud.isOn();
+
+  function sync(): void {
+    hints.paint(parts.follow.hintPlace());
+    own.paint();
+  }
+
+  function onChange(): void {
+    sync();
+    parts.playKey.paintMainPlayBtn();
+  }
+
+  function drop(): void {
+    aloud.leave();
+    along.drop();
+    onChange();
+  }
+
+  function exit(): void {
+    if (aloud.isOn()) aloud.leave();
+    else along.leave();
+  }
+
+  return {
+    isOn,
+    sync,
+    drop,
+    exit,
+    isRecording: () => aloud.isOn() || (along.isRecording() && along.isPausing()),
+    readAlong() {
+      if (isOn()) exit();
+      else along.ask();
+    },
+    readAloud() {
+      if (aloud.isOn()) aloud.leave();
+      // What was recorded so far is decided on first.
+      else along.leave(() => void aloud.enter());
+    },
+    pressPlay() {
+      if (aloud.isOn()) aloud.toggleRecording();
+      else if (along.isOn() && !core.getState().playing) along.restart();
+      return aloud.isOn();
+    },
+    onTime: along.onTime,
+    onEnded: along.onEnded,
+    holdsPage(close) {
+      if (saver.isSaving()) drop();
+      const recording = [aloud, along].find(reading => reading.isRecording());
+      if (recording) recording.finish(close);
+      else aloud.leave();
+      return Boolean(recording);
+    },
+    hideQuestion: along.question.hideNow,
+  };
+}

@@ -3,11 +3,10 @@ import type { SentRequest } from '../../test/fake-server';
 import { installHistorySteps } from '../kernel/history-steps';
 import { installOverlayStack } from '../native/overlay-stack';
 import { installWorkListPaging } from '../sync/work-list-paging';
-import { byId, openHome, works } from './home-fixture';
+import { byId, forgetVisits, openHome, works } from './home-fixture';
 
 beforeEach(() => {
-  localStorage.clear();
-  sessionStorage.clear();
+  forgetVisits();
   installHistorySteps();
   installOverlayStack();
   installWorkListPaging();

@@ -1,10 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { byId, openHome } from './home-fixture';
+import { byId, forgetVisits, openHome } from './home-fixture';
 
 beforeEach(() => {
   window.LmrHomeVideoShell = {};
-  localStorage.clear();
-  sessionStorage.clear();
+  forgetVisits();
   history.replaceState(null, '', location.pathname);
 });
 

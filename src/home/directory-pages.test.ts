@@ -1,9 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { byId, openHome } from './home-fixture';
+import { byId, forgetVisits, openHome } from './home-fixture';
 
 beforeEach(() => {
-  localStorage.clear();
-  sessionStorage.clear();
+  forgetVisits();
   history.replaceState(null, '', location.pathname);
 });
 

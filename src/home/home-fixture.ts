@@ -24,6 +24,13 @@ export const shownWorks = () =>
 
 export const byId = (id: string) => document.getElementById(id)!;
 
+/** Empties what earlier visits have stored. Some of it is written only when the page is left. */
+export function forgetVisits(): void {
+  dispatchEvent(new Event('pagehide'));
+  localStorage.clear();
+  sessionStorage.clear();
+}
+
 /** What the home page asked of the app, and of the server. */
 export interface OpenedHome {
   sent: SentRequest[];

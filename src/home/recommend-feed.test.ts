@@ -1,13 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SentRequest } from '../../test/fake-server';
-import { byId, openHome, shownWorks, works } from './home-fixture';
+import { byId, forgetVisits, openHome, shownWorks, works } from './home-fixture';
 
 const RECOMMEND = 'works.php?recommend=1';
 const query = ({ url }: SentRequest) => new URL(url).searchParams;
 
 beforeEach(() => {
-  localStorage.clear();
-  sessionStorage.clear();
+  forgetVisits();
 });
 
 /** As many pages of twelve as asked for, each work once. */

@@ -22,3 +22,11 @@ export function isOwnServer(address: string): boolean {
   const origin = originOf(address);
   return origin !== '' && own.map(originOf).includes(origin);
 }
+
+const SESSION_HEADER = /^x-lumora-session$/i;
+
+/** Audio also lies on hosts of others, and the session is none of their business. */
+export function headersFor(url: string, headers: Record<string, string>): Record<string, string> {
+  if (isOwnServer(url)) return headers;
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !SESSION_HEADER.test(name)));
+}

@@ -1,7 +1,7 @@
 /** Hands texts, links and files to the phone, and tells the user when that doesn't work. */
 import { buildSettings } from '../kernel/build-settings';
 import { isNativeApp, nativePlugin, type PlayerUiPlugin } from '../kernel/native-bridge';
-import { isOwnServer } from '../kernel/own-servers';
+import { headersFor } from '../kernel/own-servers';
 import { probe } from '../kernel/probe';
 
 export interface AudioExport {
@@ -41,7 +41,6 @@ interface Attempt {
 
 const TOASTS: Partial<Record<Outcome, string>> = { 'no-api': '请更新 App', 'no-wechat': '未安装微信' };
 const ERROR_LENGTH = 80;
-const SESSION_HEADER = /^x-lumora-session$/i;
 
 function publicLink(path: string) {
   return (id: number | string) =>
@@ -131,12 +130,6 @@ async function shareToWeChat(given: string): Promise<boolean> {
   window.LmrNativeConfig?.nativeToast('暂无作品');
   probe(attempt.probe, { reason: 'no-url', key: attempt.key });
   return false;
-}
-
-/** Audio also lies on hosts of others, and the session is none of their business. */
-function headersFor(url: string, headers: Record<string, string>): Record<string, string> {
-  if (isOwnServer(url)) return headers;
-  return Object.fromEntries(Object.entries(headers).filter(([name]) => !SESSION_HEADER.test(name)));
 }
 
 export const nativeShare: NativeShare = {

@@ -1,6 +1,7 @@
 /** Hands the work's recording out of the app: into the phone's music folder, to WeChat, or as a download. */
-import { messageOf } from '../../kernel/message-of';
+import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { isNativeApp } from '../../kernel/native-bridge';
+import { headersFor } from '../../kernel/own-servers';
 import { probe } from '../../kernel/probe';
 import { saveBlob } from '../../kernel/save-blob';
 import type { WorkTrack } from '../../kernel/work';
@@ -16,7 +17,7 @@ function fileNameOf({ full_title, title }: WorkTrack): string {
 }
 
 async function download(url: string, name: string, headers: Record<string, string>): Promise<void> {
-  const answer = await window.fetch(url, { credentials: 'include', headers });
+  const answer = await window.fetch(url, { credentials: 'include', headers: headersFor(url, headers) });
   if (!answer.ok) throw new Error(FAILED);
   saveBlob(await answer.blob(), name);
 }
@@ -41,8 +42,7 @@ export async function exportAudio({ core, onToast }: PageState, mode: Mode): Pro
       onToast(mode === 'wechat' ? '已打开微信' : '已保存到音乐文件夹');
     }
   } catch (error) {
-    const reason = messageOf(error);
-    onToast(reason || FAILED);
-    probe('player.study.audio', { reason: reason || 'fail', key: mode });
+    onToast(sentenceOf(error, FAILED));
+    probe('player.study.audio', { reason: messageOf(error) || 'fail', key: mode });
   }
 }

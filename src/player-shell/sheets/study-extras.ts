@@ -2,7 +2,7 @@
 import { neededElement } from '../../kernel/element';
 import { html, paint, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
+import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request';
 import type { WorkId } from '../../kernel/work';
@@ -18,6 +18,7 @@ const KINDS = { jianjie: '简介', zhushi: '注释', jianxi: '简析', shangxi: 
 type Materials = ServerAnswer & Partial<Record<keyof typeof KINDS, string>>;
 
 const BACK_KEY = 'study-extras';
+const NOTHING = '这篇没有相关资料';
 
 /** The answer opens the page for the work that plays. */
 export function createStudyExtras({ core }: PageState): () => void {
@@ -43,7 +44,7 @@ export function createStudyExtras({ core }: PageState): () => void {
       const text = materials[kind as keyof typeof KINDS]?.trim();
       return text ? [{ kind, label, text }] : [];
     });
-    if (!texts.length) return say('这篇没有相关资料');
+    if (!texts.length) return say(NOTHING);
     for (const part of [tabs, pager]) part.hidden = false;
     note.hidden = true;
     paint(
@@ -75,7 +76,7 @@ export function createStudyExtras({ core }: PageState): () => void {
       const { httpStatus, nBody, head } = error as Partial<AnswerError>;
       const reason = messageOf(error) || 'fetch';
       probe('study.extras', { empty: 1, reason, workId, httpStatus, nBody, head, key: `js-${workId}` });
-      if (current()) say(retryLine(messageOf(error) || '加载失败', () => void load(workId)));
+      if (current()) say(retryLine(sentenceOf(error, '加载失败'), () => void load(workId)));
     }
   }
 
@@ -86,9 +87,11 @@ export function createStudyExtras({ core }: PageState): () => void {
   }
 
   function open(): void {
+    const workId = heldId(core);
     page.hidden = false;
     window.LmrOverlayStack!.push(BACK_KEY, hide);
-    void load(heldId(core));
+    if (workId) void load(workId);
+    else say(NOTHING);
   }
 
   neededElement('study-extras-close').addEventListener('click', () => {

@@ -1,3 +1,4 @@
+import { buffer } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
@@ -44,11 +45,18 @@ test('what editors wrote about a work opens over the player, and its text as pag
   await page.goBack();
 
   await study(page, '下载文档');
-  await page.locator('.lmr-doc-paper').first().waitFor();
+  await page.getByText('译文', { exact: true }).tap();
+  await page.getByText('东方大楷').tap();
+  await page.locator('.lmr-doc-paper[data-doc-font="dakai"]').first().waitFor();
   await picture('paper');
   const [file] = await Promise.all([page.waitForEvent('download'), page.getByText('生成文档').tap()]);
-  expect(file.suggestedFilename()).toMatch(/-Lumora\.pdf$/);
-  await page.locator('.lmr-doc-page').first().tap();
+  expect(file.suggestedFilename()).toBe('将进酒-Lumora.pdf');
+  const pdf = (await buffer(await file.createReadStream())).toString('latin1');
+  const [, table] = /startxref\n(\d+)\n%%EOF\n$/.exec(pdf)!;
+  expect(pdf.slice(Number(table))).toMatch(/^xref\n/);
+  expect(pdf.match(/\/Type \/Page /g)).toHaveLength(await page.locator('.lmr-doc-paper').count());
+
+  await page.locator('.lmr-doc-preview-slot').first().tap();
   await picture('paper from near');
   await page.goBack();
   await page.goBack();

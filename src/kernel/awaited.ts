@@ -80,6 +80,7 @@ declare global {
       apply(id: string): Promise<boolean> | boolean;
       fontState(name: string): string;
       ensureFont(name: string, options?: DownloadOptions): Promise<unknown>;
+      fontObjectUrl(name: string): string;
       onChange(listener: () => void): void;
     };
     /** The moving background of the random page. */

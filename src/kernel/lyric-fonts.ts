@@ -1,6 +1,6 @@
 import { packagedFontUrl } from './asset-base';
-import { isBridgeFileUrl, isNativeBridge, nativePlugin } from './native-bridge';
-import { pause } from './pause';
+import { isBridgeFileUrl, isNativeBridge } from './native-bridge';
+import { readPackagedFont } from './packaged-font';
 import { whenIdle } from './when-idle';
 
 /** Puts the calligraphic face of the lyrics into the page, without a large download while it starts. */
@@ -11,8 +11,6 @@ const FAMILIES = ['RandomFont', '江西拙楷'] as const;
 const SAMPLE = '的';
 const IDLE_LIMIT_MS = 20_000;
 const NO_IDLE_MS = 8000;
-/** Letters decoded at a time; four of them make three bytes. */
-const PIECE = 2 ** 18;
 
 type Via = 'apk-b64' | 'apk-href' | '';
 
@@ -62,36 +60,9 @@ function inject(source: string, via: Via = ''): void {
   void reportFace(source, via);
 }
 
-function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
-  const text = atob(base64);
-  const bytes = new Uint8Array(text.length);
-  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
-  return bytes;
-}
-
-/** Some megabytes. Decoded in one go they would hold up the page that has just appeared. */
-async function decodeFont(base64: string): Promise<Blob> {
-  // Phones may break the text into lines.
-  const letters = base64.replace(/\s+/g, '');
-  const pieces: Uint8Array<ArrayBuffer>[] = [];
-  for (let at = 0; at < letters.length; at += PIECE) {
-    pieces.push(bytesOf(letters.slice(at, at + PIECE)));
-    await pause(0);
-  }
-  return new Blob(pieces, { type: 'font/ttf' });
-}
-
-async function readPackagedFont(): Promise<string> {
-  const answer = await nativePlugin('LumoraStatusBar', 'readBundledFont')?.readBundledFont({
-    name: 'zhuokai',
-  });
-  if (!answer?.b64) throw new Error('The shell has no font to give');
-  return URL.createObjectURL(await decodeFont(answer.b64));
-}
-
 async function startNative(): Promise<void> {
   try {
-    inject(await readPackagedFont(), 'apk-b64');
+    inject(await readPackagedFont('zhuokai'), 'apk-b64');
   } catch {
     inject(packagedFontUrl(), 'apk-href');
   }

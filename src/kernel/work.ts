@@ -11,6 +11,7 @@ export interface WorkTrack {
   artist?: string;
   genre_name?: string;
   parent_name?: string;
+  dynasty_name?: string;
   dynasty_pinyin?: string;
   rec_text?: string;
   cover_url?: string;

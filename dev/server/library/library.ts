@@ -116,7 +116,7 @@ export class Library {
       author_name: text.author,
       collection_name: collection?.name ?? '',
       book_name: text.book ?? '',
-      dynasty: text.dynasty,
+      dynasty_name: text.dynasty,
     };
   }
 

@@ -1,11 +1,14 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { Reply } from '../exchange';
 import { TYPES } from '../file-types';
 import type { Server } from '../server';
 import { zip } from '../zip';
 
 const PICTURES = new URL('../../../public/zanfer-assets/images/', import.meta.url);
+/** A brush like that of the face which the site has under this name. */
+const BRUSH = new URL('../../library/fonts/ma-shan-zheng.woff2', import.meta.url);
 
 /** What the player looks like in each theme; `picture` is a file of the app's own. */
 const SKINS = [
@@ -88,6 +91,8 @@ export function skinRoutes({ on }: Server): void {
       on.get(`skins/work/${id}/${path}`, () => new Reply(content, { type }));
     }
   }
+
+  on.get('skins/fonts/dakai.ttf', async () => new Reply(await readFile(BRUSH), { type: TYPES['.woff2'] }));
 
   on.get('api/skin-pack.php', ({ query, origin }) => {
     const known = skins.find(({ id }) => id === query.text('id'));

@@ -6,7 +6,14 @@ import { PAPER_HEIGHT, PAPER_WIDTH } from './paper';
 const BACK_KEY = 'player-doc-zoom';
 const LARGEST = 4;
 
-const distance = ([a, b]: TouchList) => Math.hypot(a!.clientX - b!.clientX, a!.clientY - b!.clientY);
+/** How far apart two fingers are, and the place between them. */
+function spanOf([a, b]: TouchList) {
+  return {
+    distance: Math.hypot(a!.clientX - b!.clientX, a!.clientY - b!.clientY),
+    x: (a!.clientX + b!.clientX) / 2,
+    y: (a!.clientY + b!.clientY) / 2,
+  };
+}
 
 export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
   const view = toElement(html`<div class="lmr-doc-zoom"><div></div></div>`);
@@ -14,7 +21,7 @@ export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
   const paper = page.cloneNode(true) as HTMLElement;
   frame.append(paper);
   let scale = 1;
-  let pinch: { from: number; scale: number } | null = null;
+  let pinch: { distance: number; scale: number; x: number; y: number } | null = null;
 
   function draw(): void {
     paper.style.transform = `scale(${scale})`;
@@ -23,15 +30,20 @@ export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
   }
 
   view.addEventListener('touchstart', ({ touches }) => {
-    if (touches.length === 2) pinch = { from: distance(touches), scale };
+    if (touches.length !== 2) return;
+    const { distance, x, y } = spanOf(touches);
+    pinch = { distance, scale, x: (view.scrollLeft + x) / scale, y: (view.scrollTop + y) / scale };
   });
   view.addEventListener(
     'touchmove',
     event => {
       if (!pinch || event.touches.length !== 2) return;
-      event.preventDefault();
-      scale = clamp((pinch.scale * distance(event.touches)) / pinch.from, 1, LARGEST);
+      if (event.cancelable) event.preventDefault();
+      const { distance, x, y } = spanOf(event.touches);
+      scale = clamp((pinch.scale * distance) / pinch.distance, 1, LARGEST);
       draw();
+      // What lay between the fingers stays there.
+      view.scrollTo(pinch.x * scale - x, pinch.y * scale - y);
     },
     { passive: false },
   );

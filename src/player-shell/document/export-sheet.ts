@@ -1,37 +1,27 @@
-/** The text of a work as a document to print: what stands in it, how it is set, and the file. */
-import { html, toElement } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
-import { isNativeApp } from '../../kernel/native-bridge';
-import { probe } from '../../kernel/probe';
+/** The text of a work as a document to print: what stands in it, and how it is set. */
+import { html, type Markup, paint, toElement } from '../../kernel/html';
 import type { ServerAnswer } from '../../kernel/request';
-import { saveBlob } from '../../kernel/save-blob';
 import type { WorkTrack } from '../../kernel/work';
-import { hasField } from '../lyrics-panel/lyric-text';
-import { buildBlocks, type Extras, type Part, SECTIONS } from './blocks';
+import { hasField, workTitle } from '../lyrics-panel/lyric-text';
+import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';
 import { openCloseView } from './close-view';
+import { type DocFont, FONTS, loadFont, settleFonts, shareOnItsWay, watchFonts } from './fonts';
+import { createFoot } from './foot';
 import { paginate } from './pages';
-import { type DocFont, FONTS, PAPER_HEIGHT, PAPER_WIDTH } from './paper';
-import { toPdf } from './pdf';
+import { PAPER_HEIGHT, PAPER_WIDTH } from './paper';
 
 const BACK_KEY = 'player-doc-export';
 
-const say = (text: string) => window.LumoraNativeApp!.overlayToast(text);
-
-const fileName = ({ full_title, title }: WorkTrack) =>
-  `${(full_title || title || '').replace(/[\\/:*?"<>|]/g, '').trim() || '文档'}-Lumora.pdf`;
-
-async function toBase64(blob: Blob): Promise<string> {
-  const reader = new FileReader();
-  const read = new Promise(resolve => reader.addEventListener('loadend', resolve));
-  reader.readAsDataURL(blob);
-  await read;
-  return String(reader.result).split(',')[1] ?? '';
-}
+const fileNameOf = (track: WorkTrack) =>
+  `${
+    workTitle(track)
+      .replace(/[\\/:*?"<>|]/g, '')
+      .trim() || '文档'
+  }-Lumora.pdf`;
 
 function buildSheet(): HTMLElement {
   return toElement(html`
-    <section id="lmr-doc-export" class="lmr-doc-export" role="dialog" aria-label="下载文档">
+    <section id="lmr-doc-export" class="lmr-doc-export lmr-bar-layer" role="dialog" aria-label="下载文档">
       <header class="lmr-head">
         <h2 class="lmr-head__title">下载文档</h2>
         <button class="lmr-close" type="button" aria-label="关闭">×</button>
@@ -46,125 +36,102 @@ function buildSheet(): HTMLElement {
 const chip = (key: string, label: string, isOn: boolean) =>
   html`<button class="lmr-chip${isOn && ' is-active'}" type="button" data-key="${key}" aria-pressed="${String(isOn)}">${label}</button>`;
 
+function fontChip(font: DocFont, isOn: boolean): Markup {
+  const share = shareOnItsWay(font);
+  const { label } = FONTS[font];
+  if (share === undefined) return chip(font, label, isOn);
+  return html`<button class="lmr-chip lmr-doc-coming" type="button" style="--share: ${share}" aria-disabled="true">${label}（加载中）</button>`;
+}
+
 const chosen = ({ target }: Event) => (target as Element).closest<HTMLElement>('[data-key]')?.dataset['key'];
+
+/** The answer gives the texts beside the work's own, or null. */
+async function askExtras({ id }: WorkTrack): Promise<Extras | null> {
+  const path = `api/get-doc-export.php?id=${encodeURIComponent(id)}`;
+  const answer = await window.LumoraNativeApp!.fetchJson<ServerAnswer & Extras>(path).catch(() => null);
+  return answer?.success === true ? answer : null;
+}
 
 export function openDocument(track: WorkTrack): void {
   const sheet = buildSheet();
-  const [parts, fonts, scroller, foot] = ['parts', 'fonts', 'export__scroll', 'export__foot'].map(
-    name => sheet.querySelector<HTMLElement>(`.lmr-doc-${name}`)!,
-  ) as [HTMLElement, HTMLElement, HTMLElement, HTMLElement];
-  const on = new Set<Part>(hasField(track.zhuyintxt) ? ['zhuyin'] : []);
-  /** Each change makes what was begun before out of date. */
-  const newest = createLatest();
-  let extras: Extras = {};
+  const part = (name: string) => sheet.querySelector<HTMLElement>(`.lmr-doc-${name}`)!;
+  const [parts, fonts, scroller] = [part('parts'), part('fonts'), part('export__scroll')];
+  const takePages = createFoot(part('export__foot'), fileNameOf(track));
+  const hasPinyin = hasField(track.zhuyintxt);
+  const on = new Set<Part>(hasPinyin ? ['zhuyin'] : []);
+  let extras: Extras = { yiwen: track.yiwen };
   let font: DocFont = 'song';
-  let papers: HTMLElement[] = [];
 
-  function paintChips(): void {
-    const offered = Object.entries(SECTIONS).filter(([section]) => hasField(extras[section as keyof Extras]));
-    const choices = [...(hasField(track.zhuyintxt) ? [['zhuyin', '注音']] : []), ...offered];
-    parts.replaceChildren(
-      ...choices.map(([key, label]) => toElement(chip(key!, label!, on.has(key as Part)))),
-    );
-    fonts.replaceChildren(
-      ...Object.entries(FONTS).map(([key, { label }]) => toElement(chip(key, label, key === font))),
-    );
+  function paintParts(): void {
+    const sections = Object.entries(SECTIONS) as [Section, string][];
+    const offered: [Part, string][] = sections.filter(([section]) => hasField(extras[section]));
+    if (hasPinyin) offered.unshift(['zhuyin', '注音']);
+    paint(parts, html`${offered.map(([key, label]) => chip(key, label, on.has(key)))}`);
   }
 
-  function paintFoot(label: string, run?: () => void): void {
-    const button = toElement<HTMLButtonElement>(
-      html`<button class="btn-primary" type="button">${label}</button>`,
-    );
-    button.disabled = !run;
-    if (run) button.addEventListener('click', run);
-    foot.replaceChildren(button);
+  function paintFonts(): void {
+    const names = Object.keys(FONTS) as DocFont[];
+    paint(fonts, html`${names.map(name => fontChip(name, name === font))}`);
   }
 
-  async function layOut(): Promise<void> {
-    const current = newest.begin();
-    paintChips();
-    await document.fonts.load(`48px ${FONTS[font].family}`, '的').catch(() => {});
-    const pages = await paginate(buildBlocks(track, extras, on), font);
-    if (!current()) return;
-    papers = pages;
+  function layOut(): void {
+    const papers = paginate(buildBlocks(track, extras, on), font);
     scroller.replaceChildren(
-      ...papers.map(paper => {
-        const slot = toElement(html`<button class="lmr-doc-page" type="button" aria-label="放大"></button>`);
+      ...papers.map((paper, i) => {
+        const slot = toElement(
+          html`<button class="lmr-doc-preview-slot" type="button" aria-label="放大第 ${i + 1} 页"></button>`,
+        );
         slot.append(paper);
         return slot;
       }),
     );
     if (!papers.length) scroller.append(toElement(html`<p class="lmr-empty">暂无正文</p>`));
     fitPages();
-    paintFoot('生成文档', papers.length ? () => void generate() : undefined);
+    takePages(papers);
   }
 
   function fitPages(): void {
-    const width = scroller.firstElementChild?.clientWidth || PAPER_WIDTH;
+    const width = scroller.firstElementChild!.clientWidth;
     scroller.style.setProperty('--scale', String(width / PAPER_WIDTH));
     scroller.style.setProperty('--height', `${(PAPER_HEIGHT * width) / PAPER_WIDTH}px`);
   }
 
-  async function generate(): Promise<void> {
-    const current = newest.begin();
-    const tell = (number: number) => {
-      if (current()) paintFoot(`生成中 ${number}/${papers.length}…`);
-      return current();
-    };
-    try {
-      const pdf = await toPdf(papers, tell);
-      if (!pdf || !current()) return;
-      if (isNativeApp()) return offer(pdf);
-      saveBlob(pdf, fileName(track));
-    } catch (error) {
-      say('生成失败');
-      probe('player-doc.pdf', { reason: 'canvas', err: messageOf(error).slice(0, 80), key: 'doc-pdf' });
-    }
-    if (current()) paintFoot('生成文档', () => void generate());
-  }
-
-  /** The phone's own folders, or WeChat. */
-  function offer(pdf: Blob): void {
-    const app = window.LumoraNativeApp!;
-    const save = toElement(html`<button class="btn-ghost" type="button">保存到本地</button>`);
-    const share = toElement(html`<button class="btn-primary" type="button">分享到微信</button>`);
-    save.addEventListener('click', async () => {
-      if (await app.savePdf(fileName(track), await toBase64(pdf))) say('已保存');
-    });
-    share.addEventListener(
-      'click',
-      async () => void app.sharePdfToWeChat(fileName(track), await toBase64(pdf)),
-    );
-    foot.replaceChildren(save, share);
+  async function setFont(name: DocFont): Promise<void> {
+    if (!(await loadFont(name))) return window.LumoraNativeApp!.overlayToast('字体未就绪');
+    if (!sheet.isConnected) return;
+    font = name;
+    paintFonts();
+    layOut();
   }
 
   async function findExtras(): Promise<void> {
-    const path = `api/get-doc-export.php?id=${encodeURIComponent(track.id)}`;
-    const answer = await window.LumoraNativeApp!.fetchJson<ServerAnswer & Extras>(path).catch(() => null);
-    if (answer?.success !== true || !sheet.isConnected) return;
-    extras = { ...answer, yiwen: hasField(answer.yiwen) ? answer.yiwen : track.yiwen };
-    paintChips();
+    const found = await askExtras(track);
+    if (!found || !sheet.isConnected) return;
+    extras = { ...found, yiwen: hasField(found.yiwen) ? found.yiwen : track.yiwen };
+    paintParts();
+    // Nothing else of it can stand in the document yet.
+    if (on.has('yiwen')) layOut();
   }
 
   function close(): void {
-    newest.drop();
     window.removeEventListener('resize', fitPages);
     sheet.remove();
     window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
   }
 
   parts.addEventListener('click', event => {
-    const part = chosen(event) as Part | undefined;
-    if (!part) return;
-    if (!on.delete(part)) on.add(part);
-    void layOut();
+    const key = chosen(event) as Part | undefined;
+    if (!key) return;
+    if (!on.delete(key)) on.add(key);
+    paintParts();
+    layOut();
   });
   fonts.addEventListener('click', event => {
-    font = (chosen(event) as DocFont | undefined) ?? font;
-    void layOut();
+    const key = chosen(event) as DocFont | undefined;
+    if (key) void setFont(key);
   });
   scroller.addEventListener('click', ({ target }) => {
-    const paper = (target as Element).closest('.lmr-doc-page')?.firstElementChild;
+    const paper = (target as Element).closest('.lmr-doc-preview-slot')?.firstElementChild;
     if (paper) openCloseView(sheet, paper as HTMLElement);
   });
   sheet
@@ -174,6 +141,10 @@ export function openDocument(track: WorkTrack): void {
 
   document.body.append(sheet);
   window.LmrOverlayStack!.push(BACK_KEY, close);
-  void layOut();
+  watchFonts(paintFonts);
+  paintParts();
+  paintFonts();
+  layOut();
   void findExtras();
+  settleFonts();
 }

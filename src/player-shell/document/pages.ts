@@ -1,36 +1,37 @@
 /** Fills pages with the pieces of a document. */
-import { makePaper, PAPER_HEIGHT, PAPER_WIDTH, type Setting, setText } from './paper';
+import type { DocFont } from './fonts';
+import { makePaper, PAPER_HEIGHT, PAPER_WIDTH, SYLLABLE_FONT, setText } from './paper';
 
 const BODY_WIDTH = (PAPER_WIDTH * (210 - 32)) / 210;
 const BODY_HEIGHT = (PAPER_HEIGHT * (297 - 40)) / 297;
 
-/** Far from sight, at full size. Whatever is laid out there goes when the work is done. */
-export async function laidOut<T>(
-  content: HTMLElement[],
-  width: number,
-  run: (desk: HTMLElement) => T,
-): Promise<Awaited<T>> {
+/** Out of sight and at full size for as long as `run` takes. */
+export function laidOut<T>(content: HTMLElement[], width: number, run: (desk: HTMLElement) => T): T {
   const desk = document.createElement('div');
   desk.className = 'lmr-doc-desk';
   desk.style.width = `${width}px`;
   desk.append(...content);
   document.body.append(desk);
   try {
-    return await run(desk);
+    return run(desk);
   } finally {
     desk.remove();
   }
 }
 
-function widestSyllable(desk: HTMLElement): number {
-  const syllables = desk.querySelectorAll<HTMLElement>('.lmr-doc-block--line .py-top');
-  return Math.max(0, ...Array.from(syllables, ({ offsetWidth }) => offsetWidth));
+/** Asked of a brush, since laying a long text out takes a while: once is enough. */
+function widestSyllable(blocks: HTMLElement[]): number {
+  const syllables = blocks
+    .filter(block => block.matches('.lmr-doc-block--line'))
+    .flatMap(line => Array.from(line.querySelectorAll('.py-top'), ({ textContent }) => textContent!));
+  const brush = document.createElement('canvas').getContext('2d')!;
+  brush.font = SYLLABLE_FONT;
+  return Math.max(0, ...Array.from(new Set(syllables), syllable => brush.measureText(syllable).width));
 }
 
-export function paginate(blocks: HTMLElement[], font: Setting['font']): Promise<HTMLElement[]> {
+export function paginate(blocks: HTMLElement[], font: DocFont): HTMLElement[] {
+  const setting = { font, advance: widestSyllable(blocks) };
   return laidOut(blocks, BODY_WIDTH, desk => {
-    setText(desk, { font, advance: 0 });
-    const setting = { font, advance: widestSyllable(desk) };
     setText(desk, setting);
     const heights = blocks.map(({ offsetHeight }) => offsetHeight);
     const pages: HTMLElement[][] = [];

@@ -1,17 +1,14 @@
 /** A page of the document, laid out at one size for the preview, the close view and the file. */
 import { buildSettings } from '../../kernel/build-settings';
 import { html, toElement } from '../../kernel/html';
+import { type DocFont, FONTS } from './fonts';
 
 export const PAPER_WIDTH = 1240;
 /** A4 */
 export const PAPER_HEIGHT = (PAPER_WIDTH * 297) / 210;
 
-export const FONTS = {
-  song: { label: '宋体', family: 'SimSun, "Songti SC", "Noto Serif SC", serif' },
-  zhuokai: { label: '拙楷', family: '"江西拙楷", serif' },
-};
-
-export type DocFont = keyof typeof FONTS;
+/** Of the syllables above a line. */
+export const SYLLABLE_FONT = '700 11.2px/1.2 Arial, Helvetica, sans-serif';
 
 /** How the text is set. */
 export interface Setting {
@@ -20,8 +17,10 @@ export interface Setting {
   advance: number;
 }
 
-export function setText({ style }: HTMLElement, { font, advance }: Setting): void {
+export function setText({ style, dataset }: HTMLElement, { font, advance }: Setting): void {
+  dataset['docFont'] = font;
   style.fontFamily = FONTS[font].family;
+  style.setProperty('--syllable-font', SYLLABLE_FONT);
   style.setProperty('--advance', `${advance}px`);
 }
 
@@ -33,9 +32,9 @@ export function makePaper(
 ): HTMLElement {
   const paper = toElement(html`
     <div class="lmr-doc-paper">
-      <div class="lmr-doc-paper__header">Lumora：${buildSettings.publicOrigin}</div>
+      <div class="lmr-doc-paper__header">Lumora：${buildSettings.apiBase}/<hr></div>
       <div class="lmr-doc-paper__body"></div>
-      <div class="lmr-doc-paper__footer">第 ${number} 页 / 共 ${count} 页</div>
+      <div class="lmr-doc-paper__footer"><hr>第 ${number} 页 / 共 ${count} 页</div>
     </div>`);
   paper.querySelector('.lmr-doc-paper__body')!.append(...blocks);
   setText(paper, setting);

@@ -7,25 +7,24 @@ const QUALITY = 0.92;
 const WIDTH_PT = 595.28;
 const HEIGHT_PT = 841.89;
 
-/** The parts of a text that stand on one line each. */
-function* linesOf(text: Text): Generator<{ words: string; box: DOMRect }> {
+type Brush = CanvasRenderingContext2D;
+
+/** A sign may consist of several characters. */
+const signs = new Intl.Segmenter();
+
+/** Each sign goes where the page has it: a whole line, drawn at once, would be spaced anew. */
+function drawText(brush: Brush, text: Text, origin: DOMRect): void {
+  const { fontWeight, fontSize, fontFamily, color } = getComputedStyle(text.parentElement!);
+  brush.font = `${fontWeight} ${fontSize} ${fontFamily}`;
+  brush.fillStyle = color;
+  const { fontBoundingBoxAscent: ascent } = brush.measureText(text.data);
   const range = document.createRange();
-  let words = '';
-  let box: DOMRect | null = null;
-  for (let at = 0; at < text.length; at++) {
-    range.setStart(text, at);
-    range.setEnd(text, at + 1);
-    const sign = range.getBoundingClientRect();
-    if (!sign.width) continue;
-    if (box && sign.top > box.top + box.height / 2) {
-      yield { words, box };
-      words = '';
-      box = null;
-    }
-    box ??= sign;
-    words += text.data[at];
+  for (const { segment, index } of signs.segment(text.data)) {
+    range.setStart(text, index);
+    range.setEnd(text, index + segment.length);
+    const { left, top, width } = range.getBoundingClientRect();
+    if (width) brush.fillText(segment, left - origin.left, top - origin.top + ascent);
   }
-  if (box) yield { words, box };
 }
 
 function drawPaper(paper: HTMLElement): HTMLCanvasElement {
@@ -35,29 +34,26 @@ function drawPaper(paper: HTMLElement): HTMLCanvasElement {
   const brush = canvas.getContext('2d')!;
   brush.fillStyle = '#fff';
   brush.fillRect(0, 0, canvas.width, canvas.height);
-  const { left, top } = paper.getBoundingClientRect();
+  const origin = paper.getBoundingClientRect();
 
   const texts = document.createTreeWalker(paper, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
-    const text = texts.currentNode as Text;
-    const { fontWeight, fontSize, fontFamily, color } = getComputedStyle(text.parentElement!);
-    brush.font = `${fontWeight} ${fontSize} ${fontFamily}`;
-    brush.fillStyle = color;
-    for (const { words, box } of linesOf(text)) {
-      const { fontBoundingBoxAscent } = brush.measureText(words);
-      brush.fillText(words, box.left - left, box.top - top + fontBoundingBoxAscent);
-    }
+  while (texts.nextNode()) drawText(brush, texts.currentNode as Text, origin);
+  for (const rule of paper.querySelectorAll('hr')) {
+    const { left, top, width, height } = rule.getBoundingClientRect();
+    brush.fillStyle = getComputedStyle(rule).backgroundColor;
+    brush.fillRect(left - origin.left, top - origin.top, width, height);
   }
   return canvas;
 }
 
 async function toJpeg(canvas: HTMLCanvasElement): Promise<Uint8Array<ArrayBuffer>> {
   const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', QUALITY));
-  return new Uint8Array(await blob!.arrayBuffer());
+  if (!blob) throw new Error('The picture has no content');
+  return new Uint8Array(await blob.arrayBuffer());
 }
 
 /** A file with one picture a page. */
-export function bind(pictures: Uint8Array<ArrayBuffer>[], width: number, height: number): Blob {
+function bind(pictures: Uint8Array<ArrayBuffer>[], width: number, height: number): Blob {
   const parts: BlobPart[] = [];
   const starts: number[] = [];
   let size = 0;
@@ -99,10 +95,8 @@ export async function toPdf(
   const pictures: Uint8Array<ArrayBuffer>[] = [];
   for (const paper of papers) {
     if (!onPage(pictures.length + 1)) return null;
-    const canvas = await laidOut([paper.cloneNode(true) as HTMLElement], PAPER_WIDTH, desk =>
-      drawPaper(desk.firstElementChild as HTMLElement),
-    );
-    pictures.push(await toJpeg(canvas));
+    const copy = paper.cloneNode(true) as HTMLElement;
+    pictures.push(await toJpeg(laidOut([copy], PAPER_WIDTH, () => drawPaper(copy))));
   }
   return bind(pictures, PAPER_WIDTH, Math.round(PAPER_HEIGHT));
 }

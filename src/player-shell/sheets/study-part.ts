@@ -47,16 +47,22 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     },
   };
 
-  /** Few print a text, so what they need comes when they ask for it. */
+  /** Few print a text, so what that takes isn't part of the page. */
+  const loadDocuments = () => loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}player-document.js`);
+
   async function openDocument(): Promise<void> {
     const { track } = state.core.getState();
-    if (!track) return;
+    if (!track?.id) {
+      onToast('请先播放作品');
+      return probe('player-doc.open', { reason: 'no-track', key: 'doc-open' });
+    }
     try {
-      await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}player-document.js`);
-      openOverNative('doc', () => window.LmrPlayerDocExport!.open(track));
+      await loadDocuments();
     } catch {
       onToast('生成组件未就绪');
+      return probe('player-doc.pdf', { reason: 'no-lib', key: 'doc-pdf' });
     }
+    openOverNative('doc', () => window.LmrPlayerDocExport!.open(track));
   }
 
   function syncStudyFab(): void {
@@ -77,6 +83,8 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
         probe('access.deny', { reason: 'denied', ...gate, timed: Number(parts.content.hasFollowTimed()) });
         return;
       }
+      // It arrives while the user chooses. Who needs it in vain is told then.
+      loadDocuments().catch(() => {});
       parts.content.syncLyricToolbar();
       parts.follow.prepare();
       sheet.open();

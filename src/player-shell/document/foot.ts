@@ -1,0 +1,77 @@
+/** The key below the pages makes the file. The app then hands it to the phone or to WeChat. */
+import { html, toElement } from '../../kernel/html';
+import { createLatest } from '../../kernel/latest';
+import { messageOf } from '../../kernel/message-of';
+import { isNativeApp } from '../../kernel/native-bridge';
+import { probe } from '../../kernel/probe';
+import { saveBlob } from '../../kernel/save-blob';
+import { toPdf } from './pdf';
+
+/** Other pages, also those of the next work, put an end to the file that is being made. */
+const newest = createLatest();
+
+const say = (text: string) => window.LumoraNativeApp!.overlayToast(text);
+
+function key(label: string, kind: 'primary' | 'ghost', run?: () => void): HTMLElement {
+  const button = toElement<HTMLButtonElement>(
+    html`<button class="btn-${kind}" type="button">${label}</button>`,
+  );
+  button.disabled = !run;
+  if (run) button.addEventListener('click', run);
+  return button;
+}
+
+async function toBase64(blob: Blob): Promise<string> {
+  const reader = new FileReader();
+  await new Promise((resolve, reject) => {
+    reader.addEventListener('load', resolve);
+    reader.addEventListener('error', reject);
+    reader.readAsDataURL(blob);
+  });
+  return String(reader.result).split(',')[1]!;
+}
+
+/** The answer takes the pages that there are now. */
+export function createFoot(foot: HTMLElement, fileName: string): (papers: HTMLElement[]) => void {
+  let papers: HTMLElement[] = [];
+
+  const offerMaking = () =>
+    foot.replaceChildren(key('生成文档', 'primary', papers.length ? () => void make() : undefined));
+
+  async function make(): Promise<void> {
+    const isWanted = newest.begin();
+    try {
+      const pdf = await toPdf(papers, number => {
+        if (isWanted()) foot.replaceChildren(key(`生成中 ${number}/${papers.length}…`, 'primary'));
+        return isWanted();
+      });
+      if (!pdf || !isWanted()) return;
+      if (isNativeApp()) return offerHandingOver(pdf);
+      saveBlob(pdf, fileName);
+    } catch (error) {
+      say('生成失败');
+      probe('player-doc.pdf', { reason: 'canvas', err: messageOf(error).slice(0, 80), key: 'doc-pdf' });
+    }
+    if (isWanted()) offerMaking();
+  }
+
+  function offerHandingOver(pdf: Blob): void {
+    const { savePdf, sharePdfToWeChat } = window.LumoraNativeApp!;
+    const hand = async (give: typeof savePdf, done: string, failed: string) => {
+      const content = await toBase64(pdf).catch(() => '');
+      if (!content) say(failed);
+      else if ((await give(fileName, content)) && done) say(done);
+    };
+    foot.replaceChildren(
+      key('保存到本地', 'ghost', () => void hand(savePdf, '已保存', '保存失败')),
+      // WeChat itself tells that it has the file.
+      key('分享到微信', 'primary', () => void hand(sharePdfToWeChat, '', '分享失败')),
+    );
+  }
+
+  return next => {
+    newest.drop();
+    papers = next;
+    offerMaking();
+  };
+}

@@ -1,0 +1,5 @@
+/** Style sheets that a script brings along. */
+declare module '*.css' {
+  const text: string;
+  export default text;
+}

@@ -1,14 +1,13 @@
 /** The text of a work as a document to print: what stands in it, and how it is set. */
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import type { ServerAnswer } from '../../kernel/request';
-import type { WorkTrack } from '../../kernel/work';
+import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
 import { hasField, workTitle } from '../lyrics-panel/lyric-text';
 import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';
-import { openCloseView } from './close-view';
 import { type DocFont, FONTS, loadFont, settleFonts, shareOnItsWay, watchFonts } from './fonts';
 import { createFoot } from './foot';
 import { paginate } from './pages';
-import { PAPER_HEIGHT, PAPER_WIDTH } from './paper';
+import { createPreview } from './preview';
 
 const BACK_KEY = 'player-doc-export';
 
@@ -52,20 +51,22 @@ async function askExtras({ id }: WorkTrack): Promise<Extras | null> {
   return answer?.success === true ? answer : null;
 }
 
-export function openDocument(track: WorkTrack): void {
+export function openDocument(given: WorkTrack): void {
   const sheet = buildSheet();
   const part = (name: string) => sheet.querySelector<HTMLElement>(`.lmr-doc-${name}`)!;
-  const [parts, fonts, scroller] = [part('parts'), part('fonts'), part('export__scroll')];
-  const takePages = createFoot(part('export__foot'), fileNameOf(track));
-  const hasPinyin = hasField(track.zhuyintxt);
-  const on = new Set<Part>(hasPinyin ? ['zhuyin'] : []);
+  const [parts, fonts] = [part('parts'), part('fonts')];
+  const showPages = createPreview(part('export__scroll'));
+  const takePages = createFoot(part('export__foot'), fileNameOf(given));
+  const core = window.__lmrMiniCore!;
+  const on = new Set<Part>(['zhuyin']);
+  let track = given;
   let extras: Extras = { yiwen: track.yiwen };
   let font: DocFont = 'song';
 
   function paintParts(): void {
     const sections = Object.entries(SECTIONS) as [Section, string][];
     const offered: [Part, string][] = sections.filter(([section]) => hasField(extras[section]));
-    if (hasPinyin) offered.unshift(['zhuyin', '注音']);
+    if (hasField(track.zhuyintxt)) offered.unshift(['zhuyin', '注音']);
     paint(parts, html`${offered.map(([key, label]) => chip(key, label, on.has(key)))}`);
   }
 
@@ -76,24 +77,8 @@ export function openDocument(track: WorkTrack): void {
 
   function layOut(): void {
     const papers = paginate(buildBlocks(track, extras, on), font);
-    scroller.replaceChildren(
-      ...papers.map((paper, i) => {
-        const slot = toElement(
-          html`<button class="lmr-doc-preview-slot" type="button" aria-label="放大第 ${i + 1} 页"></button>`,
-        );
-        slot.append(paper);
-        return slot;
-      }),
-    );
-    if (!papers.length) scroller.append(toElement(html`<p class="lmr-empty">暂无正文</p>`));
-    fitPages();
+    showPages(papers);
     takePages(papers);
-  }
-
-  function fitPages(): void {
-    const width = scroller.firstElementChild!.clientWidth;
-    scroller.style.setProperty('--scale', String(width / PAPER_WIDTH));
-    scroller.style.setProperty('--height', `${(PAPER_HEIGHT * width) / PAPER_WIDTH}px`);
   }
 
   async function setFont(name: DocFont): Promise<void> {
@@ -104,8 +89,17 @@ export function openDocument(track: WorkTrack): void {
     layOut();
   }
 
+  /** Lists name works without their words, which the player then fetches. */
+  function takeWords(playing: WorkTrack | null): void {
+    if (!playing || !sameWork(playing, given) || !hasText(playing)) return;
+    core.off('trackchange', takeWords);
+    track = playing;
+    paintParts();
+    layOut();
+  }
+
   async function findExtras(): Promise<void> {
-    const found = await askExtras(track);
+    const found = await askExtras(given);
     if (!found || !sheet.isConnected) return;
     extras = { ...found, yiwen: hasField(found.yiwen) ? found.yiwen : track.yiwen };
     paintParts();
@@ -114,7 +108,7 @@ export function openDocument(track: WorkTrack): void {
   }
 
   function close(): void {
-    window.removeEventListener('resize', fitPages);
+    core.off('trackchange', takeWords);
     sheet.remove();
     window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
   }
@@ -130,17 +124,13 @@ export function openDocument(track: WorkTrack): void {
     const key = chosen(event) as DocFont | undefined;
     if (key) void setFont(key);
   });
-  scroller.addEventListener('click', ({ target }) => {
-    const paper = (target as Element).closest('.lmr-doc-preview-slot')?.firstElementChild;
-    if (paper) openCloseView(sheet, paper as HTMLElement);
-  });
   sheet
     .querySelector('.lmr-close')!
     .addEventListener('click', () => window.LmrOverlayStack!.closeUntil(BACK_KEY));
-  window.addEventListener('resize', fitPages);
 
   document.body.append(sheet);
   window.LmrOverlayStack!.push(BACK_KEY, close);
+  if (!hasText(given)) core.on('trackchange', takeWords);
   watchFonts(paintFonts);
   paintParts();
   paintFonts();

@@ -79,8 +79,10 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     open() {
       if (!isMember()) {
         onToast('请先登录会员账号');
-        const gate = { gate: 'study-sheet', key: 'deny-study-sheet', level: 'guest' };
-        probe('access.deny', { reason: 'denied', ...gate, timed: Number(parts.content.hasFollowTimed()) });
+        const gate = { gate: 'study-sheet', branch: 'study-sheet', key: 'deny-study-sheet', level: 'guest' };
+        const allowed = { member: 0, doc: 0, audio: 0, timed: Number(parts.content.hasFollowTimed()) };
+        probe('access.deny', { reason: 'denied', ...gate, ...allowed });
+        probe('study.gate', { reason: 'login', logged: 0, key: 'gate' });
         return;
       }
       // It arrives while the user chooses. Who needs it in vain is told then.

@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { WorkTrack } from '../../kernel/work';
+import { installLyricsPanel } from '../lyrics-panel/lyrics-facade';
+import { openDocument } from './export-sheet';
+
+const ROW: WorkTrack = { id: 7, title: '静夜思', artist: '李白' };
+const WHOLE = { ...ROW, yuanwen: '床前明月光，疑是地上霜。', yiwen: '床前洒满了月光。' };
+
+const fetchJson = vi.fn<(path: string) => Promise<unknown>>();
+const save = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+let close = () => {};
+let onTrack = (_: WorkTrack) => {};
+
+beforeEach(() => {
+  installLyricsPanel();
+  save.mockClear();
+  fetchJson.mockResolvedValue(null);
+  Object.assign(window, {
+    LumoraNativeApp: { fetchJson, overlayToast: vi.fn() },
+    LmrOverlayStack: { push: (_: string, closer: () => void) => (close = closer) },
+    LmrDurableCache: { getObjectUrl: async () => '' },
+    resolveZanferAsset: () => '',
+    __lmrMiniCore: { on: (_: string, listener: typeof onTrack) => (onTrack = listener), off() {} },
+  });
+});
+
+afterEach(() => close());
+
+const text = () => document.querySelector('.lmr-doc-export__scroll')!.textContent;
+const key = (label: string) =>
+  Array.from(document.querySelectorAll('button')).find(({ textContent }) => textContent === label);
+
+test('words that arrive late are printed, those of another work are not', () => {
+  openDocument(ROW);
+  onTrack({ ...WHOLE, id: 8 });
+  expect(text()).not.toContain('疑是地上霜');
+  onTrack(WHOLE);
+  expect(text()).toContain('疑是地上霜');
+});
+
+test('without the server the work’s own translation can still be printed', async () => {
+  fetchJson.mockRejectedValue(new Error('offline'));
+  openDocument(WHOLE);
+  await vi.waitFor(() => key('译文')!.click());
+  expect(text()).toContain('床前洒满了月光');
+});
+
+test('another choice ends the file that is being made', async () => {
+  openDocument(WHOLE);
+  key('生成文档')!.click();
+  expect(key('生成中 1/1…')).toBeDefined();
+  key('译文')!.click();
+  key('生成文档')!.click();
+  await vi.waitFor(() => expect(save).toHaveBeenCalled());
+  await vi.waitFor(() => expect(key('生成文档')).toBeDefined());
+  expect(save).toHaveBeenCalledTimes(1);
+});

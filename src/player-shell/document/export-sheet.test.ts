@@ -20,7 +20,9 @@ beforeEach(() => {
     LmrOverlayStack: { push: (_: string, closer: () => void) => (close = closer) },
     LmrDurableCache: { getObjectUrl: async () => '' },
     resolveZanferAsset: () => '',
-    __lmrMiniCore: { on: (_: string, listener: typeof onTrack) => (onTrack = listener), off() {} },
+    LmrPlayerCore: {
+      getCore: () => ({ on: (_: string, listener: typeof onTrack) => (onTrack = listener), off() {} }),
+    },
   });
 });
 

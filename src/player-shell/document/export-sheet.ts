@@ -1,8 +1,9 @@
 /** The text of a work as a document to print: what stands in it, and how it is set. */
+import { fileNameOf } from '../../kernel/file-name';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import type { ServerAnswer } from '../../kernel/request';
 import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
-import { hasField, workTitle } from '../lyrics-panel/lyric-text';
+import { hasField } from '../lyrics-panel/lyric-text';
 import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';
 import { type DocFont, FONTS, loadFont, settleFonts, shareOnItsWay, watchFonts } from './fonts';
 import { createFoot } from './foot';
@@ -10,13 +11,6 @@ import { paginate } from './pages';
 import { createPreview } from './preview';
 
 const BACK_KEY = 'player-doc-export';
-
-const fileNameOf = (track: WorkTrack) =>
-  `${
-    workTitle(track)
-      .replace(/[\\/:*?"<>|]/g, '')
-      .trim() || '文档'
-  }-Lumora.pdf`;
 
 function buildSheet(): HTMLElement {
   return toElement(html`
@@ -56,8 +50,8 @@ export function openDocument(given: WorkTrack): void {
   const part = (name: string) => sheet.querySelector<HTMLElement>(`.lmr-doc-${name}`)!;
   const [parts, fonts] = [part('parts'), part('fonts')];
   const showPages = createPreview(part('export__scroll'));
-  const takePages = createFoot(part('export__foot'), fileNameOf(given));
-  const core = window.__lmrMiniCore!;
+  const takePages = createFoot(part('export__foot'), `${fileNameOf(given, '文档')}-Lumora.pdf`);
+  const core = window.LmrPlayerCore!.getCore();
   const on = new Set<Part>(['zhuyin']);
   let track = given;
   let extras: Extras = { yiwen: track.yiwen };

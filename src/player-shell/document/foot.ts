@@ -49,6 +49,7 @@ export function createFoot(foot: HTMLElement, fileName: string): (papers: HTMLEl
       if (isNativeApp()) return offerHandingOver(pdf);
       saveBlob(pdf, fileName);
     } catch (error) {
+      if (!isWanted()) return;
       say('生成失败');
       probe('player-doc.pdf', { reason: 'canvas', err: messageOf(error).slice(0, 80), key: 'doc-pdf' });
     }

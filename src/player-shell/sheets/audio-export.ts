@@ -1,20 +1,15 @@
 /** Hands the work's recording out of the app: into the phone's music folder, to WeChat, or as a download. */
+import { fileNameOf } from '../../kernel/file-name';
 import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { headersFor } from '../../kernel/own-servers';
 import { probe } from '../../kernel/probe';
 import { saveBlob } from '../../kernel/save-blob';
-import type { WorkTrack } from '../../kernel/work';
 import type { PageState } from '../full/page-state';
 
 type Mode = 'save' | 'wechat';
 
 const FAILED = '下载失败';
-
-function fileNameOf({ full_title, title }: WorkTrack): string {
-  const name = (full_title || title || '').replace(/[\\/:*?"<>|]/g, '').trim();
-  return `${name || 'Lumora'}.mp3`;
-}
 
 async function download(url: string, name: string, headers: Record<string, string>): Promise<void> {
   const answer = await window.fetch(url, { credentials: 'include', headers: headersFor(url, headers) });
@@ -33,7 +28,7 @@ export async function exportAudio({ core, onToast }: PageState, mode: Mode): Pro
   try {
     const app = window.LumoraNativeApp!;
     const url = await window.LumoraAudioAccess!.resolveTrackUrl(track);
-    const name = fileNameOf(track);
+    const name = `${fileNameOf(track, 'Lumora')}.mp3`;
     const headers = app.nativeRequestHeaders();
     if (!isNativeApp()) {
       await download(url, name, headers);

@@ -122,10 +122,15 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     if (records) await armRecorder(current);
   }
 
+  function cutTurn(): void {
+    if (isRecording && pacer.isPausing()) recorder.stop();
+  }
+
   function stop(): void {
     starting.drop();
-    if (isRecording && pacer.isPausing()) recorder.stop();
+    cutTurn();
     if (pacer.isOn()) pacer.leave();
+    onChange();
   }
 
   return {
@@ -150,6 +155,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       },
     },
     restart() {
+      cutTurn();
       pacer.resetPass();
       core.seek(0);
     },
@@ -166,7 +172,6 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
         endRecording();
         then?.();
       });
-      onChange();
     },
     drop() {
       stop();

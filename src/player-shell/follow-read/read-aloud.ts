@@ -55,6 +55,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     stopClock();
     isOn = false;
     void core.pause();
+    core.setHoldEnded(false);
     setPlayGain(1);
     saver.discard();
     onChange();
@@ -103,6 +104,8 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
       if (!current() || !state.isOpen) return recorder.discard();
       if (!isArmed) return onToast('没开始录制');
       isOn = true;
+      // The clock reaches the end of the recording before the reader does.
+      core.setHoldEnded(true);
       core.seek(0);
       setPlayGain(0);
       onToast('朗读已开启');

@@ -127,7 +127,9 @@ export function createRecorder(onVoice: (level: number) => void): Recorder {
       device()
         .pauseStop(++gen)
         .then(part => {
-          if (part.cueI !== undefined && (part.peak ?? 0) > VOICE) spoken.add(part.cueI);
+          const { cueI = -1, peak = 0 } = part;
+          if (peak > VOICE) spoken.add(cueI);
+          else spoken.delete(cueI);
           reportPart('stop', part);
         })
         .catch(error => reportFailure('stop', -1, error));

@@ -57,6 +57,24 @@ test('a take that the reader is asked about outlives the work; one that failed i
   expect(toasts.at(-1)).toBe('录音已保存');
 });
 
+test('a take that the phone keeps stands among the recordings, with its file', async () => {
+  const stageRead = vi.fn();
+  window.LumoraUserWorks = { stageRead } as unknown as Window['LumoraUserWorks'];
+  saver.question.pick('save');
+  succeed({ ok: 0, wavPath: '/takes/7.wav' });
+  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
+  const take = {
+    work_id: 7,
+    title: '静夜思',
+    pending: 1,
+    wavPath: '/takes/7.wav',
+    cueMs: '400',
+    kind: 'follow',
+  };
+  expect(stageRead).toHaveBeenCalledWith(expect.objectContaining(take));
+  expect(toasts.at(-1)).toBe('没保存成功，下次打开我的录音会再试');
+});
+
 test('no question opens on a page that has closed meanwhile', async () => {
   saver.question.pick('save');
   state.isOpen = false;

@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { pause } from '../../kernel/pause';
 import type { WorkTrack } from '../../kernel/work';
 import { sampleSrt } from '../lyrics-panel/lyric-samples';
 import { $, setUpPage } from './page-fixture';
@@ -15,6 +16,7 @@ const opened = () => vi.waitFor(() => expect(panel().classList).toContain('is-ex
 const closed = () => vi.waitFor(() => expect(panel().hidden).toBe(true));
 
 afterEach(() => {
+  vi.restoreAllMocks();
   for (const name of ['LmrAudioStandby', 'LmrPlaySlots'] as const) delete window[name];
 });
 
@@ -195,14 +197,15 @@ test('comments and their count belong to the work that plays now', async () => {
   expect(field.value).toBe('说得好');
 });
 
+const pick = (sheet: string, act: string) =>
+  $(sheet).querySelector<HTMLElement>(`[data-act="${act}"]`)!.click();
+
 test('reading along: the transport rests, and the words stay where the reader is', async () => {
   const { core, page, toasts } = await setUpPage();
   core.setQueue([WORK], 0);
   await core.playAt(0);
   page.open();
   await opened();
-  const pick = (sheet: string, act: string) =>
-    $(sheet).querySelector<HTMLElement>(`[data-act="${act}"]`)!.click();
   $('full-btn-study').click();
   pick('full-study-sheet', 'read');
   pick('full-follow-rec-sheet', 'deny');
@@ -220,4 +223,26 @@ test('reading along: the transport rests, and the words stay where the reader is
   expect($('full-follow-read-hint').textContent).toBe('跟读中');
   $('full-btn-follow-exit').click();
   expect(rests()).toEqual([false, false, false]);
+});
+
+test('reading aloud: the next work waits, however long the reader takes', async () => {
+  const { core, page } = await setUpPage();
+  const context = new AudioContext();
+  onTestFinished(() => void context.close());
+  const microphone = context.createMediaStreamDestination().stream;
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(microphone);
+  core.setQueue([WORK, { ...WORK, id: 8 }], 0);
+  page.open();
+  await opened();
+  $('full-btn-study').click();
+  pick('full-study-sheet', 'aloud');
+  const hint = $('full-follow-read-hint');
+  await vi.waitFor(() => expect(hint.textContent).toBe('请点击录制键，开始录制'));
+  $('full-btn-play').click();
+  await vi.waitFor(() => expect(hint.textContent).toBe('录制中'));
+  core._onTrackEnded();
+  await pause(100);
+  expect([core.track?.id, hint.textContent]).toEqual([7, '录制中']);
+  $('full-btn-follow-exit').click();
+  expect([hint.hidden, microphone.active, core.audio.volume]).toEqual([true, false, 1]);
 });

@@ -57,6 +57,29 @@ test('two accounts on one phone, and a connection lost between them', async () =
   });
 });
 
+test('what a guest wanted to hear plays once they have signed in, not after they closed the dialog', async () => {
+  const { page } = await openApp({ path: '?id=311' });
+  const work = page.locator('#home-work-grid .home-work-item').first();
+  await signIn(page, 'demo');
+  await page.getByRole('button', { name: '同意' }).click();
+  await page.locator('#full-player-title:text("静夜思")').waitFor();
+  await page.getByRole('button', { name: '返回', exact: true }).tap();
+  // The address leads to the work no longer, so that the page after signing out doesn't ask for it.
+  await page.waitForURL(({ searchParams }) => !searchParams.has('id'));
+
+  await page.evaluate(() => window.LumoraLoginModal!.confirmLogout());
+  await page.getByRole('button', { name: '立即登录' }).waitFor();
+  await page.getByRole('button', { name: '首页' }).tap();
+  await work.tap();
+  await page.locator('#loginModal').getByRole('button', { name: '关闭' }).click();
+  await page.locator('#loginModal').waitFor({ state: 'hidden' });
+  await page.evaluate(() => window.LumoraLoginModal!.show());
+  await signIn(page, 'demo2');
+  await page.getByRole('button', { name: '同意' }).click();
+  await page.getByText('登录成功').waitFor();
+  expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
+});
+
 test('a WeChat user gets an account by phone, and is known the next time', async () => {
   const app = await openApp({ shell: true });
   const { page } = app;

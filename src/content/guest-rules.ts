@@ -11,7 +11,7 @@ export interface GuestRules {
   openLogin(): void;
   closeLogin(): void;
   guestMustLogin(work: WorkTrack): boolean;
-  /** Opens the login dialog in place of the work. Resolves with false: nothing was played. */
+  /** Opens the login dialog in place of the work. Resolves with false: nothing plays yet. */
   openLoginForOtherWork(work: WorkTrack): Promise<boolean>;
   /** A guest in WeChat has used the player; the next tap elsewhere asks them to sign in. */
   markWxGuestPlayerUsed(): void;
@@ -32,6 +32,19 @@ function accessLevel(): string {
   return String(user.level || user.user_level || window.LMR_SERVER_BOOT?.level || '');
 }
 
+/** Who signs in there hears the work; who closes the dialog has let go of it. */
+function playOnceSignedIn(hub: Hub, work: WorkTrack): void {
+  const settled = new AbortController();
+  const once = { once: true, signal: settled.signal };
+  const play = async () => {
+    const isLinked = new URLSearchParams(location.search).get('id') === String(work.id);
+    if ((await hub.playHomeWork(work)) && isLinked) hub.openFullPlayer();
+  };
+  document.addEventListener('lumora-login-success', () => void play(), once);
+  // The dialog closes just before it tells of the new user.
+  document.addEventListener('lmr-login-modal-close', () => setTimeout(() => settled.abort()), once);
+}
+
 export function guestRules(hub: Hub): GuestRules {
   const silence = () => window.LmrWxGuestSilence?.run(hub.player, isWeChat, isAppLoggedIn);
 
@@ -49,6 +62,7 @@ export function guestRules(hub: Hub): GuestRules {
       silence();
       probe('player-guest.other', { reason: 'guest-login', workId: work.id, key: 'guest-other' });
       hub.openLogin();
+      playOnceSignedIn(hub, work);
       return false;
     },
 

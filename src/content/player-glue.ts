@@ -6,6 +6,7 @@ import { onceSounding } from '../player-shell/core/once-sounding';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerShell } from '../player-shell/player-shell';
 import { byId, contentApi, type Hub } from './hub-box';
+import { leaveLinkedWork } from './web-tab';
 
 export interface PlayerGlue {
   /** The mini player and the full player, once they stand. */
@@ -161,6 +162,8 @@ export function playerGlue(hub: Hub): PlayerGlue {
   /** Random listening leaves its own page behind; everything else lies where it was. */
   function onCloseFull(): void {
     window.LmrAudioStandby?.webClose?.(hub.shell?.fullView, hub.switchTab, hub.state);
+    // The address is what lets a guest hear the work.
+    if (hub.isAppLoggedIn()) leaveLinkedWork();
     hub.maybeOpenWxGuestLogin('close');
   }
 

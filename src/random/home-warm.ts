@@ -1,4 +1,5 @@
 /** The mini player of a page that has just opened holds the work heard last, silent, where it was left. */
+import { pause } from '../kernel/pause';
 import type { ServerAnswer } from '../kernel/request';
 import type { WorkTrack } from '../kernel/work';
 import { WORTH_SEEKING_S } from '../native-player/lyrics/lyric-retry';
@@ -22,12 +23,18 @@ interface History extends ServerAnswer {
 }
 
 const HISTORY = 'api/library/history.php';
+const REST_MS = 200;
 
 async function lastHeard(): Promise<WorkTrack | undefined> {
   const url = window.LmrNativeConfig!.absApi(HISTORY);
   const start = window.LmrPageDirectFetch!.startAbort<History>(url);
   const { items } = await window.LmrFetchLane!.run(url, 1, start, 'home').fresh;
   return items?.[0];
+}
+
+/** A work in the player brings requests of its own, and the browser has few connections to share. */
+async function homeRests(): Promise<void> {
+  while (window.LmrPageDirectFetch!.liveN()) await pause(REST_MS);
 }
 
 async function showBar(track: WorkTrack): Promise<void> {
@@ -51,6 +58,7 @@ export function installHomeWarm(): void {
     const track = await lastHeard().catch(() => undefined);
     if (!track || done) return;
     done = true;
+    await homeRests();
     await showBar(track);
   }
 

@@ -497,8 +497,10 @@ function lettering(title, author, c, right) {
   const gap = pitch + 16;
   let x = right ? 350 : 46 + (hand.length ? gap : 0) + (columns.length - 1) * size * 1.1;
   let out = '';
+  // A card shows the upper three quarters: no column reaches below them
+  const second = columns[1] && Math.min(0.72, (237 / size - 0.3) / (1.14 * columns[1].length));
   for (const [i, column] of columns.entries()) {
-    const k = i ? 0.72 : 1;
+    const k = i ? second : 1;
     out += down(column, x, 42 + size * 0.88 + (i ? size * 0.3 : 0), size * k, size * k * 1.14, c.text, 600);
     x -= i === columns.length - 1 ? gap : size * 1.08;
   }
@@ -509,11 +511,7 @@ function lettering(title, author, c, right) {
     y += hand.length * 20 - 8;
   } else {
     x += gap;
-    y =
-      42 +
-      size * 1.14 * columns.at(-1).length * (columns.length > 1 ? 0.72 : 1) +
-      (columns.length > 1 ? size * 0.3 : 0) +
-      10;
+    y = 42 + size * 1.14 * columns.at(-1).length * (second ?? 1) + (columns.length > 1 ? size * 0.3 : 0) + 10;
   }
   const sign = hand[0] ?? [...title][0] ?? '书';
   return (

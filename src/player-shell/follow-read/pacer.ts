@@ -44,6 +44,7 @@ interface Pass {
   isClosing: boolean;
 }
 
+export const NO_WORDS = '需要字幕才能使用跟读功能';
 const FRAME_S = 1 / 30;
 /** The player tells its time in steps: it stops early enough for the next sentence not to be heard. */
 const EARLY_S = 1;
@@ -180,7 +181,7 @@ export function createPacer(options: PacerOptions): Pacer {
     enter() {
       cues = getCues();
       if (!cues.length) {
-        onToast('需要字幕才能使用跟读功能');
+        onToast(NO_WORDS);
         return false;
       }
       isOn = true;

@@ -4,7 +4,7 @@ import { probe } from '../../kernel/probe';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
-import { createPacer, cueLength, type Pacer } from './pacer';
+import { createPacer, cueLength, NO_WORDS, type Pacer } from './pacer';
 import type { Recorder } from './recorder';
 import { STILL_SAVING, type TakeSaver } from './take-saver';
 
@@ -140,11 +140,10 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     onEnded: pacer.onEnded,
     isRecording: () => isRecording,
     ask() {
-      if (saver.isSaving()) {
-        giveScreenBack();
-        onToast(STILL_SAVING);
-      } else if (state.lyrics.getCues().length) openOverNative('follow-rec', question.open);
-      else void enter(false);
+      const isSaving = saver.isSaving();
+      if (!isSaving && state.lyrics.getCues().length) return openOverNative('follow-rec', question.open);
+      giveScreenBack();
+      onToast(isSaving ? STILL_SAVING : NO_WORDS);
     },
     question: {
       ...question,

@@ -113,7 +113,6 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     },
     toggleRecording() {
       if (clock) finish();
-      else if (saver.isSaving()) onToast(STILL_SAVING);
       else void begin();
     },
   };

@@ -6,7 +6,7 @@ import { createReadAlong } from './read-along';
 import { createReadAloud } from './read-aloud';
 import { createReadingHints } from './reading-hints';
 import { createRecorder } from './recorder';
-import { createTakeSaver } from './take-saver';
+import { createTakeSaver, STILL_SAVING } from './take-saver';
 
 export interface Reader {
   /** Reading along or aloud. */
@@ -32,7 +32,7 @@ export interface Reader {
 }
 
 export function createReader(state: PageState, parts: PageParts, own: OwnReading): Reader {
-  const { els, core } = state;
+  const { core, els, onToast } = state;
   const recorder = createRecorder(level => els.btnPlay.style.setProperty('--lmr-voice', level.toFixed(2)));
   const saver = createTakeSaver(state, recorder, () => void own.look());
   const onTurn = (durationMs: number) => hints.runDown(durationMs);
@@ -84,9 +84,17 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
       else along.leave(() => void aloud.enter());
     },
     pressPlay() {
-      if (aloud.isOn()) aloud.toggleRecording();
-      else if (along.isOn() && !core.getState().playing) along.restart();
-      return aloud.isOn();
+      if (!isOn()) return false;
+      if (saver.isSaving()) {
+        onToast(STILL_SAVING);
+        return true;
+      }
+      if (along.isOn()) {
+        if (!core.getState().playing) along.restart();
+        return false;
+      }
+      aloud.toggleRecording();
+      return true;
     },
     onTime: along.onTime,
     onEnded: along.onEnded,

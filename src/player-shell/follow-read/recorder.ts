@@ -34,7 +34,7 @@ interface StartedPart {
 
 interface RecordedPart {
   cueI?: number;
-  /** Its loudest sample, of 32,768. */
+  /** Its loudest sample, of 32,768. Not every phone tells. */
   peak?: number;
 }
 
@@ -114,6 +114,7 @@ export function createRecorder(onVoice: (level: number) => void): Recorder {
       }
     },
     async start(cueI, durationMs) {
+      spoken.delete(cueI);
       try {
         const part = await device().pauseStart(cueI, durationMs, ++gen);
         reportPart(part.skipped ? 'start-skip' : 'start', { durationMs, ...part });
@@ -127,9 +128,8 @@ export function createRecorder(onVoice: (level: number) => void): Recorder {
       device()
         .pauseStop(++gen)
         .then(part => {
-          const { cueI = -1, peak = 0 } = part;
-          if (peak > VOICE) spoken.add(cueI);
-          else spoken.delete(cueI);
+          const { cueI, peak = Infinity } = part;
+          if (cueI !== undefined && peak > VOICE) spoken.add(cueI);
           reportPart('stop', part);
         })
         .catch(error => reportFailure('stop', -1, error));

@@ -52,6 +52,8 @@ export function createWebRecorder(onVoice: (level: number) => void): RecordingDe
     listener?.disconnect();
     for (const track of microphone?.getTracks() ?? []) track.stop();
     microphone = undefined;
+    // It would keep the phone awake for nothing.
+    void context?.suspend();
   }
 
   async function open(): Promise<boolean> {

@@ -113,6 +113,9 @@ test.each([{ shell: false }, { shell: true }])(
     await page.locator('#mini-play').tap();
     await expect.poll(async () => (await heard(page)).title, PATIENCE).toBe(title);
     expect((await heard(page)).second).toBeGreaterThan(59);
+    await page.locator('#mini-track-info').tap();
+    await page.getByRole('button', { name: '下一首' }).tap();
+    await expect.poll(async () => ['', title].includes((await heard(page)).title), PATIENCE).toBe(false);
   },
 );
 

@@ -45,6 +45,8 @@ async function showBar(track: WorkTrack): Promise<void> {
   if (!core || core.track) return;
   core.submitQueue([track], 0, 'play');
   await core.playAt(0, { autoplay: false, from: left > WORTH_SEEKING_S ? left : 0 });
+  // A queue of one work would play it for ever.
+  void window.LmrQueueActivate?.fromHomePlay(track, core);
   void window.LmrHomeIdleAhead?.pump(core);
 }
 

@@ -13,6 +13,7 @@ import { hasField } from './lyric-text';
 import type { LyricCue, LyricWork } from './lyric-types';
 import { type LyricButtons, paintToolbar } from './lyrics-toolbar';
 import { offersPinyin, offersTranslation, type PanelView } from './panel-view';
+import { textScale } from './text-scale';
 
 export interface LyricsPanelOptions extends LyricButtons {
   /** The element that the lines are painted into. */
@@ -172,6 +173,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
 
   function setShowPinyin(on: boolean): void {
     view.showPinyin = on;
+    if (on) body.style.setProperty('--text-scale', String(textScale()));
     writeText('pinyinMode', String(on));
     repaint({ via: 'click' });
   }

@@ -11,10 +11,7 @@ async function study(page: Page, choice: string): Promise<void> {
 const source = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getPlaybackSource());
 
 test('a learner repeats a verse after the reader, keeps it, and hears it', async () => {
-  const { page, picture } = await openApp({ user: 'demo' });
-  await page.locator('#home-work-grid .home-work-item').first().tap();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
-  await page.locator('#mini-track-info').tap();
+  const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });
   await page.locator('#panel-player.is-expanded').waitFor();
 
   await study(page, '跟读');

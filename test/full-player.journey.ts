@@ -12,8 +12,9 @@ async function openPlayer(page: Page): Promise<void> {
 const current = (page: Page) => page.locator('.lyric-line.active .full-lyric-text');
 
 test('an evening with a poem: the words go with the voice, and each layer steps back to the one below', async () => {
-  const { page, picture } = await openApp({ user: 'demo' });
-  await openPlayer(page);
+  // The home page may begin with a work whose words have no times.
+  const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });
+  await page.locator('#panel-player.is-expanded').waitFor();
   await current(page).first().waitFor();
   const first = await current(page).first().innerText();
   await page.locator('#full-btn-next-lyric').tap();

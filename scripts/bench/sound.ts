@@ -64,6 +64,9 @@ export async function measureSound(bench: Bench): Promise<Figure[]> {
   server.on.get(PLAIN_PAGE, () => new Reply(PLAIN_MARKUP, { type: 'text/html' }));
   const context = await newPhone(bench, { user: 'demo' });
   const page = await context.newPage();
+  // A phone of its own: the other one has heard each work already.
+  const plainContext = await newPhone(bench);
+  const plainPage = await plainContext.newPage();
   const openHome = async () => {
     await page.goto(`${server.url}/lumora/`);
     await waitForWorks(page);
@@ -79,10 +82,12 @@ export async function measureSound(bench: Bench): Promise<Figure[]> {
     const before = server.log.length;
     app.push(await untilSound(page, `${CELL}[data-work-id="${id}"]`));
     signings.push(server.log.slice(before).filter(request => signs(request, id)).length);
-    await page.goto(`${server.url}/lumora/${PLAIN_PAGE}#${encodeURIComponent(address)}`);
-    plain.push(await untilSound(page, 'button'));
+    await plainPage.goto('about:blank');
+    await plainPage.goto(`${server.url}/lumora/${PLAIN_PAGE}#${encodeURIComponent(address)}`);
+    plain.push(await untilSound(plainPage, 'button'));
   }
   await context.close();
+  await plainContext.close();
   return [
     ratio('sound', app, plain, 1.3),
     {

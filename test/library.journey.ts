@@ -37,10 +37,12 @@ async function restart(app: App): Promise<void> {
 
 test('two phones of one user end up alike, whatever the network did to them', async () => {
   const server = await serve();
+  // A work that waits in the mini player would fetch all hearts before the other phone has told of its own.
+  server.weather.set('api/library/history.php', 'fail');
   const phones = [await openApp({ user: 'demo', server }), await openApp({ user: 'demo', server })] as const;
   const [one, two] = phones;
   for (const { page, errors } of phones) {
-    errors.expect(/ERR_INTERNET_DISCONNECTED|ERR_FAILED/);
+    errors.expect(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|status of 500/);
     await page.waitForFunction(() => window.LumoraNativeApp?.currentUser?.().logged_in);
     await page.context().setOffline(true);
   }
@@ -76,20 +78,23 @@ test('two phones of one user end up alike, whatever the network did to them', as
 }, 120_000);
 
 test('a listening list is made, filled, played and emptied again', async () => {
-  const { page, picture } = await openApp({ user: 'demo' });
+  const { page, picture } = await openApp({ user: 'demo', path: '?id=311' });
   page.on('dialog', dialog => void dialog.accept('清明时节'));
   const shown = (name: string) => page.locator(`#panel-${name}`).waitFor();
+  await page.getByRole('button', { name: '返回', exact: true }).click();
   await page.locator('[data-tab="profile"]').click();
   await page.getByRole('button', { name: '我的听单' }).click();
   await page.getByRole('button', { name: '新建', exact: true }).click();
-  await page.getByRole('button', { name: '清明时节 0 首' }).waitFor();
+  await page.getByRole('button', { name: '清明时节 1 首' }).waitFor();
 
-  await page.evaluate(() => window.LumoraLibrary!.showAddSheet(311, '静夜思'));
-  await page.getByRole('button', { name: '清明时节 (0 首)' }).click();
+  await page.evaluate(() => window.LumoraLibrary!.showAddSheet(12, '乐游原'));
+  await page.getByRole('button', { name: '清明时节 (1 首)' }).click();
   await page.locator('#add-playlist-modal').waitFor({ state: 'hidden' });
-  await page.getByRole('button', { name: '清明时节 1 首' }).click();
+  await page.getByRole('button', { name: '清明时节 2 首' }).click();
   await shown('playlist');
   await picture('listening list');
+  await page.locator('li', { hasText: '乐游原' }).getByRole('button', { name: '从听单移除' }).click();
+  await page.locator('li', { hasText: '乐游原' }).waitFor({ state: 'hidden' });
   await page.getByRole('button', { name: '播放全部' }).click();
   await page.waitForFunction(() => window.LmrContentApp!.getCurrentTrack()?.title === '静夜思');
   // Heard to its end, it begins anew next time.

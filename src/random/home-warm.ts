@@ -53,9 +53,10 @@ async function showBar(track: WorkTrack): Promise<void> {
 export function installHomeWarm(): void {
   let started = false;
   let done = false;
+  const isMember = () => window.LumoraNativeApp?.currentUser().logged_in === true;
 
   async function bar(): Promise<void> {
-    if (done || !window.LumoraNativeApp!.currentUser().logged_in) return;
+    if (done || !isMember()) return;
     // Without an answer the next look at the home page asks again.
     const track = await lastHeard().catch(() => undefined);
     if (!track || done) return;
@@ -67,7 +68,7 @@ export function installHomeWarm(): void {
   window.LmrHomeWarm = {
     bar,
     go() {
-      if (started || !window.LumoraNativeApp!.currentUser().logged_in) return;
+      if (started || !isMember()) return;
       started = true;
       void bar();
     },

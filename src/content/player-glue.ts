@@ -35,6 +35,7 @@ const MINI_BUTTON_PX = 46;
 
 export function playerGlue(hub: Hub): PlayerGlue {
   const native = () => window.LumoraNativeApp;
+  let hasPlayed = false;
 
   function initPlayerShell(): void {
     const audioEl = byId<HTMLAudioElement>('audio-el')!;
@@ -59,8 +60,14 @@ export function playerGlue(hub: Hub): PlayerGlue {
     });
     hub.player.on('playstate', onPlayState);
     hub.player.on('ended', () => hub.maybeOpenWxGuestLogin('ended'));
-    hub.player.on('error', toast);
+    hub.player.on('error', tellFailure);
     bindLockScreen();
+  }
+
+  /** The work that waits since the page opened may fail in silence: the press that plays it tries again. */
+  function tellFailure(message: string): void {
+    hasPlayed ||= hub.player.wantsPlaying();
+    if (hasPlayed) toast(message);
   }
 
   function bindLockScreen(): void {
@@ -107,6 +114,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
 
   function onPlayState(playing: boolean): void {
     const { player } = hub;
+    hasPlayed ||= playing;
     if (player.track && playing) window.LumoraMediaSession?.updateTrack(player.track, true, player.audio);
     else if (player.track) window.LumoraMediaSession?.setPlaying(false, player.audio);
     notifyHomePlaying(playing || Boolean(player._cutPending && player._wantPlaying));

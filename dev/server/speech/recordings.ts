@@ -29,6 +29,8 @@ export class Recordings {
       status: wanted ? 206 : 200,
       type: 'audio/wav',
       headers: {
+        // An address names one sound for as long as it lives.
+        'cache-control': 'private, max-age=3600',
         'accept-ranges': 'bytes',
         'content-length': to - from + 1,
         ...(wanted && { 'content-range': `bytes ${from}-${to}/${size}` }),

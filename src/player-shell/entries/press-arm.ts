@@ -51,8 +51,6 @@ export class PressArm {
   private readonly urls = new Map<string, string>();
   private readonly underWay = new Map<string, Promise<boolean>>();
   private newestPrepare = 0;
-  /** Without the phone's engine, the browser loads the sound ahead. */
-  private preloading: HTMLAudioElement | null = null;
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -106,10 +104,8 @@ export class PressArm {
   private async put(track: WorkTrack, url: string): Promise<boolean> {
     const { core, items } = this.engine;
     const id = idOf(track);
-    if (!this.engine.canUse(url) || !this.engine.mayPlay(track)) {
-      this.preload(url);
-      return false;
-    }
+    // The page's own player gains nothing by an earlier load: the browser would fetch the sound twice.
+    if (!this.engine.canUse(url) || !this.engine.mayPlay(track)) return false;
     const playing = idOf(core.track);
     if (playing === id && core._nativeTrackId === id) return true;
     const idle = !playing && !core._nativePlaying;
@@ -126,13 +122,6 @@ export class PressArm {
       });
       return false;
     }
-  }
-
-  private preload(url: string): void {
-    this.preloading?.removeAttribute('src');
-    this.preloading = new Audio();
-    this.preloading.preload = 'auto';
-    this.preloading.src = url;
   }
 
   /** Nothing plays yet, so the engine can stand on the work already. */

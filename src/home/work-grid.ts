@@ -57,9 +57,10 @@ export function createWorkGrid({ state }: Home): WorkGrid {
     append(works) {
       signAhead(works);
       const isCurrent = isShown;
+      const cells = works.map(workCell);
       void pause(BREATH_MS).then(() => {
         if (!isCurrent()) return;
-        grid.append(...works.map(workCell));
+        grid.append(...cells);
         markPlaying();
       });
     },

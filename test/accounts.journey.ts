@@ -68,7 +68,8 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   await page.waitForURL(({ searchParams }) => !searchParams.has('id'));
 
   await page.evaluate(() => window.LumoraLoginModal!.confirmLogout());
-  await page.getByRole('button', { name: '立即登录' }).waitFor();
+  // With the notice the profile tab comes to the front.
+  await page.getByText('已退出').waitFor();
   await page.getByRole('button', { name: '首页' }).tap();
   await work.tap();
   await page.locator('#loginModal').getByRole('button', { name: '关闭' }).click();

@@ -70,7 +70,11 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   await page.evaluate(() => window.LumoraLoginModal!.confirmLogout());
   // With the notice the profile tab comes to the front.
   await page.getByText('已退出').waitFor();
-  await page.getByRole('button', { name: '首页' }).tap();
+  const isHome = async () => {
+    await page.getByRole('button', { name: '首页' }).tap();
+    return work.isVisible();
+  };
+  await expect.poll(isHome, { timeout: 10_000 }).toBe(true);
   await work.tap();
   await page.locator('#loginModal').getByRole('button', { name: '关闭' }).click();
   await page.locator('#loginModal').waitFor({ state: 'hidden' });

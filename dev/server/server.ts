@@ -17,7 +17,7 @@ import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
 import { Accounts } from './accounts';
 import { Codes, type SentCode } from './codes';
-import { Letters } from './community/letters';
+import { Letters } from './community/conversations';
 import { Listening } from './community/listening';
 import { Moments } from './community/moments';
 import { Relations } from './community/relations';

@@ -9,13 +9,13 @@ import { bootHub } from './hub-boot';
 import { type Hub, startingState } from './hub-box';
 import { offlineDownload } from './offline-download';
 import { pageOpeners } from './page-openers';
-import { playProgress } from './play-progress';
 import { playerGlue } from './player-glue';
 import { profileHeader } from './profile-header';
 import { profileLists } from './profile-lists';
+import { playProgress } from './progress-glue';
 import { signOut } from './sign-out';
 import { tabSwitch } from './tab-switch';
-import { bindToasts } from './toast-line';
+import { bindToasts } from './toast-listener';
 
 const PARTS = [
   guestRules,

@@ -11,10 +11,10 @@ import type { FavouriteButton } from './favourite-button';
 import type { GuestRules } from './guest-rules';
 import type { OfflineDownload } from './offline-download';
 import type { PageOpeners } from './page-openers';
-import type { PlayProgress } from './play-progress';
 import type { PlayerGlue } from './player-glue';
 import type { ProfileHeader } from './profile-header';
 import type { ProfileLists } from './profile-lists';
+import type { PlayProgress } from './progress-glue';
 import type { SignOut } from './sign-out';
 import type { TabSwitch } from './tab-switch';
 

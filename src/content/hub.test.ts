@@ -3,7 +3,7 @@ import { guestRules } from './guest-rules';
 import { followAccount } from './hub-bindings';
 import type { Hub } from './hub-box';
 import { absMaybe, isPlaceholderAva } from './page-openers';
-import { playProgress } from './play-progress';
+import { playProgress } from './progress-glue';
 
 const KEY = 'lumora_play_progress_v1';
 const stored = () => JSON.parse(localStorage.getItem(KEY) ?? '{}');

@@ -2,8 +2,8 @@
 import { neededElement } from '../kernel/element';
 import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import type { ProbeExtra } from '../kernel/probe-channel';
 import type { ServerAnswer } from '../kernel/request';
+import type { ProbeExtra } from '../kernel/telemetry/probe-channel';
 import type { Catalog } from './catalog-panel';
 import { levelOf } from './guji-book';
 import { postLibraryForm } from './home-requests';

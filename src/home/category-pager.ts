@@ -5,9 +5,9 @@ import { element, neededElement } from '../kernel/element';
 import { onceHistoryRests } from '../kernel/history-steps';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
-import type { ProbeExtra } from '../kernel/probe-channel';
 import { readText, writeText } from '../kernel/storage';
 import { HOME_CATEGORY_KEY } from '../kernel/stored-keys';
+import type { ProbeExtra } from '../kernel/telemetry/probe-channel';
 import { bindCategorySwipe } from './category-swipe';
 import { type Home, PAGES, type PageId } from './home-state';
 

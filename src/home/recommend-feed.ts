@@ -4,7 +4,7 @@ import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
 import { messageOf, sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import type { ProbeExtra } from '../kernel/probe-channel';
+import type { ProbeExtra } from '../kernel/telemetry/probe-channel';
 import { wholeNumber } from '../kernel/whole-number';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, paintReply } from './home-requests';

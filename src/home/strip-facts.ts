@@ -1,4 +1,4 @@
-import type { ProbeExtra } from '../kernel/probe-channel';
+import type { ProbeExtra } from '../kernel/telemetry/probe-channel';
 import { isNative } from './category-pager';
 
 const EDGE = 8;

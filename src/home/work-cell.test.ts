@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { installCoverLocal } from '../kernel/assets/cover-local';
 import { buildSettings } from '../kernel/build-settings';
-import { installCoverLocal } from '../kernel/cover-local';
 import { workCell } from './work-cell';
 
 test('a cover that the app carries is never asked of the server, not even at the first painting', () => {

@@ -1,7 +1,7 @@
 import { createIslandHost, type IslandHost, watchBlank } from './island-host';
 import { applyRescueSwitch } from './island-switches';
 import { createMessageState } from './message-state';
-import { createBubble, createNotices } from './notice-bubble';
+import { createBubble, createNotices } from './toast-bubble';
 
 declare module './view-runtime' {
   interface ViewRuntime {

@@ -10,7 +10,7 @@ import type { ModeContext, NativeModeSpec } from '../player-shell/mode/mode-spec
 import type { PlayerShell } from '../player-shell/player-shell';
 import type { EngineState } from './native-plugins';
 import type { PartRegistry } from './part-registry';
-import type { ProbeExtra } from './probe-channel';
+import type { ProbeExtra } from './telemetry/probe-channel';
 import type { WorkTrack } from './work';
 
 interface DownloadOptions {

@@ -1,4 +1,4 @@
-import type { ProbeExtra } from './probe-channel';
+import type { ProbeExtra } from './telemetry/probe-channel';
 
 /** Probes tell yes and no as 1 and 0. */
 export const flag = (on: unknown): 0 | 1 => (on ? 1 : 0);

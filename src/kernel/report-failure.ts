@@ -1,5 +1,5 @@
 import { messageOf } from './message-of';
-import type { ProbeExtra } from './probe-channel';
+import type { ProbeExtra } from './telemetry/probe-channel';
 
 /** Tells the log that background work failed which nobody waits for. */
 export function reportFailure(stage: string, error: unknown, extra: ProbeExtra = {}): void {

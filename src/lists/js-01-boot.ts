@@ -1,16 +1,16 @@
 import { installAbortFetch } from '../kernel/abort-fetch';
-import { installAppPresence } from '../kernel/app-presence';
-import { installAssetBase } from '../kernel/asset-base';
-import { installBrokenPictures } from '../kernel/broken-pictures';
-import { installCoverLocal } from '../kernel/cover-local';
-import { installDurableCache } from '../kernel/durable-cache';
+import { installAssetBase } from '../kernel/assets/asset-base';
+import { installBrokenPictures } from '../kernel/assets/broken-pictures';
+import { installCoverLocal } from '../kernel/assets/cover-local';
+import { installDurableCache } from '../kernel/assets/durable-cache';
+import { installLyricFonts } from '../kernel/assets/lyric-fonts';
 import { installHistorySteps } from '../kernel/history-steps';
-import { installLyricFonts } from '../kernel/lyric-fonts';
 import { installPageConfig } from '../kernel/page-config';
 import { installPartRegistries } from '../kernel/part-registries';
 import { installPeriodTable } from '../kernel/period-table';
 import { installPlayAuthFetch } from '../kernel/play-auth-fetch';
 import { runList } from '../kernel/run-list';
+import { installAppPresence } from '../kernel/telemetry/app-presence';
 import { installOverlayStack } from '../native/overlay-stack';
 
 runList([

@@ -1,22 +1,22 @@
 import { runList } from '../kernel/run-list';
 import { installStateWrite } from '../kernel/state-write';
-import { installDeviceAccounts } from '../native/device-accounts';
-import { installHomeChrome } from '../native/home-chrome-ready';
-import { installLegalPage } from '../native/legal-page';
-import { installLoginDialog } from '../native/login-dialog';
+import { installDeviceAccounts } from '../native/account/device-accounts';
+import { installLegalPage } from '../native/account/legal-page';
+import { installLoginDialog } from '../native/account/login-dialog';
+import { installServerSession } from '../native/account/server-session';
+import { installSignIn } from '../native/account/sign-in';
+import { installUserBootstrap } from '../native/account/user-bootstrap';
 import { installModalFocusTrap } from '../native/modal-focus-trap';
 import { installNativeApp } from '../native/native-app';
 import { installNativeConfig } from '../native/native-config';
 import { installNativeNav } from '../native/navigation';
 import { installNativeNotify } from '../native/notification-permission';
 import { installScriptLoader } from '../native/script-loader';
-import { installServerSession } from '../native/server-session';
 import { installNativeShare } from '../native/share-export';
-import { installSignIn } from '../native/sign-in';
-import { installNativeSplash } from '../native/splash';
-import { installStatusBar } from '../native/status-bar';
+import { installHomeChrome } from '../native/splash/home-chrome-ready';
+import { installNativeSplash } from '../native/splash/splash';
+import { installStatusBar } from '../native/status-bar/status-bar';
 import { installThemeManager } from '../native/theme-manager';
-import { installUserBootstrap } from '../native/user-bootstrap';
 import { socialShell } from '../personal-home/social-entry';
 
 // Owners of the native facade's members stand between its configuration and the facade itself.

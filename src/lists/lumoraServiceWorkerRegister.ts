@@ -1,4 +1,4 @@
+import { installServiceWorkerRegister } from '../kernel/assets/service-worker-register';
 import { runList } from '../kernel/run-list';
-import { installServiceWorkerRegister } from '../kernel/service-worker-register';
 
 runList([installServiceWorkerRegister]);

@@ -1,3 +1,3 @@
-import { installServiceWorker } from '../kernel/service-worker';
+import { installServiceWorker } from '../kernel/assets/service-worker';
 
 installServiceWorker(self as unknown as Parameters<typeof installServiceWorker>[0]);

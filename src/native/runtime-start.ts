@@ -2,7 +2,7 @@
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { probe } from '../kernel/probe';
 import { runList } from '../kernel/run-list';
-import { takePageUser } from './user-record';
+import { takePageUser } from './account/user-record';
 
 const isNative = () => window.LmrNativeConfig?.isNative() === true;
 

@@ -3,12 +3,12 @@ import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server'
 import { mountMarkup } from '../../test/page';
 import { installHistorySteps } from '../kernel/history-steps';
 import { installPageConfig } from '../kernel/page-config';
-import { installDeviceAccounts } from '../native/device-accounts';
+import { installDeviceAccounts } from '../native/account/device-accounts';
+import { installServerSession } from '../native/account/server-session';
+import { installSignIn } from '../native/account/sign-in';
+import { installUserBootstrap } from '../native/account/user-bootstrap';
 import { installNativeConfig } from '../native/native-config';
 import { installOverlayStack } from '../native/overlay-stack';
-import { installServerSession } from '../native/server-session';
-import { installSignIn } from '../native/sign-in';
-import { installUserBootstrap } from '../native/user-bootstrap';
 import { installProfileCenter } from './profile-center';
 import { installWechatLogin } from './wechat-login';
 

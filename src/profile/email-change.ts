@@ -1,7 +1,7 @@
 /** "更换邮箱": a code to the old address, or to the phone where there is none, and one to the new. */
 import { askServer } from '../kernel/ask-server';
 import { probe } from '../kernel/probe';
-import { isCode, isPhone, requestCode } from '../native/code-button';
+import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { paintAccount } from './account-settings';
 import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
 import { digitsOf, maskEmail, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';

@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { installPageConfig } from '../kernel/page-config';
+import { installServerSession } from '../native/account/server-session';
+import { installUserBootstrap } from '../native/account/user-bootstrap';
 import { installNativeConfig } from '../native/native-config';
-import { installServerSession } from '../native/server-session';
-import { installUserBootstrap } from '../native/user-bootstrap';
 import { bindListeningCard, durationText, openListeningCard, paintKeptDurations } from './listening-card';
 
 const text = (id: string) => document.getElementById(id)!.textContent;

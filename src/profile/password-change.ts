@@ -2,7 +2,7 @@
 import { askServer } from '../kernel/ask-server';
 import { element } from '../kernel/element';
 import { probe } from '../kernel/probe';
-import { isCode, isPhone, requestCode } from '../native/code-button';
+import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
 import { digitsOf, maskPhone, NO_PHONE, postJson, postParts, readProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';

@@ -1,7 +1,7 @@
 /** "更换手机号": a code to the old number, where there is one, and one to the new. */
 import { askServer } from '../kernel/ask-server';
 import { probe } from '../kernel/probe';
-import { isCode, isPhone, requestCode } from '../native/code-button';
+import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { paintAccount } from './account-settings';
 import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
 import { digitsOf, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';

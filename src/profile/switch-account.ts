@@ -3,7 +3,7 @@ import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
-import type { DeviceAccount } from '../native/device-accounts';
+import type { DeviceAccount } from '../native/account/device-accounts';
 import { onTap } from './form-parts';
 import { currentUserId } from './profile-data';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from './profile-overlays';

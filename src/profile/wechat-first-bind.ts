@@ -2,7 +2,7 @@
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { readText, removeStored } from '../kernel/storage';
-import { isCode } from '../native/code-button';
+import { isCode } from '../native/account/code-button';
 import { empty, field, messageLine, onTap, textOf } from './form-parts';
 import { currentUserId } from './profile-data';
 import { bindBackButton, closeOverlay, hideOverlay, showOverlay } from './profile-overlays';

@@ -2,7 +2,7 @@
 
 import { element } from '../kernel/element';
 import { toast } from '../kernel/toast';
-import { isCode } from '../native/code-button';
+import { isCode } from '../native/account/code-button';
 import { empty, messageLine, onTap, textOf, write } from './form-parts';
 import { apiGet } from './profile-data';
 import { bindBackButton, hideOverlay, showOverlay } from './profile-overlays';

@@ -3,7 +3,7 @@ import { messageOf } from '../kernel/message-of';
 import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
 import { encodeFields, type Fields } from '../kernel/request';
 import { toast } from '../kernel/toast';
-import type { SignInAnswer } from '../native/user-record';
+import type { SignInAnswer } from '../native/account/user-record';
 import type { Tell } from './form-parts';
 import { post } from './profile-data';
 

@@ -1,8 +1,8 @@
 import { vi } from 'vitest';
 import { type Answer, fakeServer, type SentRequest } from '../../test/fake-server';
+import { installServerSession } from '../native/account/server-session';
+import { fetchJson } from '../native/account/user-bootstrap';
 import { installNativeConfig } from '../native/native-config';
-import { installServerSession } from '../native/server-session';
-import { fetchJson } from '../native/user-bootstrap';
 import { installViewerContext } from '../personal-home/viewer-context';
 import { installOfflineStore } from './offline-store';
 import { installSyncEngine } from './sync-engine';

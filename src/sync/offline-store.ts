@@ -3,7 +3,7 @@ import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage';
 import type { WorkId, WorkTrack } from '../kernel/work';
-import type { AudioCacheMeta } from '../player-shell/core/offline-audio';
+import type { AudioCacheMeta } from '../player-shell/core/address/offline-audio';
 import { type OutboxOp, storedCursors, storedOutbox } from './outbox';
 import { type PlayProgressEntry, readMap } from './play-progress';
 import type { Playlist, PlaylistLists } from './playlists';

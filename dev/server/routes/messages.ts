@@ -1,5 +1,5 @@
 import { type Account, isAdmin } from '../accounts';
-import { type Conversation, lastOf, unreadBy } from '../community/letters';
+import { type Conversation, lastOf, unreadBy } from '../community/conversations';
 import { type Exchange, Refusal } from '../exchange';
 import type { Server } from '../server';
 

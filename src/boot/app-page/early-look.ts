@@ -1,6 +1,6 @@
 import { readText } from '../../kernel/storage';
 import { THEME_KEY } from '../../kernel/stored-keys';
-import { showTopInset, storedTopInset } from '../../native/top-inset';
+import { showTopInset, storedTopInset } from '../../native/status-bar/top-inset';
 
 /** Room for the status bar and the theme, before anything is drawn. */
 export function applyEarlyLook(): void {

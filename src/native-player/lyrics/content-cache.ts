@@ -1,6 +1,6 @@
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
-import { expirySeconds } from '../../player-shell/core/play-address';
+import { expirySeconds } from '../../player-shell/core/address/play-address';
 
 /** Answers about works and lists, kept for some minutes in the page's memory. */
 export interface ContentCache {

@@ -1,5 +1,5 @@
+import { hasStreamFlag, isOfflinePlayUrl } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';
-import { hasStreamFlag, isOfflinePlayUrl } from './play-address';
 import type { PlayerCore } from './player-core';
 
 const FFT_SIZE = 256;

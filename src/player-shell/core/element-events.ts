@@ -1,8 +1,8 @@
 import { idOf } from '../../kernel/work';
+import { isOfflinePlayUrl } from './address/play-address';
 import { resumeAnalyser } from './analyser';
 import { heldBy } from './held-track';
 import { elementHolds } from './html-engine';
-import { isOfflinePlayUrl } from './play-address';
 import type { PlayerCore } from './player-core';
 
 /** For so long after a failure the sound comes back by itself with the connection. */

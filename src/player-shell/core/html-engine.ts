@@ -1,7 +1,7 @@
 import { toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { idOf } from '../../kernel/work';
-import { hasStreamFlag } from './play-address';
+import { hasStreamFlag } from './address/play-address';
 import type { PlayerCore } from './player-core';
 import type { LoadRun } from './player-types';
 

@@ -1,9 +1,9 @@
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkId } from '../../kernel/work';
+import { apiUrl, askJson } from './address/signing-request';
 import { currentCore } from './current-core';
 import type { PlayerCore } from './player-core';
-import { apiUrl, askJson } from './signing-request';
 
 /** Counts the seconds in which sound really plays, and reports them to the server in batches. */
 export interface ListenReport {

@@ -3,9 +3,15 @@ import { readText } from '../../kernel/storage';
 import { MODE_KEY } from '../../kernel/stored-keys';
 import { wholeNumber } from '../../kernel/whole-number';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import {
+  expirySeconds,
+  isOfflinePlayUrl,
+  isUnsignedYpUrl,
+  runsOut,
+  withStreamFlag,
+} from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';
 import { heldBy, takeOf } from './held-track';
-import { expirySeconds, isOfflinePlayUrl, isUnsignedYpUrl, runsOut, withStreamFlag } from './play-address';
 import type { PlayerCore } from './player-core';
 import type { AuthBag, PlaybackSource } from './player-types';
 import { settleLoopRule } from './track-end';

@@ -2,9 +2,9 @@ import { onTestFinished, vi } from 'vitest';
 import { installStateWrite } from '../../kernel/state-write';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { PhoneEngine } from '../engine/phone-engine';
+import { lastAuth } from './address/signing-request';
 import type { PlayerCore } from './player-core';
 import { installPlayerCore } from './player-facade';
-import { lastAuth } from './signing-request';
 
 const RATE = 8000;
 

@@ -2,9 +2,9 @@ import { nativePlugin } from '../../kernel/native-bridge';
 import { readJson, removeStored, writeText } from '../../kernel/storage';
 import { wholeNumber } from '../../kernel/whole-number';
 import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { expirySeconds } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';
 import type { LoopMode } from './loop-modes';
-import { expirySeconds } from './play-address';
 import type { PlayerCore } from './player-core';
 
 const SNAPSHOT_KEY = 'lmr_native_queue_v1';

@@ -5,8 +5,8 @@ import type { ServerAnswer } from '../../kernel/request';
 import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
 import { hasField } from '../lyrics-panel/lyric-text';
 import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';
+import { createFoot } from './export-button';
 import { type DocFont, FONTS, loadFont, settleFonts, shareOnItsWay, watchFonts } from './fonts';
-import { createFoot } from './foot';
 import { paginate } from './pages';
 import { createPreview } from './preview';
 

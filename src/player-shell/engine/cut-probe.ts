@@ -1,8 +1,8 @@
 import type { EngineState } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import type { ProbeExtra } from '../../kernel/probe-channel';
-import { isUnsignedYpUrl } from '../core/play-address';
-import { lastBinding } from '../core/play-url-binding';
+import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
+import { isUnsignedYpUrl } from '../core/address/play-address';
+import { lastBinding } from '../core/address/play-url-binding';
 import type { PlayerCore } from '../core/player-core';
 import { isUnderNativeScreen } from './engine-poll';
 

@@ -8,7 +8,7 @@ import {
   isUnsignedYpUrl,
   runsOut,
   writtenExpiry,
-} from '../core/play-address';
+} from '../core/address/play-address';
 import { START_GRACE_MS } from '../core/transport';
 import { noteEngineTrack } from './engine-track';
 import { settledByEngine } from './lock-screen-end';

@@ -1,9 +1,9 @@
 import { type EngineTrack, isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import type { ProbeExtra } from '../../kernel/probe-channel';
+import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
-import { isOfflinePlayUrl, isUnsignedYpUrl, toNativeEngineUrl } from '../core/play-address';
-import { refuseOtherWork, signedUrlStillFresh } from '../core/play-url-binding';
+import { isOfflinePlayUrl, isUnsignedYpUrl, toNativeEngineUrl } from '../core/address/play-address';
+import { refuseOtherWork, signedUrlStillFresh } from '../core/address/play-url-binding';
 import type { LoadMark, LoadRun } from '../core/player-types';
 import { recordCut, surface } from './cut-probe';
 import { inTime } from './in-time';

@@ -1,8 +1,8 @@
 import { sentenceOf } from '../../kernel/message-of';
 import type { EngineState } from '../../kernel/native-bridge';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
-import { isOfflinePlayUrl } from '../core/play-address';
 import { type QueueSnapshot, readQueueSnapshot, writeQueueSnapshot } from '../core/queue-snapshot';
 import { settleLoopRule } from '../core/track-end';
 import { skip } from './engine-events';

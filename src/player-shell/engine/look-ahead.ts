@@ -1,8 +1,8 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { isOfflinePlayUrl } from '../core/address/play-address';
 import { nextIndex } from '../core/next-track';
 import { onceSounding } from '../core/once-sounding';
-import { isOfflinePlayUrl } from '../core/play-address';
 import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';

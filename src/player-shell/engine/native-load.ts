@@ -1,7 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { toNativeEngineUrl } from '../core/address/play-address';
 import { otaHoldPlay } from '../core/ota-hold';
-import { toNativeEngineUrl } from '../core/play-address';
 import type { LoadRun } from '../core/player-types';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';

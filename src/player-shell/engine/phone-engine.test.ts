@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { idOf } from '../../kernel/work';
-import type { AudioCache } from '../core/offline-audio';
+import type { AudioCache } from '../core/address/offline-audio';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
 import { heardAlone, setUpEngine, works } from './engine-fixture';

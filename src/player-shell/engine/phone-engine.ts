@@ -1,11 +1,11 @@
 import { type EngineState, isOn, nativePlugin, type Plugin } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { toNativeEngineUrl } from '../core/address/play-address';
 import { currentCore } from '../core/current-core';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
 import type { NativeEngine } from '../core/engine-seam';
 import { stripHtmlAudio } from '../core/html-engine';
-import { toNativeEngineUrl } from '../core/play-address';
 import type { PlayerCore } from '../core/player-core';
 import type { LoadOptions, LoadRun } from '../core/player-types';
 import { clearQueueSnapshot } from '../core/queue-snapshot';

@@ -1,8 +1,8 @@
 import type { EngineState } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { hasText, idOf, type WorkTrack } from '../../kernel/work';
+import { noteHeard } from '../core/address/play-url-binding';
 import { otaHoldPlay } from '../core/ota-hold';
-import { noteHeard } from '../core/play-url-binding';
 import type { LoadOptions } from '../core/player-types';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import { settleLoopRule } from '../core/track-end';

@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { pause } from '../../kernel/pause';
 import type { WorkTrack } from '../../kernel/work';
-import { sampleSrt } from '../lyrics-panel/lyric-samples';
+import { sampleSrt } from '../lyrics-panel/lyrics-fixture';
 import { $, setUpPage } from './page-fixture';
 
 const WORK: WorkTrack = {

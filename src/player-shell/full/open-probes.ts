@@ -2,7 +2,7 @@
 import { isNativeApp } from '../../kernel/native-bridge';
 import { painted } from '../../kernel/painted';
 import { probe } from '../../kernel/probe';
-import type { ProbeExtra } from '../../kernel/probe-channel';
+import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import { wholeNumber } from '../../kernel/whole-number';
 
 declare global {

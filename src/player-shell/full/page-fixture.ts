@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
-import { installAssetBase } from '../../kernel/asset-base';
+import { installAssetBase } from '../../kernel/assets/asset-base';
 import { createPartRegistry } from '../../kernel/part-registry';
 import { installPullRefresh } from '../../lanes/pull-refresh';
 import type { NativeApp } from '../../native/native-app';
@@ -11,9 +11,9 @@ import { createReader } from '../follow-read/reader';
 import { installLyricsPanel } from '../lyrics-panel/lyrics-facade';
 import { installHeroExpand } from '../mini/hero-open';
 import { installLyricChrome } from '../mode/lyric-chrome';
+import { installModeSheet } from '../mode/mode-picker';
 import { installModeRegistry } from '../mode/mode-registry';
 import { installCoverColour } from '../mode/queue-colour';
-import { installModeSheet } from '../mode/style-sheet';
 import { installSleepTimer } from '../sheets/sleep-timer';
 import { installVinylStage } from '../vinyl-stage';
 import { installFullPlayerView } from './full-player-view';
@@ -45,7 +45,7 @@ export async function setUpPage(answers: Answers = {}, native: Partial<NativeApp
   document.body.className = '';
   document.documentElement.className = '';
   await mountMarkup('player-shell/full/full-player.html');
-  await mountMarkup('player-shell/mode/style-sheet.html');
+  await mountMarkup('player-shell/mode/mode-picker.html');
   await mountMarkup('player-shell/sheets/study-extras.html');
   window.LmrOverlayStack = createOverlayStack();
   installAssetBase();

@@ -4,7 +4,7 @@ import type { FollowReadPart } from '../follow-read/follow-read-part';
 import type { LyricsPanel } from '../lyrics-panel/lyrics-panel';
 import type { MiniBar } from '../mini/mini-player-bar';
 import type { PlayerModeController } from '../mode/mode-controller';
-import type { ModeSheet } from '../mode/style-sheet';
+import type { ModeSheet } from '../mode/mode-picker';
 import type { PlayerShellHost } from '../player-shell';
 import type { CommentsPart } from '../sheets/comments-part';
 import type { ChoiceSheet, PageSheet } from '../sheets/page-sheet';

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { buildCuePack, type CueSettings, decorateCues } from './lyric-cues';
-import { type SampleTitle, sampleSrt, sampleWork } from './lyric-samples';
 import type { LyricCuePack, LyricWork } from './lyric-types';
+import { type SampleTitle, sampleSrt, sampleWork } from './lyrics-fixture';
 
 /** Role, alignment, display lines, pinyin and translation of every row, as a reader would check them. */
 function rows(pack: LyricCuePack): string[] {

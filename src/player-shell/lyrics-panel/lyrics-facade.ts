@@ -1,8 +1,8 @@
-import { prefetchSplit, saveSplit } from './cloud-split';
 import { cuesFromTrack, decorateCues } from './lyric-cues';
 import { createLyricsPanel } from './lyrics-panel';
 import { buildZhuyinPerLine, leadingLyricMetaCount, titlePinyinTokens } from './pinyin-align';
 import { combineTextWithPinyin } from './pinyin-markup';
+import { prefetchSplit, saveSplit } from './server-split';
 import { peekSplit } from './split-store';
 import { parseSrt } from './srt-parse';
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { mountMarkup } from '../../../test/page';
 import { installStateWrite } from '../../kernel/state-write';
-import { sampleSrt, sampleWork } from './lyric-samples';
 import type { LyricWork } from './lyric-types';
+import { sampleSrt, sampleWork } from './lyrics-fixture';
 import { createLyricsPanel, type LyricsPanel } from './lyrics-panel';
 
 const LINES = Array.from({ length: 60 }, (_, i) => `第${i}句，天地人。`);

@@ -1,7 +1,7 @@
 /** After a tap on the mini player the full one rises from near it, together with its controls. */
 
 import { probe } from '../../kernel/probe';
-import type { ProbeExtra } from '../../kernel/probe-channel';
+import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import type { PlayerModeController } from '../mode/mode-controller';
 
 export interface HeroContext {

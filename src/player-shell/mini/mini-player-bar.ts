@@ -2,7 +2,7 @@ import { neededElement } from '../../kernel/element';
 import { declareIsland, feedIsland } from '../../kernel/open-island';
 import { paintIcon } from '../../kernel/paint-icon';
 import { probe } from '../../kernel/probe';
-import type { ProbeExtra } from '../../kernel/probe-channel';
+import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import type { WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';

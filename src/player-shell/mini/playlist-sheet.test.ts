@@ -5,7 +5,7 @@ import type { WorkTrack } from '../../kernel/work';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import { installOverlayStack } from '../../native/overlay-stack';
 import { plays } from '../../sync/list-storage';
-import { installPlayBinding } from '../core/play-url-binding';
+import { installPlayBinding } from '../core/address/play-url-binding';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer } from '../core/player-fixture';
 import { createMiniBar, type MiniBar } from './mini-player-bar';

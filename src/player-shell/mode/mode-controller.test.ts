@@ -50,7 +50,7 @@ async function setUp(stored = '') {
   installLyricChrome();
   installModeRegistry();
   await mountMarkup('player-shell/full/full-player.html');
-  await mountMarkup('player-shell/mode/style-sheet.html');
+  await mountMarkup('player-shell/mode/mode-picker.html');
   const els = findPageElements();
   els.panel.hidden = false;
   core.setQueue(works(1, 2), 0);

@@ -6,7 +6,7 @@ import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { encodeFields } from '../../kernel/request';
 import type { WorkId } from '../../kernel/work';
-import type { JsonRequest } from '../../native/user-bootstrap';
+import type { JsonRequest } from '../../native/account/user-bootstrap';
 import { retryLine } from './retry-line';
 
 interface WorkComment {

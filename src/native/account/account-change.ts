@@ -1,0 +1,74 @@
+/**
+ * Becoming signed in and becoming a guest. Every road into an account and out of one ends in these
+ * two steps, so that session, cookie, record and remembered account always speak of the same person.
+ */
+import { probe } from '../../kernel/probe';
+import { removeStored, writeText } from '../../kernel/storage';
+import { SESSION_KEY } from '../../kernel/stored-keys';
+import { type UserBootstrap, userIdOf } from '../../kernel/user';
+import { within } from '../../kernel/within';
+import {
+  clearNativeSessionCookie,
+  expirePageCookie,
+  readNativeSession,
+  syncNativeSessionCookie,
+  writePageCookie,
+} from './server-session';
+import { guestRecord, publishBootstrap } from './user-record';
+
+declare global {
+  interface Window {
+    /** Rises with every change of account. */
+    __lmrLogoutGen?: number;
+  }
+}
+
+const FLUSH_MS = 3000;
+
+function nextGeneration(): void {
+  window.__lmrLogoutGen = (window.__lmrLogoutGen ?? 0) + 1;
+  window.LmrNativeConfig!.nativePartRegister('native.logoutGen', window.__lmrLogoutGen);
+}
+
+/** Tells, when asked later, whether the page still has the same account, or still none. */
+export function watchAccount(): () => boolean {
+  const generation = window.__lmrLogoutGen;
+  return () => generation === window.__lmrLogoutGen;
+}
+
+/** Sends what the signed-in user's library has yet to send, while requests still go out in their name. */
+export async function flushSync(): Promise<void> {
+  const sending = window.LumoraSync?.flushOutbox();
+  if (sending) await within(FLUSH_MS, sending).catch(() => probe('account.switch', { reason: 'flush-late' }));
+}
+
+/** The next user must find nothing of the one before, whom the list of accounts names first. */
+async function clearForAnother(userId: number): Promise<void> {
+  const last = window.LmrNativeAccounts!.readDeviceAccounts()[0]?.id;
+  if (!last || last === userId) return;
+  await flushSync();
+  window.LumoraSync?.clearOnLogout();
+}
+
+/** Settles once requests carry the session in their cookies too. */
+export async function becomeSignedIn(record: UserBootstrap, session = ''): Promise<void> {
+  await clearForAnother(userIdOf(record.user.id));
+  nextGeneration();
+  if (session) writeText(SESSION_KEY, session);
+  publishBootstrap(record);
+  window.LmrNativeAccounts!.rememberDeviceAccount(record.user, session);
+  if (window.LmrNativeConfig!.isNative()) await syncNativeSessionCookie(session);
+  else writePageCookie(session || readNativeSession());
+}
+
+/** The session cookie stays, for the request that ends the session on the server. */
+export function becomeGuest(): void {
+  nextGeneration();
+  removeStored(SESSION_KEY);
+  publishBootstrap(guestRecord());
+}
+
+export function dropSessionCookie(): Promise<void> {
+  expirePageCookie();
+  return clearNativeSessionCookie();
+}

@@ -1,0 +1,189 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeServer, type SentRequest } from '../../../test/fake-server';
+import { readText } from '../../kernel/storage';
+import { createSyncEngine } from '../../sync/sync-engine';
+import { installNativeConfig } from '../native-config';
+import { installDeviceAccounts } from './device-accounts';
+import { installServerSession } from './server-session';
+import { installSignIn } from './sign-in';
+import { installUserBootstrap } from './user-bootstrap';
+
+const USERS: Record<string, object> = {
+  'session-1': { logged_in: true, id: 1, username: 'demo', level: '站长', can_view_site_stats: true },
+  'session-2': { logged_in: true, id: 2, username: 'demo2', level: '会员' },
+};
+const answerOf = (id: number) => ({
+  success: true,
+  native_session: `session-${id}`,
+  data: { user_id: id, username: id === 1 ? 'demo' : 'demo2', user_level: '会员' },
+});
+
+let sent: SentRequest[];
+let vault: Map<string, string>;
+/** What stands between the page and the server: replaced by the tests that need a poor network. */
+let network: (pass: () => Response) => Promise<Response>;
+
+function answer({ url, headers }: SentRequest): Response {
+  const user = USERS[headers.get('X-Lumora-Session') ?? ''];
+  const state = { success: true, user: user ?? { logged_in: false } };
+  return Response.json(url.endsWith('app-state.php') ? state : { success: true });
+}
+
+function start(): void {
+  installNativeConfig();
+  installServerSession();
+  installUserBootstrap();
+  installDeviceAccounts();
+  installSignIn();
+}
+
+const lost = () => Promise.reject(new TypeError('Failed to fetch'));
+const last = () => sent[sent.length - 1]!;
+const auth = () => window.LmrNativeAuth!;
+const accounts = () => window.LmrNativeAccounts!;
+const everywhere = () => ({
+  user: auth().currentUser().id,
+  page: window.LMR_SERVER_BOOT?.userId,
+  remembered: window.LmrNativeBootstrap!.readBootstrap()?.user.id,
+  session: window.LmrNativeSession!.readNativeSession(),
+});
+const madeFor = (id: number) => ({ user: id, page: id, remembered: id, session: `session-${id}` });
+
+beforeEach(() => {
+  localStorage.clear();
+  window.LMR_BOOTSTRAP = undefined;
+  vault = new Map();
+  network = async pass => pass();
+  sent = fakeServer({ api: asked => network(() => answer(asked)) });
+  window.LumoraBridge = {
+    isNative: () => true,
+    plugins: {
+      Vault: {
+        get: async ({ key }: { key: string }) => ({ value: vault.get(key) ?? null }),
+        set: async ({ key, value }: { key: string; value: string }) => void vault.set(key, value),
+        remove: async ({ key }: { key: string }) => void vault.delete(key),
+      },
+      Cookies: { set: async () => {}, remove: async () => {} },
+    },
+  };
+  start();
+});
+
+test('two accounts in turn, each everywhere and without a trace of the other', async () => {
+  const clearOnLogout = vi.fn();
+  window.LumoraSync = { ...createSyncEngine(), clearOnLogout };
+  await auth().handleLoginResult(answerOf(1));
+  expect(everywhere()).toEqual(madeFor(1));
+  expect(clearOnLogout).not.toHaveBeenCalled();
+  await auth().handleLoginResult(answerOf(2));
+  expect(everywhere()).toEqual(madeFor(2));
+  expect(window.LMR_BOOTSTRAP!.user.can_view_site_stats).toBeUndefined();
+  expect(clearOnLogout).toHaveBeenCalledOnce();
+
+  await accounts().switchDeviceAccount(1);
+  expect(everywhere()).toEqual(madeFor(1));
+  expect(accounts().readDeviceAccounts()).toMatchObject([{ id: 1 }, { id: 2, session: 'session-2' }]);
+  expect(readText('lmr_device_accounts_v1') + readText('lumora_native_bootstrap_v1')).not.toContain(
+    'session-',
+  );
+  window.LumoraSync = undefined;
+});
+
+test('after a restart the sessions of the other accounts are still there', async () => {
+  await auth().handleLoginResult(answerOf(2));
+  await auth().handleLoginResult(answerOf(1));
+  start();
+  accounts().rememberDeviceAccount({ logged_in: true, id: 1, username: 'demo' }, 'session-1');
+  await vi.waitFor(() => expect(accounts().readDeviceAccounts()[1]!.session).toBe('session-2'));
+});
+
+test('a connection lost in the middle of a switch leaves everything as it was', async () => {
+  await auth().handleLoginResult(answerOf(2));
+  await auth().handleLoginResult(answerOf(1));
+  network = lost;
+  await expect(accounts().switchDeviceAccount(2)).rejects.toThrow('网络异常');
+  expect(everywhere()).toEqual(madeFor(1));
+  expect(accounts().readDeviceAccounts()[1]!.session).toBe('session-2');
+});
+
+test('an account whose session has ended must sign in again, and the old one stays', async () => {
+  await auth().handleLoginResult(answerOf(2));
+  await auth().handleLoginResult(answerOf(1));
+  accounts().rememberDeviceAccount({ logged_in: true, id: 2 }, 'ended');
+  await expect(accounts().switchDeviceAccount(2)).rejects.toThrow('need-login');
+  expect(everywhere()).toEqual(madeFor(1));
+  expect(
+    accounts()
+      .readDeviceAccounts()
+      .find(row => row.id === 2)!.session,
+  ).toBe('');
+  await expect(accounts().switchDeviceAccount(7)).rejects.toThrow('没有这台机上的账号');
+});
+
+test('adding an account and thinking better of it', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  await accounts().beginAddDeviceAccount();
+  expect(everywhere()).toMatchObject({ user: undefined, page: 0, session: '' });
+  network = lost;
+  await accounts().cancelAddDeviceAccount();
+  expect(everywhere()).toEqual(madeFor(1));
+});
+
+test('an older question about the user never undoes a sign-in, answered or failed', async () => {
+  for (const late of [() => Response.json({ success: true, user: { logged_in: false } }), null]) {
+    let settle = () => {};
+    network = () =>
+      new Promise((resolve, reject) => {
+        settle = () => (late ? resolve(late()) : reject(new TypeError('Failed to fetch')));
+      });
+    const old = window.LmrNativeBootstrap!.bootstrap(true);
+    network = async pass => pass();
+    await auth().handleLoginResult(answerOf(1));
+    settle();
+    expect((await old)!.user.id).toBe(1);
+    expect(everywhere()).toEqual(madeFor(1));
+  }
+});
+
+test('signing out is complete at once, and its end spares whoever has signed in since', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  let settle = () => {};
+  network = pass => new Promise(resolve => (settle = () => resolve(pass())));
+  const leaving = auth().logout();
+  expect(last().headers.get('X-Lumora-Session')).toBe('session-1');
+  expect(everywhere()).toMatchObject({ user: undefined, page: 0, session: '' });
+  expect(accounts().readDeviceAccounts()).toMatchObject([{ id: 1, session: '' }]);
+  network = async pass => pass();
+  await auth().handleLoginResult(answerOf(2));
+  settle();
+  await leaving;
+  expect(everywhere()).toEqual(madeFor(2));
+});
+
+test('a failed refresh leaves the user signed in, an unsuccessful answer changes nothing', async () => {
+  expect(await auth().handleLoginResult({ success: false })).toBe(false);
+  expect(window.LMR_BOOTSTRAP).toBeUndefined();
+  network = lost;
+  expect(await auth().handleLoginResult(answerOf(1))).toBe(true);
+  expect(everywhere()).toEqual(madeFor(1));
+});
+
+test('only own servers are told about the phone and its session', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  await window.LmrNativeBootstrap!.fetchJson('https://elsewhere.example/api/x.php');
+  expect([...last().headers.keys()]).toEqual([]);
+});
+
+test.each([
+  ['V2.4.52', 52, { 'X-Lumora-Apk-Code': '52', 'X-Lumora-Apk': '2.4.52' }],
+  ['2.4.52', 60, { 'X-Lumora-Apk-Code': '60' }],
+  ['2.4.52', 0, {}],
+])('headers of the shell %s, build %i', (localName, localCode, expected) => {
+  window.LmrNativeApk = { apkGate: { localName, localCode, apkFileName: '' } };
+  expect(window.LmrNativeSession!.nativeRequestHeaders()).toEqual({
+    'X-Lumora-App': '1',
+    'X-Requested-With': 'XMLHttpRequest',
+    ...expected,
+  });
+  window.LmrNativeApk = undefined;
+});

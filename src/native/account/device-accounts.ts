@@ -1,0 +1,139 @@
+/** The accounts that have signed in on this phone, and the ways from one to the other. */
+import { probe } from '../../kernel/probe';
+import { NO_NETWORK } from '../../kernel/request';
+import { readJson, writeJson } from '../../kernel/storage';
+import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
+import { becomeGuest, becomeSignedIn, dropSessionCookie, flushSync } from './account-change';
+import { openProtectedStore } from './protected-store';
+import { readNativeSession } from './server-session';
+import { askAppState } from './user-bootstrap';
+import { currentUser, isSignedIn } from './user-record';
+
+export interface DeviceAccount {
+  id: number;
+  username: string;
+  avatar: string;
+  /** Empty when the account must sign in again. */
+  session: string;
+}
+
+export interface NativeAccounts {
+  /** Newest first. */
+  readDeviceAccounts(): DeviceAccount[];
+  rememberDeviceAccount(user: UserRecord, session?: string): void;
+  /** The account stays in the list and must sign in again. */
+  clearDeviceAccountSession(userId: unknown): void;
+  forgetDeviceAccount(userId: number): void;
+  /** Rejects with "need-login" when the account must sign in again; the old one then stays. */
+  switchDeviceAccount(userId: number | string): Promise<UserBootstrap>;
+  /** Leaves the current account, without signing it out, for another to sign in. */
+  beginAddDeviceAccount(): Promise<void>;
+  /** Nobody has signed in after all: goes back to the account that was left. */
+  cancelAddDeviceAccount(): Promise<void>;
+}
+
+declare global {
+  interface Window {
+    LmrNativeAccounts?: NativeAccounts;
+  }
+}
+
+const ACCOUNTS_KEY = 'lmr_device_accounts_v1';
+const ACCOUNTS_MAX = 12;
+
+type Row = Omit<DeviceAccount, 'session'>;
+
+const readRows = () => readJson<Row[]>(ACCOUNTS_KEY, [], Array.isArray);
+
+function announce(user: UserRecord): void {
+  document.dispatchEvent(new CustomEvent('lumora-login-success', { detail: user }));
+}
+
+function createDeviceAccounts(): NativeAccounts {
+  const sessions = openProtectedStore(readRows().map(row => row.id));
+  let left: { record: UserBootstrap; session: string } | null = null;
+
+  const readDeviceAccounts = () => readRows().map(row => ({ ...row, session: sessions.get(row.id) }));
+
+  function rememberDeviceAccount(user: UserRecord, given = ''): void {
+    const id = userIdOf(user.id || user.user_id);
+    if (!id) return;
+    const username = (user.username || user.nickname || '').trim();
+    const row = { id, username, avatar: user.avatar || user.avatar_url || '' };
+    const rows = [row, ...readRows().filter(other => other.id !== id)];
+    for (const { id: forgotten } of rows.splice(ACCOUNTS_MAX)) sessions.remove(forgotten);
+    writeJson(ACCOUNTS_KEY, rows);
+
+    const session = (given || readNativeSession() || sessions.get(id)).trim();
+    if (session) sessions.set(id, session);
+    const reason = session ? 'remember' : 'remember-empty';
+    probe('account.switch', { reason, key: `mem-${id}`, sidLen: session.length, uid: id });
+  }
+
+  function clearDeviceAccountSession(userId: unknown): void {
+    const id = userIdOf(userId);
+    if (id) sessions.remove(id);
+  }
+
+  function forgetDeviceAccount(userId: number): void {
+    clearDeviceAccountSession(userId);
+    writeJson(
+      ACCOUNTS_KEY,
+      readRows().filter(({ id }) => id !== userId),
+    );
+  }
+
+  async function switchDeviceAccount(userId: number | string): Promise<UserBootstrap> {
+    const uid = userIdOf(userId);
+    const row = readDeviceAccounts().find(({ id }) => id === uid);
+    if (!row) throw new Error('没有这台机上的账号');
+    if (!row.session) {
+      probe('account.switch', { reason: 'need-login', key: uid, sidLen: 0, uid });
+      throw new Error('need-login');
+    }
+    // The page stays with its old account until the server has confirmed the new one.
+    const answer = await askAppState(row.session).catch(() => null);
+    if (!answer?.success) throw new Error(NO_NETWORK);
+    if (!isSignedIn(answer) || userIdOf(answer.user.id) !== uid) {
+      clearDeviceAccountSession(uid);
+      throw new Error('need-login');
+    }
+    await becomeSignedIn(answer, row.session);
+    announce(answer.user);
+    const { level = '', can_view_site_stats } = answer.user;
+    const stats = can_view_site_stats ? 1 : 0;
+    probe('account.switch', { reason: level ? 'ok' : 'level-empty', key: uid, uid, level, stats });
+    return answer;
+  }
+
+  async function beginAddDeviceAccount(): Promise<void> {
+    const record = window.LMR_BOOTSTRAP;
+    left = isSignedIn(record) ? { record, session: readNativeSession() } : null;
+    await flushSync();
+    becomeGuest();
+    await dropSessionCookie();
+  }
+
+  async function cancelAddDeviceAccount(): Promise<void> {
+    const back = left;
+    left = null;
+    if (!back || currentUser().logged_in) return;
+    await becomeSignedIn(back.record, back.session);
+    announce(back.record.user);
+  }
+
+  return {
+    readDeviceAccounts,
+    rememberDeviceAccount,
+    clearDeviceAccountSession,
+    forgetDeviceAccount,
+    switchDeviceAccount,
+    beginAddDeviceAccount,
+    cancelAddDeviceAccount,
+  };
+}
+
+export function installDeviceAccounts(): void {
+  window.LmrNativeAccounts = createDeviceAccounts();
+  window.LmrNativeConfig!.nativePartRegister('native.accounts', window.LmrNativeAccounts);
+}

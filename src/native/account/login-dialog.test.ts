@@ -1,0 +1,190 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeServer, noNetwork, type SentRequest } from '../../../test/fake-server';
+import { mountMarkup } from '../../../test/page';
+import { installHistorySteps, onceHistoryRests } from '../../kernel/history-steps';
+import { installModalFocusTrap } from '../modal-focus-trap';
+import { installNativeConfig } from '../native-config';
+import { installOverlayStack } from '../overlay-stack';
+import { installDeviceAccounts } from './device-accounts';
+import { installLegalPage } from './legal-page';
+import { installLoginDialog } from './login-dialog';
+import { installServerSession } from './server-session';
+import { installSignIn } from './sign-in';
+import { installUserBootstrap } from './user-bootstrap';
+
+const ANSWER = {
+  success: true,
+  native_session: 'session-1',
+  data: { user_id: '1', username: 'demo', user_level: '会员' },
+};
+const STATE = { success: true, user: { logged_in: true, id: 1, username: 'demo', level: '会员' } };
+
+const $ = <T extends HTMLElement = HTMLInputElement>(id: string) => document.getElementById(id) as T;
+const modal = () => window.LumoraLoginModal!;
+const isOpen = (id = 'loginModal') => $(id).classList.contains('show');
+const rest = () => new Promise<void>(done => onceHistoryRests(done));
+const submit = (form: string) => $<HTMLFormElement>(form).requestSubmit();
+const asked = (sent: SentRequest[], path: string) =>
+  sent
+    .filter(({ url }) => url.includes(path))
+    .map(({ body }) => Object.fromEntries(new URLSearchParams(String(body))));
+
+function fill(fields: Record<string, string>): void {
+  for (const [id, value] of Object.entries(fields)) $(id).value = value;
+}
+
+beforeEach(async () => {
+  localStorage.clear();
+  window.LMR_BOOTSTRAP = undefined;
+  await mountMarkup('native/account/login-dialog.html');
+  await mountMarkup('native/account/account-dialogs.html');
+  for (const install of [
+    installHistorySteps,
+    installOverlayStack,
+    installNativeConfig,
+    installServerSession,
+    installUserBootstrap,
+    installDeviceAccounts,
+    installSignIn,
+    installModalFocusTrap,
+    installLegalPage,
+    installLoginDialog,
+  ]) {
+    install();
+  }
+  modal().show();
+});
+
+test('a guest signs in by SMS, agrees on the way, and the dialog closes before the news spreads', async () => {
+  const sent = fakeServer({ 'login.php': ANSWER, 'app-state.php': STATE });
+  const news = new Promise<CustomEvent>(resolve => {
+    const hear = (event: Event) => resolve(event as CustomEvent);
+    document.addEventListener('lumora-login-success', hear, { once: true });
+  });
+  fill({ loginPhone: ' 13800000001', loginSmsCode: '123456' });
+  submit('loginForm');
+  expect([isOpen('loginAgreeDialog'), sent.length]).toEqual([true, 0]);
+  $('loginAgreeDialogOk').click();
+  expect((await news).detail.id).toBe(1);
+  expect(asked(sent, 'login.php')).toEqual([{ phone: '13800000001', sms_code: '123456' }]);
+  expect([isOpen(), isOpen('loginAgreeDialog'), window.LmrOverlayStack!.isOpen()]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  expect(window.LmrNativeAuth!.currentUser().id).toBe(1);
+});
+
+test.each([
+  ['loginForm', { loginPhone: '12800000001', loginSmsCode: '123456' }, 'loginPhoneHint', '号码不规范'],
+  ['loginForm', { loginPhone: '13800000001', loginSmsCode: '12345' }, 'loginError', '请输入6位短信验证码'],
+  ['registerForm', { registerUsername: '  ', registerPassword: 'x' }, 'registerError', '请输入用户名'],
+  [
+    'registerForm',
+    { registerUsername: '甲乙', registerPassword: '12345678', registerPassword2: '12345679' },
+    'registerError',
+    '两次输入的密码不一致',
+  ],
+  [
+    'resetForm',
+    { resetPhone: '13800000001', resetSmsCode: '123456', resetPassword: '1234567' },
+    'resetError',
+    '密码必须8位及以上',
+  ],
+])('%s with %o is not sent', (form, fields, line, message) => {
+  const sent = fakeServer({});
+  $('loginAgreeCheck').checked = true;
+  fill(fields);
+  $<HTMLFormElement>(form).dispatchEvent(new SubmitEvent('submit', { cancelable: true }));
+  expect([$(line).textContent, sent.length]).toEqual([message, 0]);
+});
+
+test.each([
+  [{ success: false, message: '用户名或密码错误' }, '用户名或密码错误'],
+  [{ success: false }, '登录失败'],
+  [new Response('', { status: 200 }), '登录失败'],
+  [new Response('<p>', { status: 200 }), '服务器响应异常'],
+  [new Response('<p>', { status: 502 }), 'HTTP 502'],
+  [Response.json({ message: '请稍后' }, { status: 500 }), '请稍后'],
+  [noNetwork, '网络连接失败，请检查网络后重试'],
+])('an answer that signs nobody in leaves a sentence and a usable form', async (answer, message) => {
+  fakeServer({ 'login.php': answer });
+  $('loginAgreeCheck').checked = true;
+  $('loginTabPassword').click();
+  fill({ loginUsername: 'demo', loginPassword: ' x' });
+  submit('loginForm');
+  await vi.waitFor(() => expect($('loginError').textContent).toBe(message));
+  await vi.waitFor(() => expect($('loginForm').querySelector('[type=submit]')!.textContent).toBe('登录'));
+  expect([isOpen(), $('loginPassword').value]).toEqual([true, ' x']);
+});
+
+test('Back closes the agreement first, then the dialog, and the next opening is fresh', async () => {
+  fill({ loginPhone: '13800000001', loginSmsCode: '123456' });
+  submit('loginForm');
+  window.LmrOverlayStack!.closeTop();
+  expect([isOpen('loginAgreeDialog'), isOpen(), $('loginAgreeCheck').checked]).toEqual([false, true, false]);
+  $('loginGoReset').click();
+  window.LmrOverlayStack!.closeTop();
+  await rest();
+  expect([isOpen(), window.LmrOverlayStack!.isOpen()]).toEqual([false, false]);
+  modal().show();
+  expect([$('loginModalTitle').textContent, $('loginPhone').value]).toEqual(['用户登录', '']);
+  modal().hide();
+  modal().hide();
+  await rest();
+});
+
+test('one countdown serves the whole dialog', async () => {
+  fakeServer({ 'send-sms.php': { success: true } });
+  const [login, quick] = [$<HTMLButtonElement>('loginSendSmsBtn'), $<HTMLButtonElement>('quickSendSmsBtn')];
+  fill({ loginPhone: '13800000001', quickPhone: '13800000009' });
+  login.click();
+  await vi.waitFor(() => expect(login.textContent).toBe('60s'));
+  $('loginGoQuick').click();
+  quick.click();
+  await vi.waitFor(() => expect(quick.textContent).toBe('60s'));
+  expect([login.disabled, login.textContent]).toEqual([false, '获取验证码']);
+  modal().hide();
+  expect([quick.disabled, quick.textContent]).toEqual([false, '获取验证码']);
+});
+
+test('what a password manager fills in is sent by itself, what is typed is not', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const sent = fakeServer({ 'login.php': { success: false } });
+  $('loginTabPassword').click();
+  const input = (inputType: string) =>
+    $('loginPassword').dispatchEvent(new InputEvent('input', { inputType }));
+  fill({ loginUsername: 'demo', loginPassword: 'lumora-demo' });
+  input('');
+  vi.advanceTimersByTime(1000);
+  expect(sent.length).toBe(0);
+  $('loginAgreeCheck').checked = true;
+  input('');
+  input('insertText');
+  vi.advanceTimersByTime(1000);
+  expect(sent.length).toBe(0);
+  input('');
+  vi.advanceTimersByTime(800);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(sent.length).toBe(1));
+});
+
+test('the page behind rests while the dialog is open, and Tab goes round in it', () => {
+  const app = document.createElement('div');
+  app.id = 'app';
+  document.body.append(app);
+  window.syncLumoraModalLayerInert!();
+  expect(app.inert).toBe(true);
+  const tab = (shiftKey = false) => {
+    const event = new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true, cancelable: true });
+    document.activeElement!.dispatchEvent(event);
+    return document.activeElement!;
+  };
+  $('loginCloseBtn').focus();
+  const last = tab(true);
+  expect(last.textContent).toBe('《隐私政策》');
+  expect(tab()).toBe($('loginCloseBtn'));
+  modal().hide();
+  expect(app.inert).toBe(false);
+  app.remove();
+});

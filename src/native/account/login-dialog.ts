@@ -1,0 +1,204 @@
+/** The one dialog in which guests sign in, register or set a new password. */
+import { element } from '../../kernel/element';
+import { isNativeApp } from '../../kernel/native-bridge';
+import { oncePageParsed } from '../../kernel/once-page-parsed';
+import { painted } from '../../kernel/painted';
+import { probe } from '../../kernel/probe';
+import { removeStored } from '../../kernel/storage';
+import { GUEST_PLAYER_KEY } from '../../kernel/stored-keys';
+import { userIdOf } from '../../kernel/user';
+import { onTap } from '../../profile/form-parts';
+import { createDialogLayer } from './dialog-layer';
+import { createAgreement } from './login-agreement';
+import { watchAutofill } from './login-autofill';
+import { createLoginForms } from './login-forms';
+import { createLoginLayout } from './login-layout';
+import { FORMS, MODES, type Mode, type Way } from './login-rules';
+import { createLoginVeil } from './login-veil';
+import { createLogoutConfirm } from './logout-confirm';
+import type { SignInAnswer } from './user-record';
+
+export interface LoginModal {
+  show(): void;
+  hide(): void;
+  /** Does what the button "登录" does. */
+  handleLogin(event?: Event): void;
+  showLogoutConfirm(): void;
+  hideLogoutConfirm(): void;
+  /** Signs out without asking further. */
+  confirmLogout(onDone?: () => void): void;
+  /** Runs the action once the user has agreed to the terms. */
+  requireAgree(proceed: () => void): void;
+  showPass(): void;
+  hidePass(): void;
+}
+
+declare global {
+  interface Window {
+    LumoraLoginModal?: LoginModal;
+    /** The name of the account that is to sign in again. */
+    __lmrLoginPrefill?: string;
+  }
+}
+
+/** Parts of the page's address that open the dialog. */
+const HASHES: Record<string, Mode> = {
+  '#login': 'login',
+  '#login-sms': 'login',
+  '#register': 'register',
+  '#reset': 'reset',
+};
+const FOCUS_MS = 50;
+
+function reportStatusBar(dialog: HTMLElement): void {
+  const bar = window.LmrStatusBar;
+  const { light = false, why = '' } = bar?.wantDecision() ?? {};
+  const root = document.documentElement;
+  const topbar = document.querySelector('.topbar');
+  const top = topbar && getComputedStyle(topbar);
+  const lastLight = bar?.lastLightIcons() ?? null;
+  probe('login.status-bar', {
+    reason: 'after-ok',
+    htmlBg: getComputedStyle(root).backgroundColor,
+    bodyBg: getComputedStyle(document.body).backgroundColor,
+    topbarBg: top?.backgroundColor,
+    topbarImg: top?.backgroundImage.slice(0, 48),
+    padTop: top?.paddingTop,
+    sat: root.style.getPropertyValue('--lmr-sat'),
+    satCs: getComputedStyle(root).getPropertyValue('--lmr-sat'),
+    want: light ? 1 : 0,
+    why,
+    lastLight: lastLight === null ? -1 : Number(lastLight),
+    modalShow: dialog.classList.contains('show') ? 1 : 0,
+    modalTop: dialog.style.top,
+    key: 'after-ok',
+    see: '登录后状态栏变成浅色',
+  });
+}
+
+function createLoginModal(): LoginModal {
+  const dialog = element('loginModal')!;
+  const box = dialog.querySelector<HTMLElement>('.login-box')!;
+  const layer = createDialogLayer(dialog, 'login', hide);
+  const veil = createLoginVeil();
+  const layout = createLoginLayout(dialog, box, layer.isOpen);
+  const agreement = createAgreement(box, veil);
+  const logoutConfirm = createLogoutConfirm();
+  const forms = createLoginForms({ veil, isOpen: layer.isOpen, changed: layout.apply, done });
+  const submitLogin = () => void forms.submit('login');
+  const autofill = watchAutofill(forms.clearMessages, submitFilled, handleLogin);
+  let focusBefore: Element | null = null;
+
+  function show(mode = HASHES[location.hash] ?? 'login'): void {
+    if (!layer.isOpen()) focusBefore = document.activeElement;
+    if (isNativeApp()) document.documentElement.classList.add('lmr-native-app');
+    veil.preload();
+    layer.show();
+    dialog.dispatchEvent(new CustomEvent('lmr-login-modal-open', { bubbles: true }));
+    window.LumoraNativeApp?.setNativePlayerUiSuspended?.(true, 'login');
+    forms.clearMessages();
+    forms.setMode(mode);
+    if (window.__lmrLoginPrefill) {
+      element<HTMLInputElement>('loginUsername')!.value = window.__lmrLoginPrefill;
+      window.__lmrLoginPrefill = '';
+    }
+    setTimeout(() => {
+      if (!layer.isOpen()) return;
+      forms.focusFirst();
+      layout.apply();
+    }, FOCUS_MS);
+  }
+
+  /** Every signed-in paint of the profile calls it, also while the dialog is closed. */
+  function hide(): void {
+    if (!layer.hide()) return;
+    autofill.cancel();
+    agreement.hide();
+    layout.forget();
+    forms.reset();
+    window.LmrStatusBar?.restoreOverlay();
+    if (focusBefore instanceof HTMLElement && focusBefore.isConnected) focusBefore.focus();
+    focusBefore = null;
+    window.LumoraNativeApp?.setNativePlayerUiSuspended?.(false, 'login');
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+    document.dispatchEvent(new CustomEvent('lmr-login-modal-close'));
+  }
+
+  function done(answer: SignInAnswer): void {
+    hide();
+    void painted().then(() => reportStatusBar(dialog));
+    removeStored(GUEST_PLAYER_KEY, 'session');
+    const detail = { ...answer, id: userIdOf(answer.data?.user_id) };
+    document.dispatchEvent(new CustomEvent('lumora-login-success', { detail }));
+  }
+
+  function handleLogin(event?: Event): void {
+    event?.preventDefault();
+    agreement.require(submitLogin);
+  }
+
+  function submitFilled(): void {
+    if (layer.isOpen() && forms.way() !== 'sms' && agreement.given()) submitLogin();
+  }
+
+  function change(mode: Mode, way?: Way): void {
+    forms.clearMessages();
+    forms.setMode(mode);
+    if (way) forms.setWay(way);
+    forms.focusFirst();
+  }
+
+  for (const mode of MODES) {
+    element(FORMS[mode].form)?.addEventListener('submit', event => {
+      event.preventDefault();
+      const submit = () => void forms.submit(mode);
+      // A new password is no new consent.
+      if (mode === 'reset') submit();
+      else agreement.require(submit);
+    });
+    onTap(`${mode}SendSmsBtn`, () => void forms.sendCode(mode));
+    element(`${mode}Phone`)?.addEventListener('input', () => {
+      element(`${mode}PhoneHint`)!.textContent = '';
+    });
+  }
+  element('loginTabs')?.addEventListener('click', event => {
+    const way = (event.target as Element).closest<HTMLElement>('[data-login-way]')?.dataset['loginWay'];
+    if (way) change('login', way as Way);
+  });
+  onTap('loginGoQuick', () => change('quick'));
+  onTap('loginGoRegister', () => change('register'));
+  onTap('loginGoReset', () => change('reset'));
+  onTap('registerGoLogin', () => change('login', 'password'));
+  onTap('quickGoLogin', () => change('login', 'password'));
+  onTap('registerCheckUsernameBtn', () => void forms.checkUsername());
+  onTap('quickInvitePasteBtn', () => void forms.pasteInvite('quick'));
+  onTap('registerInvitePasteBtn', () => void forms.pasteInvite('register'));
+  element('registerInviteCode')?.addEventListener('input', () => {
+    element('registerError')!.textContent = '';
+  });
+  onTap('loginCloseBtn', hide);
+  onTap('loginOverlayClick', hide);
+
+  oncePageParsed(() => {
+    const mode = HASHES[location.hash];
+    if (!mode) return;
+    history.replaceState(history.state, '', location.pathname + location.search);
+    show(mode);
+  });
+
+  return {
+    show: () => show(),
+    hide,
+    handleLogin,
+    showLogoutConfirm: logoutConfirm.show,
+    hideLogoutConfirm: logoutConfirm.hide,
+    confirmLogout: logoutConfirm.confirm,
+    requireAgree: agreement.require,
+    showPass: veil.show,
+    hidePass: veil.hide,
+  };
+}
+
+export function installLoginDialog(): void {
+  window.LumoraLoginModal = createLoginModal();
+}

@@ -1,0 +1,266 @@
+/** The forms of the login dialog at work: what is shown, what is sent, and what becomes of the answer. */
+import { element } from '../../kernel/element';
+import { nativePlugin } from '../../kernel/native-bridge';
+import { probe } from '../../kernel/probe';
+import { encodeFields, type Fields, type ServerAnswer } from '../../kernel/request';
+import { within } from '../../kernel/within';
+import type { AnswerError } from '../native-config';
+import { requestCode } from './code-button';
+import {
+  brokenRule,
+  FORMS,
+  fieldsOf,
+  type Line,
+  MODES,
+  type Mode,
+  PHONE,
+  part,
+  textIn,
+  type Way,
+} from './login-rules';
+import type { LoginVeil } from './login-veil';
+import type { SignInAnswer } from './user-record';
+
+/** The dialog around the forms. */
+export interface FormsHost {
+  veil: LoginVeil;
+  isOpen(): boolean;
+  /** Another form or way is shown. */
+  changed(): void;
+  /** Somebody is signed in. */
+  done(answer: SignInAnswer): void;
+}
+
+export interface LoginForms {
+  way(): Way;
+  setMode(mode: Mode): void;
+  setWay(way: Way): void;
+  focusFirst(): void;
+  clearMessages(): void;
+  /** As the dialog opens: empty, signing in by SMS. */
+  reset(): void;
+  submit(mode: Mode): Promise<void>;
+  sendCode(mode: Mode): Promise<void>;
+  checkUsername(): Promise<void>;
+  pasteInvite(mode: Mode): Promise<void>;
+}
+
+const ANSWER_MS = 20_000;
+const NO_NETWORK = '网络连接失败，请检查网络后重试';
+/** What is shown in one way of signing in only. */
+const WAYS: Record<string, Way> = {
+  loginAccountGroup: 'password',
+  loginPasswordGroup: 'password',
+  loginPhoneGroup: 'sms',
+  loginSmsCodeGroup: 'sms',
+  loginWxRow: 'wx',
+};
+
+function sentence({ httpStatus, nBody, message }: Partial<AnswerError>): string {
+  if (!httpStatus) return NO_NETWORK;
+  return nBody && httpStatus >= 400 ? `HTTP ${httpStatus}` : message!;
+}
+
+/** A failure is an answer too, with the sentence to show. */
+async function post<T extends ServerAnswer>(path: string, fields: Fields): Promise<T & { failed?: boolean }> {
+  try {
+    const request = { method: 'POST', body: encodeFields(fields) };
+    const answer = await within(ANSWER_MS, window.LmrNativeBootstrap!.fetchJson<T>(path, request));
+    return answer ?? ({} as T);
+  } catch (error) {
+    return { failed: true, message: sentence(error as Error) } as T & { failed: boolean };
+  }
+}
+
+function show(id: string, shown: boolean): void {
+  const found = element(id);
+  if (found) found.hidden = !shown;
+}
+
+function say(mode: Mode, line: Line, message: string): void {
+  const target = part(mode, line);
+  if (target) target.textContent = message;
+}
+
+function clearMessages(): void {
+  for (const mode of MODES) {
+    say(mode, 'Error', '');
+    say(mode, 'PhoneHint', '');
+  }
+}
+
+function sayName(message: string, tone: 'bad' | 'wait' | 'good' = 'bad'): void {
+  const hint = element('registerUsernameHint')!;
+  hint.textContent = message;
+  hint.dataset['tone'] = tone;
+}
+
+async function checkUsername(): Promise<void> {
+  const username = textIn('register', 'Username');
+  if (!username) return sayName('请输入用户名');
+  sayName('正在验证…', 'wait');
+  interface Answer extends ServerAnswer {
+    available?: boolean;
+  }
+  const answer = await post<Answer>('api/check-username.php', { username });
+  if (answer.failed) sayName('验证失败，请重试');
+  else if (answer.available) sayName('用户名可用', 'good');
+  else sayName(answer.message || '用户名已存在');
+}
+
+async function readClipboard(): Promise<string> {
+  const plugin = nativePlugin('Clipboard', 'read');
+  if (!plugin) return navigator.clipboard.readText();
+  const { value, text } = await plugin.read();
+  return value || text || '';
+}
+
+async function pasteInvite(mode: Mode): Promise<void> {
+  const field = part(mode, 'InviteCode')!;
+  try {
+    field.value = (await readClipboard()).trim();
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  } catch {
+    field.focus();
+    probe('register.invite-paste', { reason: 'no-clip', key: field.id });
+  }
+}
+
+export function createLoginForms(host: FormsHost): LoginForms {
+  let mode: Mode = 'login';
+  let way: Way = 'sms';
+  let stopCountdown: (() => void) | null = null;
+  /** Both registrations count as one. */
+  const busy = new Set<string>();
+
+  function paint(): void {
+    const login = mode === 'login';
+    element('loginModalTitle')!.textContent = FORMS[mode].title;
+    const fillsScreen = mode === 'register';
+    element('loginModal')!.classList.toggle('is-register', fillsScreen);
+    document.querySelector('.login-box')!.classList.toggle('lmr-bar-layer', fillsScreen);
+    window.LmrStatusBar?.sync();
+    for (const other of MODES) show(FORMS[other].form, other === mode);
+    show('loginTabs', login);
+    for (const tab of document.querySelectorAll<HTMLElement>('#loginTabs [data-login-way]')) {
+      const chosen = tab.dataset['loginWay'] === way;
+      tab.classList.toggle('is-active', chosen);
+      tab.setAttribute('aria-selected', String(chosen));
+    }
+    for (const [id, its] of Object.entries(WAYS)) {
+      show(id, its === way);
+      // A field that nobody sees must not hold the form back.
+      const field = element(id)?.querySelector('input');
+      if (field) field.required = its === way;
+    }
+    show('loginActionRow', way !== 'wx');
+    show('loginAltRow', login && way !== 'wx');
+    show('loginGoRegister', login || mode === 'quick');
+    show('loginFooterLoginLine', mode === 'register' || mode === 'reset');
+    host.changed();
+  }
+
+  function setWay(next: Way): void {
+    if (next !== way) stopCountdown?.();
+    way = next;
+    paint();
+  }
+
+  function setMode(next: Mode): void {
+    mode = next;
+    if (next !== 'login') way = 'password';
+    paint();
+  }
+
+  function focusFirst(): void {
+    const byName = mode === 'register' || (mode === 'login' && way === 'password');
+    if (mode !== 'login' || way !== 'wx') part(mode, byName ? 'Username' : 'Phone')?.focus();
+  }
+
+  function reset(): void {
+    clearMessages();
+    sayName('');
+    for (const { form } of Object.values(FORMS)) element<HTMLFormElement>(form)?.reset();
+    stopCountdown?.();
+    mode = 'login';
+    way = 'sms';
+    paint();
+  }
+
+  function reportFailure(of: Mode, reason: 'fail' | 'http', message: string): void {
+    if (of === 'login') probe('login.submit', { reason, n: 0, empty: 1, key: 'submit' });
+    if (!host.isOpen() || of !== mode) return;
+    if (of === 'login' && way === 'sms') probe('sms-login.enter', { reason: message, key: 'enter' });
+    if (of === 'reset') probe('sms-reset.set', { reason: message, key: 'set' });
+  }
+
+  async function enter(of: Mode, answer: SignInAnswer): Promise<void> {
+    if (of === 'quick') probe('register.quick', { reason: 'ok', key: 'quick' });
+    probe('login.submit', { reason: 'ok', n: 1, empty: 0, key: 'submit' });
+    if (await window.LmrNativeAuth!.handleLoginResult(answer)) host.done(answer);
+    else say(of, 'Error', '登录成功但未能同步会话，请重试');
+  }
+
+  async function submit(of: Mode): Promise<void> {
+    const group = of === 'quick' ? 'register' : of;
+    if (busy.has(group)) return;
+    clearMessages();
+    const bySms = way === 'sms';
+    const broken = brokenRule(of, bySms);
+    if (broken) {
+      say(of, broken.line, broken.text);
+      host.veil.hide();
+      return;
+    }
+
+    const { form, path, submit: label, busy: busyLabel, refused } = FORMS[of];
+    const button = element(form)!.querySelector<HTMLButtonElement>('[type=submit]')!;
+    busy.add(group);
+    button.disabled = true;
+    button.textContent = busyLabel;
+    if (of === 'login') host.veil.show();
+    try {
+      const answer = await post<SignInAnswer>(path, fieldsOf(of, bySms));
+      if (answer.success) return await enter(of, answer);
+      const message = answer.message || refused;
+      say(of, 'Error', message);
+      reportFailure(of, answer.failed ? 'http' : 'fail', message);
+    } finally {
+      host.veil.hide();
+      busy.delete(group);
+      button.disabled = false;
+      button.textContent = label;
+    }
+  }
+
+  async function sendCode(of: Mode): Promise<void> {
+    say(of, 'Error', '');
+    say(of, 'PhoneHint', '');
+    if (!PHONE.fits(of)) return say(of, 'PhoneHint', PHONE.text);
+    const { purpose } = FORMS[of];
+    const started = await requestCode(part<HTMLButtonElement>(of, 'SendSmsBtn')!, {
+      ask: () => post('api/send-sms.php', { phone: textIn(of, 'Phone'), purpose }),
+      tell: message => say(of, 'PhoneHint', message),
+      report() {
+        if (!host.isOpen() || of !== mode || purpose === 'register') return;
+        probe(`sms-${of}.send`, { reason: part(of, 'PhoneHint')!.textContent, key: 'send' });
+      },
+    });
+    if (!started) return;
+    stopCountdown?.();
+    stopCountdown = started;
+  }
+
+  return {
+    way: () => way,
+    setMode,
+    setWay,
+    focusFirst,
+    clearMessages,
+    reset,
+    submit,
+    sendCode,
+    checkUsername,
+    pasteInvite,
+  };
+}

@@ -1,0 +1,125 @@
+/** Signing in by the server's answer, signing out, and what a user may do. */
+import { encodeFields } from '../../kernel/request';
+import { writeText } from '../../kernel/storage';
+import { RELOADED_KEY, SESSION_KEY } from '../../kernel/stored-keys';
+import type { UserBootstrap, UserRecord } from '../../kernel/user';
+import { becomeGuest, becomeSignedIn, dropSessionCookie, watchAccount } from './account-change';
+import { readNativeSession } from './server-session';
+import { askAppState } from './user-bootstrap';
+import {
+  buildLoggedInBootstrap,
+  currentUser,
+  isSignedIn,
+  publishBootstrap,
+  type SignInAnswer,
+} from './user-record';
+
+export interface NativeAuth {
+  /** Rejects with a text that can be shown. A plain browser loads the page anew. */
+  login(username: string, password: string): Promise<UserBootstrap>;
+  /** Takes any answer that signs a user in; false when it doesn't. */
+  handleLoginResult(answer: SignInAnswer | null): Promise<boolean>;
+  /** For an answer that tells no more than a session: false while the server doesn't say whose it is. */
+  enterSession(session: string): Promise<boolean>;
+  /** The phone forgets the user at once; settles like the server's answer. */
+  logout(): Promise<unknown>;
+  currentUser(): UserRecord;
+  canExportDoc(user?: UserRecord): boolean;
+  canDownloadAudio(user?: UserRecord): boolean;
+  canCacheAudio(user?: UserRecord): boolean;
+}
+
+declare global {
+  interface Window {
+    LmrNativeAuth?: NativeAuth;
+  }
+}
+
+const isNative = () => window.LmrNativeConfig!.isNative();
+const isMember = (user: UserRecord = currentUser()) => user.logged_in === true;
+
+function reload(): void {
+  writeText(RELOADED_KEY, '1', 'session');
+  location.reload();
+}
+
+/** Signs in with what the answer tells and asks the server for the rest. */
+async function enter(answer: SignInAnswer): Promise<UserBootstrap> {
+  const record = buildLoggedInBootstrap(answer);
+  await becomeSignedIn(record, answer.native_session);
+  const sameAccount = watchAccount();
+  const fresh = await window.LmrNativeBootstrap!.bootstrap(true);
+  if (fresh?.user?.logged_in || !sameAccount()) return window.LMR_BOOTSTRAP!;
+  // The server has said yes: no failure afterwards takes that back.
+  return publishBootstrap(record);
+}
+
+async function handleLoginResult(answer: SignInAnswer | null): Promise<boolean> {
+  if (!answer?.success) return false;
+  await enter(answer);
+  return true;
+}
+
+async function login(username: string, password: string): Promise<UserBootstrap> {
+  const { nativeRequestHeaders } = window.LmrNativeSession!;
+  const config = window.LmrNativeConfig!;
+  const response = await window.fetch(config.absApi('api/login.php'), {
+    method: 'POST',
+    credentials: 'include',
+    headers: nativeRequestHeaders({}, { skipSessionCookie: true }),
+    body: encodeFields({ username, password }),
+  });
+  const answer = await config.parseJsonResponse<SignInAnswer>(response);
+  if (!answer?.success) throw new Error(answer?.message || '登录失败');
+  const record = await enter(answer);
+  if (!isNative()) reload();
+  return record;
+}
+
+async function enterSession(session: string): Promise<boolean> {
+  const answer = await askAppState(session).catch(() => null);
+  if (isSignedIn(answer)) {
+    await becomeSignedIn(answer, session);
+    return true;
+  }
+  // Unheard, it is kept for the next question to the server, unless someone else is signed in.
+  if (!answer && !currentUser().logged_in) writeText(SESSION_KEY, session);
+  return false;
+}
+
+async function logout(): Promise<unknown> {
+  const session = readNativeSession();
+  const { id } = currentUser();
+  const leave = () => {
+    window.LmrNativeAccounts!.clearDeviceAccountSession(id);
+    becomeGuest();
+  };
+  leave();
+  const stillGuest = watchAccount();
+  document.dispatchEvent(new CustomEvent('lumora-auth-guest'));
+  try {
+    return await window.LmrNativeBootstrap!.fetchJson('api/logout.php', { method: 'POST', session });
+  } finally {
+    if (stillGuest()) {
+      // The cookie has lasted until now: a question asked meanwhile may have brought the user back.
+      leave();
+      await dropSessionCookie();
+      // Without a network the browser's error page would take the app's place.
+      if (!isNative() && navigator.onLine) reload();
+    }
+  }
+}
+
+export function installSignIn(): void {
+  window.LmrNativeAuth = {
+    login,
+    handleLoginResult,
+    enterSession,
+    logout,
+    currentUser,
+    canExportDoc: isMember,
+    canDownloadAudio: isMember,
+    canCacheAudio: isMember,
+  };
+  window.LmrNativeConfig!.nativePartRegister('native.auth', window.LmrNativeAuth);
+}

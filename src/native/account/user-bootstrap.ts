@@ -1,0 +1,102 @@
+/** Asks the server who is signed in, and carries every other question that expects JSON. */
+import { isOwnServer } from '../../kernel/own-servers';
+import { NO_NETWORK } from '../../kernel/request';
+import { writeText } from '../../kernel/storage';
+import { SESSION_KEY } from '../../kernel/stored-keys';
+import type { UserBootstrap } from '../../kernel/user';
+import { within } from '../../kernel/within';
+import { watchAccount } from './account-change';
+import { nativeRequestHeaders } from './server-session';
+import * as records from './user-record';
+
+export interface JsonRequest {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: BodyInit;
+  /** Goes on when the page is left. */
+  keepalive?: boolean;
+  /** Asks in the name of another session than the page's own. */
+  session?: string;
+}
+
+export interface AppState extends UserBootstrap {
+  native_session?: string;
+}
+
+export interface NativeBootstrap {
+  /** A path on the server or a full address; null for an empty answer. Rejects with a text that can be shown. */
+  fetchJson<T = unknown>(path: string, request?: JsonRequest): Promise<T | null>;
+  /** Who the user is: as remembered where that is allowed, with `force` always as the server says. Never rejects. */
+  bootstrap(force?: boolean): Promise<UserBootstrap | null>;
+  readBootstrap(): UserBootstrap | null;
+}
+
+declare global {
+  interface Window {
+    LmrNativeBootstrap?: NativeBootstrap;
+  }
+}
+
+const ANSWER_MS = 12_000;
+
+export async function fetchJson<T = unknown>(path: string, request: JsonRequest = {}): Promise<T | null> {
+  const { method = 'GET', headers = {}, body, keepalive, session } = request;
+  const config = window.LmrNativeConfig!;
+  const url = config.absApi(path);
+  const own = session
+    ? nativeRequestHeaders({ ...headers, 'X-Lumora-Session': session }, { skipSessionCookie: true })
+    : nativeRequestHeaders(headers);
+  const asked = {
+    method,
+    body,
+    keepalive,
+    credentials: 'include',
+    headers: isOwnServer(url) ? own : headers,
+  } as const;
+  const response = await window.fetch(url, asked).catch(error => {
+    throw error instanceof TypeError ? new Error(NO_NETWORK) : error;
+  });
+  return config.parseJsonResponse<T>(response);
+}
+
+export function askAppState(session?: string): Promise<AppState | null> {
+  return within(ANSWER_MS, fetchJson<AppState>('api/app-state.php', { session }));
+}
+
+async function fetchBootstrapFromServer(): Promise<UserBootstrap | null> {
+  const sameAccount = watchAccount();
+  let answer: AppState | null;
+  try {
+    answer = await askAppState();
+  } catch {
+    if (!sameAccount()) return window.LMR_BOOTSTRAP!;
+    const remembered = window.LmrNativeConfig!.isNative() ? records.loadBootstrapCache() : null;
+    return records.publishBootstrap(remembered ?? records.unknownRecord());
+  }
+  if (!sameAccount()) return window.LMR_BOOTSTRAP!;
+  if (!answer?.success) return answer;
+  records.publishBootstrap(answer);
+  if (answer.user?.logged_in) {
+    if (answer.native_session) writeText(SESSION_KEY, answer.native_session);
+    window.LmrNativeAccounts!.rememberDeviceAccount(answer.user, answer.native_session);
+  }
+  return answer;
+}
+
+async function bootstrap(force = false): Promise<UserBootstrap | null> {
+  if (force) return fetchBootstrapFromServer();
+  if (!window.LmrNativeConfig!.isNative()) {
+    if (!records.takePageUser()) return records.publishBootstrap(records.guestRecord());
+    return fetchBootstrapFromServer();
+  }
+  const remembered = records.loadBootstrapCache();
+  if (!remembered) return fetchBootstrapFromServer();
+  records.publishBootstrap(remembered);
+  void fetchBootstrapFromServer();
+  return remembered;
+}
+
+export function installUserBootstrap(): void {
+  window.LmrNativeBootstrap = { fetchJson, bootstrap, readBootstrap: records.readBootstrap };
+  window.LmrNativeConfig!.nativePartRegister('native.bootstrap', window.LmrNativeBootstrap);
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { fakeServer } from '../../../test/fake-server';
+import { createNativeConfig } from '../native-config';
+import { downloadMissingAnimation } from './splash-disk';
+
+const ANIMATIONS = ['a.gif', 'B.GIF', 'fallback.gif', 'notes.txt', '../../escape.gif', 'empty.gif'];
+
+test('one missing animation a start is fetched, from where the catalogue says', async () => {
+  window.LmrNativeConfig = createNativeConfig();
+  window.LmrNativeConfig.nativePartRegister('native.appConfig', { apiBase: 'https://a.example/l' });
+  fakeServer({
+    'l/splash/catalog.json': 502,
+    'images/splash/catalog.json': { apkFallback: 'Fallback.gif', ota: ['B.GIF'], gifs: ANIMATIONS },
+  });
+  const disk: Record<string, string | number> = {
+    'lumora-splash/a.gif': '120',
+    'lumora-splash/empty.gif': 0,
+  };
+  const fetched: string[] = [];
+  const Files = {
+    stat: async ({ path }: { path: string }) => {
+      if (!(path in disk)) throw new Error('missing');
+      return { size: disk[path], type: 'file' };
+    },
+    uri: async ({ path }: { path: string }) => ({ uri: `file:///data/${path}` }),
+    download: async ({ url, path }: { url: string; path: string }) => {
+      disk[path] = 1;
+      fetched.push(url);
+    },
+  };
+  window.LumoraBridge = { isNative: () => true, plugins: { Files } };
+  for (let start = 0; start < 3; start++) await downloadMissingAnimation();
+  expect(fetched.sort()).toEqual([
+    'https://a.example/l/app/mobile/native/zanfer-assets/images/splash/B.GIF',
+    'https://a.example/l/splash/empty.gif',
+  ]);
+});

@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { installOfflineStore } from '../../../sync/offline-store';
+import { setUpPlayer, tone, works } from '../player-fixture';
+import { installAudioCache } from './offline-audio';
+
+const cache = () => window.LumoraAudioCache!;
+
+beforeEach(() => {
+  setUpPlayer();
+  installOfflineStore();
+  delete window.LumoraBridge;
+  installAudioCache();
+});
+
+test('a downloaded reading plays from the phone until it is removed', async () => {
+  const [track] = works(7);
+  const copy = await cache().downloadTrack(track!);
+  expect(copy).toMatchObject({ work_id: '7', size: tone(3).size });
+  const url = await cache().resolveOfflineUrl(track!);
+  expect((await (await fetch(url)).blob()).size).toBe(copy.size);
+  await cache().removeTrack(7);
+  expect(await cache().resolveOfflineUrl(track!)).toBe('');
+  await expect(fetch(url)).rejects.toThrow();
+});
+
+test('in the shell the copy is a file, which a failed transfer does not leave behind', async () => {
+  const download = vi.fn(async () => ({ path: '' }));
+  const uri = async ({ path }: { path: string }) => ({ uri: `file:///data/${path}` });
+  const files = { download, uri, makeFolder: async () => {} };
+  window.LumoraBridge = { isNative: () => true, plugins: { Files: files } };
+  window.LumoraAudioAccess!.resolveTrackUrl = async () => 'https://media.example/a.M4A?Expires=1';
+  download.mockRejectedValueOnce(new Error('HTTP 403'));
+  const [track] = works(812);
+  await expect(cache().downloadTrack(track!)).rejects.toThrow('HTTP 403');
+  expect(await cache().isCached(812)).toBe(false);
+  await cache().downloadTrack(track!);
+  expect(await cache().resolveOfflineUrl(track!)).toBe('file:///data/lumora-audio/work-812.m4a');
+});
+
+test('recordings of members and of the user are not kept', async () => {
+  await expect(cache().downloadTrack({ id: 1, square_share_id: 5 })).rejects.toThrow('不能缓存跟读录音');
+  window.LmrPlayerCore!.getCore().playbackSource = 'myRead';
+  await expect(cache().downloadTrack(works(1)[0]!)).rejects.toThrow('不能缓存跟读录音');
+});
+
+test('with "only on Wi-Fi" nothing is transferred elsewhere', async () => {
+  cache().setWifiOnly(true);
+  const Network = { status: async () => ({ connected: true, connectionType: 'cellular' }) };
+  window.LumoraBridge = { isNative: () => true, plugins: { Network } };
+  await expect(cache().downloadTrack(works(1)[0]!)).rejects.toThrow('仅 WiFi');
+});

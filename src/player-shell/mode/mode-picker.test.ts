@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { mountMarkup } from '../../../test/page';
+import { installOverlayStack } from '../../native/overlay-stack';
+import type { PlayerModeController } from './mode-controller';
+import { installModeSheet } from './mode-picker';
+import type { PlayerVisualMode } from './mode-spec';
+
+const el = (id: string) => document.getElementById(`full-player-mode-${id}`)!;
+const LABELS: Record<string, string> = {
+  color: '纯色模式',
+  image: '古风背景',
+  starfield: '静谧星空',
+  wave: '水墨丹青',
+};
+
+let current: string;
+const setMode = vi.fn(async (id: string) => {
+  current = id;
+  return true;
+});
+
+async function openSheet(): Promise<void> {
+  await mountMarkup('player-shell/mode/mode-picker.html');
+  const modes = Object.entries(LABELS).map(
+    ([id, label]): PlayerVisualMode => ({ id, label, available: true }),
+  );
+  const registry = { listModes: () => modes, getModeId: () => current, setMode };
+  window
+    .LmrPlayerModeSheet!.create({
+      registry: registry as unknown as PlayerModeController,
+      fabEl: document.createElement('button'),
+      sheetEl: el('sheet'),
+      overlayEl: el('overlay'),
+      listEl: el('list'),
+      closeBtn: el('close'),
+      peerHide() {},
+    })
+    .show();
+}
+
+const card = (id: string) => el('list').querySelector<HTMLElement>(`[data-mode="${id}"]`)!;
+
+function swipe(dx: number): void {
+  const viewport = el('preview-viewport');
+  viewport.setPointerCapture = () => {};
+  const steps: [string, number][] = [
+    ['pointerdown', 200],
+    ['pointermove', 200 + dx],
+    ['pointerup', 200 + dx],
+  ];
+  for (const [type, clientX] of steps) {
+    viewport.dispatchEvent(new PointerEvent(type, { clientX, pointerId: 1 }));
+  }
+}
+
+beforeEach(() => {
+  current = 'color';
+  setMode.mockClear();
+  delete window.LmrThemeEngine;
+  installOverlayStack();
+  installModeSheet();
+});
+
+test('cards stand by category, and the present look is marked', async () => {
+  await openSheet();
+  const names = [...el('list').querySelectorAll('.full-player-mode-card__name')].map(
+    name => name.textContent,
+  );
+  expect(names).toEqual(Object.values(LABELS));
+  expect([...el('list').querySelectorAll('.is-active')]).toEqual([card('color')]);
+});
+
+test('pictures turn with the finger, the last one comes before the first, and the one in sight is taken', async () => {
+  await openSheet();
+  card('color').click();
+  const seen = [4, 60, 200, 200, -200].map(dx => {
+    swipe(dx);
+    return el('preview-name').textContent;
+  });
+  expect(seen).toEqual(['纯色模式', '纯色模式', '水墨丹青', '静谧星空', '水墨丹青']);
+  el('preview-use').click();
+  await vi.waitFor(() => expect(el('sheet').hidden).toBe(true));
+  expect([setMode.mock.calls, el('preview').hidden]).toEqual([[['wave', false, true]], true]);
+});
+
+test('a look that needs its font fetches it at the first press, and is put on at the second', async () => {
+  let progress = (_: number) => {};
+  let arrive = () => {};
+  window.LmrThemeEngine = {
+    isStoreId: () => false,
+    specOf: () => null,
+    cardState: () => 'idle',
+    fontState: () => 'idle',
+    ensureFont: (_: string, { onProgress }: { onProgress: typeof progress }) => {
+      progress = onProgress;
+      return new Promise<void>(resolve => (arrive = resolve));
+    },
+  } as unknown as Window['LmrThemeEngine'];
+  await openSheet();
+  card('wave').click();
+  const use = el('preview-use');
+  const looks = () => [use.textContent, use.querySelector('span')!.style.width];
+  use.click();
+  progress(0.456);
+  expect(looks()).toEqual(['下载中', '46%']);
+  use.click();
+  arrive();
+  await vi.waitFor(() => expect(looks()).toEqual(['使用中，去看看', '100%']));
+  expect(setMode).not.toHaveBeenCalled();
+  use.click();
+  expect(setMode).toHaveBeenCalledWith('wave', false, true);
+});

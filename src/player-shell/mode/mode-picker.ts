@@ -1,0 +1,162 @@
+/** The page on which the user chooses how the player looks. */
+
+import { resolveAsset } from '../../kernel/assets/asset-base';
+import { html, type Markup, paint } from '../../kernel/html';
+import { probe } from '../../kernel/probe';
+import type { PlayerModeController } from './mode-controller';
+import { nativeModeSpec, type PlayerVisualMode } from './mode-spec';
+import { createThemePreview } from './theme-preview';
+
+export interface ModeSheet {
+  show(): void;
+  hide(): void;
+}
+
+interface ModeSheetOptions {
+  registry: PlayerModeController;
+  fabEl: HTMLElement;
+  sheetEl: HTMLElement;
+  overlayEl: HTMLElement;
+  listEl: HTMLElement;
+  closeBtn: HTMLElement;
+  /** Another sheet gives way. */
+  peerHide(): void;
+}
+
+declare global {
+  interface Window {
+    LmrPlayerModeSheet?: { create(options: ModeSheetOptions): ModeSheet };
+  }
+}
+
+const SHEET_KEY = 'player-mode';
+const CATEGORIES = [
+  { id: 'classic', label: '经典', modes: ['color', 'image', 'minimal'] },
+  { id: 'sleep', label: '助眠', modes: ['starfield'] },
+  { id: 'immersive', label: '沉浸', modes: ['cloud', 'wave'] },
+];
+const PICTURES: Record<string, string> = { wave: 'shuimo' };
+
+const pictureOf = (id: string) => resolveAsset(`/images/skin-thumbs/${PICTURES[id] ?? id}.png`);
+
+function featuresOf(id: string): Markup | null {
+  const { hasEffect, hasAudio } = nativeModeSpec(id).extras;
+  if (!hasEffect && !hasAudio) return null;
+  return html`
+    <span class="full-player-mode-option__feats">
+      ${hasEffect && html`<i class="lmr-i lmr-i-star" aria-hidden="true"></i>`}
+      ${hasAudio && html`<i class="lmr-i lmr-i-volume" aria-hidden="true"></i>`}
+    </span>`;
+}
+
+function cardOf({ id, label, desc, available }: PlayerVisualMode, isOn: boolean): Markup {
+  const marks = `${isOn ? ' is-active' : ''}${available ? '' : ' is-disabled'}`;
+  return html`
+    <button class="full-player-mode-card full-player-mode-option full-player-mode-option--${id}${marks}"
+      type="button" data-mode="${id}" ${available ? null : html`disabled`}>
+      <span class="full-player-mode-card__thumb">
+        <img src="${pictureOf(id)}" width="3" height="4" alt="" draggable="false">
+        ${isOn && html`<span class="full-player-mode-card__using">使用中</span>`}
+        ${featuresOf(id)}
+      </span>
+      <span class="full-player-mode-card__name">${label}</span>
+      <span class="full-player-mode-card__desc">${desc}</span>
+    </button>`;
+}
+
+function create(options: ModeSheetOptions): ModeSheet {
+  const { registry, fabEl, sheetEl, overlayEl, listEl, closeBtn, peerHide } = options;
+  const tabs = [...sheetEl.querySelectorAll<HTMLElement>('[data-mode-cat]')];
+  const preview = createThemePreview(registry, hide);
+
+  /** The modes by category, in the order of their cards. A category whose modes didn't load isn't shown. */
+  function shelves() {
+    const listed = new Map(registry.listModes().map(mode => [mode.id, mode]));
+    return CATEGORIES.map(category => ({
+      ...category,
+      modes: category.modes.flatMap(id => listed.get(id) ?? []),
+    })).filter(({ modes }) => modes.length > 0);
+  }
+
+  function markTab(category: string): void {
+    for (const tab of tabs) tab.classList.toggle('is-active', tab.dataset['modeCat'] === category);
+  }
+
+  function renderList(): void {
+    const current = registry.getModeId();
+    const shown = shelves();
+    const blocks = shown.map(
+      ({ id, label, modes }) => html`
+        <section class="full-player-mode-block" data-mode-block="${id}">
+          <p class="full-player-mode-sheet__section">${label}</p>
+          <div class="full-player-mode-block__grid">${modes.map(mode => cardOf(mode, mode.id === current))}</div>
+        </section>`,
+    );
+    paint(listEl, html`${blocks}`);
+    for (const tab of tabs) {
+      const cat = tab.dataset['modeCat']!;
+      tab.hidden = !shown.some(({ id }) => id === cat);
+      if (tab.hidden) probe('mode-sheet.list', { reason: 'cat-empty', cat, key: `cat-empty-${cat}` });
+    }
+  }
+
+  function openPreview(id: string): void {
+    const choice = shelves().flatMap(({ modes }) => modes.filter(({ available }) => available));
+    const entries = choice.map(mode => ({
+      id: mode.id,
+      name: mode.label,
+      desc: mode.desc ?? '',
+      picture: pictureOf(mode.id),
+    }));
+    preview.open(id, entries);
+  }
+
+  function setShown(on: boolean): void {
+    sheetEl.hidden = !on;
+    overlayEl.hidden = !on;
+    sheetEl.setAttribute('aria-hidden', String(!on));
+    window.syncLumoraModalLayerInert?.();
+    window.LmrStatusBar?.sync();
+  }
+
+  function show(): void {
+    peerHide();
+    markTab('classic');
+    renderList();
+    setShown(true);
+    window.LmrOverlayStack!.push(SHEET_KEY, hideNow);
+    listEl.scrollTop = 0;
+  }
+
+  function hideNow(): void {
+    preview.hideNow();
+    setShown(false);
+    window.LmrOverlayStack!.detach(SHEET_KEY);
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+  }
+
+  function hide(): void {
+    if (!window.LmrOverlayStack!.closeUntil(SHEET_KEY)) hideNow();
+  }
+
+  fabEl.addEventListener('click', () => (sheetEl.hidden ? show() : hide()));
+  closeBtn.addEventListener('click', hide);
+  overlayEl.addEventListener('click', hide);
+  listEl.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('[data-mode]')?.dataset['mode'];
+    if (id) openPreview(id);
+  });
+  for (const tab of tabs) {
+    tab.addEventListener('click', () => {
+      const category = tab.dataset['modeCat']!;
+      markTab(category);
+      listEl.querySelector(`[data-mode-block="${category}"]`)?.scrollIntoView({ behavior: 'smooth' });
+    });
+  }
+
+  return { show, hide };
+}
+
+export function installModeSheet(): void {
+  window.LmrPlayerModeSheet = { create };
+}

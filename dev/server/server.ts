@@ -126,7 +126,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
   const http = createServer((request, response) => {
     answer(request, response).catch(error => {
       if (!options.quiet && !response.destroyed) console.error(`${request.method} ${request.url}`, error);
-      if (!response.headersSent) send(response, new Reply('{"success":false}', { status: 500 }));
+      if (!response.headersSent) void send(response, new Reply('{"success":false}', { status: 500 }));
       else response.destroy();
     });
   });

@@ -1,5 +1,7 @@
 /** Who is signed in, and who may play what. Guests hear members' readings, and in WeChat the one work that they were sent. */
+
 import { isNativeApp } from '../kernel/native-bridge';
+import { onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage';
 import { GUEST_PLAYER_KEY } from '../kernel/stored-keys';
@@ -40,9 +42,9 @@ function playOnceSignedIn(hub: Hub, work: WorkTrack): void {
     const isLinked = new URLSearchParams(location.search).get('id') === String(work.id);
     if ((await hub.playHomeWork(work)) && isLinked) hub.openFullPlayer();
   };
-  document.addEventListener('lumora-login-success', () => void play(), once);
+  onPageEvent('lumora-login-success', () => void play(), once);
   // The dialog closes just before it tells of the new user.
-  document.addEventListener('lmr-login-modal-close', () => setTimeout(() => settled.abort()), once);
+  onPageEvent('lmr-login-modal-close', () => setTimeout(() => settled.abort()), once);
 }
 
 export function guestRules(hub: Hub): GuestRules {

@@ -1,3 +1,4 @@
+import { onPageEvent } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import { bindDownloadPage } from './download-page';
 import { bindFavouriteButton } from './favourite-button';
@@ -60,16 +61,16 @@ export function bindHub(hub: Hub): void {
 }
 
 export function followAccount(hub: Hub): void {
-  document.addEventListener('lumora-auth-guest', () => {
+  onPageEvent('lumora-auth-guest', () => {
     hub.paintLoggedOutProfile();
     toast('已退出');
     hub.afterLogoutCloseSettings();
   });
-  document.addEventListener('lumora-auth-changed', () => {
+  onPageEvent('lumora-auth-changed', () => {
     // The server takes its time; someone may have signed in again meanwhile.
     if (!currentUser().logged_in) hub.paintLoggedOutProfile();
   });
-  document.addEventListener('lumora-login-success', async () => {
+  onPageEvent('lumora-login-success', async () => {
     // Who it is stands in the record already; the server may take its time to tell the rest.
     hub.applyProfileView(true, currentUser());
     hub.updateFavoriteButton(hub.player.track);

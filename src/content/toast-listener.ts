@@ -1,4 +1,6 @@
 /** Shows what any room says with `toast`: as the app's notice, or in a line of its own until that one stands. */
+import { onPageEvent } from '../kernel/page-events';
+
 const LINE_MS = 2600;
 const BAD_NEWS =
   /失败|异常|错误|出错|取消|重试|请先|需要|无法|暂无|没|未|不能|不支持|不可用|不存在|为空|太慢/;
@@ -9,8 +11,8 @@ const isBadNews = (text: string) => BAD_NEWS.test(text.replace('已取消', ''))
 export function bindToasts(): void {
   const line = document.getElementById('toast')!;
   let timer = 0;
-  document.addEventListener('lmr-toast', event => {
-    const text = String((event as CustomEvent).detail ?? '');
+  onPageEvent('lmr-toast', detail => {
+    const text = String(detail ?? '');
     // What the browser says of an address that it can't play helps nobody.
     if (!text || /no supported source/i.test(text)) return;
     if (window.View?.lmrNotify?.(text, '', isBadNews(text) ? 'warn' : 'ok')) return;

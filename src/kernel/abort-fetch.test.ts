@@ -47,7 +47,7 @@ test.each([
   const tally: FetchTally = {};
   const settled = vi.fn();
   const failure = failureOf(window.LmrAbortFetch!.run('/slow.php', options, tally));
-  failure.then(settled);
+  void failure.then(settled);
   await vi.advanceTimersByTimeAsync(ms - 1);
   expect(settled).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);

@@ -9,7 +9,6 @@ import type { PlayerModeController } from '../player-shell/mode/mode-controller'
 import type { ModeContext, NativeModeSpec } from '../player-shell/mode/mode-spec';
 import type { PlayerShell } from '../player-shell/player-shell';
 import type { EngineState } from './native-plugins';
-import type { PartRegistry } from './part-registry';
 import type { ProbeExtra } from './telemetry/probe-channel';
 import type { WorkTrack } from './work';
 
@@ -43,7 +42,6 @@ declare global {
     };
     /** Told when an update of the bundle lies on the phone and the page stays. */
     LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
-    LmrMomentsDoor?: PartRegistry;
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
     LmrMomentReplies?: { open?(commentId: string | number): void };

@@ -23,10 +23,12 @@ export function isOwnServer(address: string): boolean {
   return origin !== '' && own.map(originOf).includes(origin);
 }
 
-const SESSION_HEADER = /^x-lumora-session$/i;
+export const SESSION_HEADER = 'X-Lumora-Session';
+
+const isSessionHeader = (name: string) => name.toLowerCase() === SESSION_HEADER.toLowerCase();
 
 /** Audio also lies on hosts of others, and the session is none of their business. */
 export function headersFor(url: string, headers: Record<string, string>): Record<string, string> {
   if (isOwnServer(url)) return headers;
-  return Object.fromEntries(Object.entries(headers).filter(([name]) => !SESSION_HEADER.test(name)));
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !isSessionHeader(name)));
 }

@@ -8,6 +8,8 @@ declare global {
     LmrPlayerWebDoor?: PartRegistry;
     /** Parts of random listening, "rand.…". */
     LmrRandomRoomDoor?: PartRegistry;
+    /** Parts of the moments, "moments.…". */
+    LmrMomentsDoor?: PartRegistry;
     /** Keepers of the scroll position under the full player, "scroll.…". */
     LmrScrollDoor?: PartTable;
     /** Parts of the skin packs, "theme.…". */
@@ -20,6 +22,7 @@ export function installPartRegistries(): void {
   window.LmrShellDoor = createPartRegistry();
   window.LmrPlayerWebDoor = createPartRegistry();
   window.LmrRandomRoomDoor = createPartRegistry();
+  window.LmrMomentsDoor = createPartRegistry();
 }
 
 /** The registries of the player shell's own list. */

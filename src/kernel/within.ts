@@ -9,3 +9,8 @@ export function within<T>(
     promise.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }
+
+/** For answers that can be done without: null when there is none, when it fails or when it is late. */
+export async function withinOrNull<T>(ms: number, promise: Promise<T> | undefined): Promise<T | null> {
+  return promise ? within(ms, promise).catch(() => null) : null;
+}

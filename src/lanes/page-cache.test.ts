@@ -29,7 +29,7 @@ test('a page paints the kept answer and then the fresh one, also after a restart
   cache = createPageCache();
   const painted: unknown[] = [];
   const answer = deliver('new');
-  answer.then(text => painted.push(text));
+  void answer.then(text => painted.push(text));
   expect(await answer).toBe('old');
   expect(await answer.fresh).toBe('new');
   await soon();

@@ -6,10 +6,6 @@ const SPIN = 'lmr-ptr-spin 0.7s linear infinite';
 const SHOWN_FROM = 0.04;
 const SHOWN_FULLY = 0.25;
 
-export const longestPull = () => Math.round((innerHeight || 1) * 0.2);
-export const triggerPull = () => Math.round((innerHeight || 1) * 0.05);
-const restPull = () => Math.round(longestPull() * 0.25);
-
 /** The ball with its ring, which follows the finger and turns while the page reloads. */
 export interface PullIndicator {
   show(distance: number, top: number): void;
@@ -20,7 +16,7 @@ export interface PullIndicator {
   isGliding(): boolean;
 }
 
-export function createPullIndicator(): PullIndicator {
+export function createPullIndicator(longestPull: () => number, restPull: () => number): PullIndicator {
   const host = toElement(html`
     <div id="lmr-ptr-host" aria-hidden="true">
       <div id="lmr-ptr-ball">

@@ -1,8 +1,9 @@
 import { clamp } from '../kernel/clamp';
+import { openScreenThat } from '../kernel/covering-screens';
 import { isNativeApp } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { probe } from '../kernel/probe';
-import { createPullIndicator, longestPull, type PullIndicator, triggerPull } from './pull-indicator';
+import { createPullIndicator, type PullIndicator } from './pull-indicator';
 
 export interface PullArea {
   id: string;
@@ -25,6 +26,12 @@ declare global {
   }
 }
 
+/** How far the ball follows the finger, and from where letting go reloads: shares of the screen's height. */
+const longestPull = () => Math.round((innerHeight || 1) * 0.2);
+const triggerPull = () => Math.round((innerHeight || 1) * 0.05);
+/** Where the ball waits during the reload. */
+const restPull = () => Math.round(longestPull() * 0.25);
+
 const DEAD_ZONE = 10;
 const BOTTOM_ZONE = 70;
 const WHEEL_IDLE_MS = 280;
@@ -33,15 +40,6 @@ const SKIP_PROBE_MS = 4000;
 const MOST_LISTS = 500;
 const LINE_PX = 16;
 const LEAST_TOP = 8;
-
-const BLOCKING_CLASSES = [
-  'lmr-full-player-open',
-  'lmr-search-open',
-  'lmr-library-open',
-  'lmr-playlist-open',
-  'lmr-square-more-open',
-  'lmr-message-open',
-];
 
 const rootOf = ({ root }: PullArea) => (typeof root === 'function' ? root() : root);
 const isScrolled = (element: Element) => element.scrollTop > 1;
@@ -83,7 +81,7 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
     if (named('comments')?.active?.()) return false;
     const login = document.getElementById('loginModal');
     return (
-      BLOCKING_CLASSES.some(name => document.body.classList.contains(name)) ||
+      Boolean(openScreenThat('blocksPull')) ||
       document.documentElement.classList.contains('lmr-video-open') ||
       Boolean(window.LmrOverlayStack?.isOpen()) ||
       Boolean(
@@ -107,7 +105,7 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
     const { id = '', refresh } = area ?? {};
     report('region', {
       scope: id,
-      dy: Math.round(longestPull() * 0.25),
+      dy: restPull(),
       th: triggerPull(),
       key: id || 'ptr',
     });
@@ -206,7 +204,7 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
       else rest();
     },
     bind() {
-      indicator = createPullIndicator();
+      indicator = createPullIndicator(longestPull, restPull);
       if (!isNativeApp()) {
         document.addEventListener('wheel', onWheel, { capture: true, passive: false });
         return;

@@ -2,6 +2,7 @@
  * The layers that lie over the page, newest on top, each with an entry of the page's history,
  * so that Back closes what the user sees last and never leaves the page beneath it.
  */
+import { openScreenThat } from '../kernel/covering-screens';
 import { historyIndex, onceHistoryRests, pressBack, pushEntry, stepBack } from '../kernel/history-steps';
 import { onNative } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
@@ -43,18 +44,8 @@ interface Entry {
 }
 
 const RESUME_TAB = 'lmr_resume_tab';
-/** While the body has one of them, the message pages answer Back themselves. */
-export const MESSAGE_CLASSES = [
-  'lmr-message-open',
-  'show-message-list',
-  'show-message-detail',
-  'show-comment-notifications',
-  'show-like-notifications',
-];
 
-function messagesOpen(): boolean {
-  return MESSAGE_CLASSES.some(name => document.body.classList.contains(name));
-}
+const messagesOpen = () => Boolean(openScreenThat('ownsBack'));
 
 function runCloser({ key, closer }: Entry): void {
   probe('overlay-stack.close', { reason: 'closer', stackKey: key, key: `stk-${Date.now()}` });

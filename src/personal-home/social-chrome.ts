@@ -1,5 +1,7 @@
 /** The top bar, and links that older pages of the web site have left in texts. */
+
 import { oncePageParsed } from '../kernel/once-page-parsed';
+import { onAccountChange } from '../kernel/page-events';
 import { bindHeaderSearch } from './header-search';
 
 const TURN_MS = 300;
@@ -76,9 +78,7 @@ function startChrome(): void {
   const { pollUnread } = window.LmrSocialMessage!;
   void pollUnread();
   window.LmrCycleTable?.every(UNREAD_KEY, pollUnread);
-  for (const change of ['lumora-login-success', 'lumora-auth-guest']) {
-    document.addEventListener(change, () => void pollUnread());
-  }
+  onAccountChange(() => void pollUnread());
   document.addEventListener('click', openOldLink, true);
 }
 

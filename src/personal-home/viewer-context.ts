@@ -1,4 +1,5 @@
 /** Who is looking, and what they may do. Built anew at each question, so a sign-in shows at once. */
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import type { UserRecord } from '../kernel/user';
 import { wholeNumber } from '../kernel/whole-number';
 import { avatarUrl } from './media-address';
@@ -120,7 +121,6 @@ export function installViewerContext(): void {
     refreshStatus: publishUserContext,
   };
   publishUserContext();
-  for (const change of ['lumora-login-success', 'lumora-auth-guest', 'lumora-auth-changed']) {
-    document.addEventListener(change, publishUserContext);
-  }
+  onAccountChange(publishUserContext);
+  onPageEvent('lumora-auth-changed', publishUserContext);
 }

@@ -2,7 +2,9 @@
  * How long the user has listened and been here, and their place among all users. What the phone keeps
  * shows at once; the place takes the server longer, so it is asked for apart.
  */
+
 import { createLatest } from '../kernel/latest';
+import { onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { readJson, readText, removeStored, writeJson, writeText } from '../kernel/storage';
 import { within } from '../kernel/within';
@@ -202,7 +204,7 @@ export function bindListeningCard(): void {
     const isSeen = !document.hidden && !document.getElementById('panel-profile')!.hidden;
     if (isSeen) void refreshListeningCard();
   }, REFRESH_MS);
-  document.addEventListener('lumora-login-success', () => {
+  onPageEvent('lumora-login-success', () => {
     // Another user may have signed in: the kept numbers could be somebody else's.
     rows = {};
     for (const area of ['local', 'session'] as const) removeStored(STORED, area);

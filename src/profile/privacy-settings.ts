@@ -76,7 +76,7 @@ export function bindPrivacySettings(): void {
   onTap('btn-contact-wechat', () => void copyContact());
 
   bindOverlay('btn-settings-privacy', 'profile-privacy', () => {
-    readProfile()
+    void readProfile()
       .catch(() => null)
       .then(profile => paintAllowed(profile?.dm_allow));
   });

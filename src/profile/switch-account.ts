@@ -1,6 +1,8 @@
 /** "切换账号": the accounts that have signed in on this phone. */
+
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
+import { onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import type { DeviceAccount } from '../native/account/device-accounts';
@@ -82,11 +84,11 @@ export function bindSwitchAccount(): void {
     await accounts().beginAddDeviceAccount();
     window.LumoraLoginModal?.show();
   });
-  document.addEventListener('lmr-login-modal-close', () => {
+  onPageEvent('lmr-login-modal-close', () => {
     // The dialog may have given way to the binding of a WeChat user.
     setTimeout(() => isOverlayOpen('wx-bind') || accounts().cancelAddDeviceAccount());
   });
-  document.addEventListener('lumora-login-success', () => {
+  onPageEvent('lumora-login-success', () => {
     if (isOverlayOpen(PAGE)) paintList();
   });
 }

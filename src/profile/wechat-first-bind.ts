@@ -1,6 +1,8 @@
 /** Ties a WeChat user who has no account here yet to a phone number, or to an account that exists. */
+
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
+import { emitPageEvent } from '../kernel/page-events';
 import { readText, removeStored } from '../kernel/storage';
 import { isCode } from '../native/account/code-button';
 import { empty, field, messageLine, onTap, textOf } from './form-parts';
@@ -46,7 +48,7 @@ async function enter(answer: BindAnswer): Promise<void> {
   await window.LmrNativeAuth!.handleLoginResult(answer);
   closeOverlay(PAGE);
   const detail = { source: 'wx-bind', id: currentUserId() };
-  document.dispatchEvent(new CustomEvent('lumora-login-success', { detail }));
+  emitPageEvent('lumora-login-success', detail);
 }
 
 async function chooseAccount(): Promise<void> {

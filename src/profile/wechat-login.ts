@@ -1,6 +1,7 @@
 /** Every road through WeChat: the phone brings the user back here, whatever was asked for. */
 
 import { element } from '../kernel/element';
+import { emitPageEvent, onPageEvent } from '../kernel/page-events';
 import { NO_NETWORK } from '../kernel/request';
 import { writeText } from '../kernel/storage';
 import { toast } from '../kernel/toast';
@@ -66,7 +67,7 @@ async function enter(session = ''): Promise<void> {
   }
   window.LumoraLoginModal?.hide();
   const detail = { source: 'wx', id: currentUserId() };
-  document.dispatchEvent(new CustomEvent('lumora-login-success', { detail }));
+  emitPageEvent('lumora-login-success', detail);
 }
 
 /** The pending binding has a session of its own, which must not become that of a signed-in user. */
@@ -113,6 +114,6 @@ export function bindWechat(): void {
       void startWxLogin('login');
     });
   });
-  document.addEventListener('lmr-login-modal-open', refreshLoginButton);
+  onPageEvent('lmr-login-modal-open', refreshLoginButton);
   refreshLoginButton();
 }

@@ -1,7 +1,9 @@
 /** The thumb beside the heart. It answers at once; the server follows with the newest tap. */
+
 import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
 import { neededElement } from '../kernel/element';
 import { oncePageParsed } from '../kernel/once-page-parsed';
+import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
 import { encodeFields } from '../kernel/request';
 import { idOf, type WorkTrack } from '../kernel/work';
@@ -120,9 +122,7 @@ function bindLikeButton(core: PlayerCore): void {
 
   core.on('trackchange', track => void show(track));
   neededElement('full-btn-like').addEventListener('click', () => void toggle());
-  for (const event of ['lumora-login-success', 'lumora-auth-guest']) {
-    document.addEventListener(event, () => void show(core.track));
-  }
+  onAccountChange(() => void show(core.track));
   window.LmrWorkLikeBtn = {
     nativeKind(kind) {
       if (kind === 'like') void toggle();

@@ -183,7 +183,7 @@ const followNight = () => {
 night.addEventListener('change', followNight);
 
 followNight();
-setWeather();
+void setWeather();
 setOnline(true);
 fitWindow();
 tick();

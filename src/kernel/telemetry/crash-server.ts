@@ -1,5 +1,6 @@
 import { withoutEndSlashes } from '../address';
 import { isNativeApp } from '../native-bridge';
+import { SESSION_HEADER } from '../own-servers';
 import type { PartRegistry } from '../part-registry';
 import { readText } from '../storage';
 import { SESSION_KEY } from '../stored-keys';
@@ -30,7 +31,7 @@ export function createCrashServer(parts: PartRegistry, defaultBase: string): Cra
         ...json,
         'X-Lumora-App': native ? '1' : '0',
         'X-Requested-With': 'XMLHttpRequest',
-        ...(session && { 'X-Lumora-Session': session }),
+        ...(session && { [SESSION_HEADER]: session }),
       };
     },
   };

@@ -39,7 +39,7 @@ function pullPair(core: PlayerCore): void {
   const pair = [core.queue[at], core.queue[at + 1]];
   kept = pair.map(idOf).filter(Boolean);
   pair.forEach((track, step) => {
-    if (track) fillLyrics(fillEnv(core, track, at + step, idOf(pair[0])));
+    if (track) void fillLyrics(fillEnv(core, track, at + step, idOf(pair[0])));
   });
 }
 

@@ -1,4 +1,5 @@
 /** The accounts that have signed in on this phone, and the ways from one to the other. */
+import { emitPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request';
 import { readJson, writeJson } from '../../kernel/storage';
@@ -46,7 +47,7 @@ type Row = Omit<DeviceAccount, 'session'>;
 const readRows = () => readJson<Row[]>(ACCOUNTS_KEY, [], Array.isArray);
 
 function announce(user: UserRecord): void {
-  document.dispatchEvent(new CustomEvent('lumora-login-success', { detail: user }));
+  emitPageEvent('lumora-login-success', user);
 }
 
 function createDeviceAccounts(): NativeAccounts {

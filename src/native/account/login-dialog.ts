@@ -1,7 +1,9 @@
 /** The one dialog in which guests sign in, register or set a new password. */
+
 import { element } from '../../kernel/element';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
+import { emitPageEvent } from '../../kernel/page-events';
 import { painted } from '../../kernel/painted';
 import { probe } from '../../kernel/probe';
 import { removeStored } from '../../kernel/storage';
@@ -94,7 +96,7 @@ function createLoginModal(): LoginModal {
     if (isNativeApp()) document.documentElement.classList.add('lmr-native-app');
     veil.preload();
     layer.show();
-    dialog.dispatchEvent(new CustomEvent('lmr-login-modal-open', { bubbles: true }));
+    emitPageEvent('lmr-login-modal-open');
     window.LumoraNativeApp?.setNativePlayerUiSuspended?.(true, 'login');
     forms.clearMessages();
     forms.setMode(mode);
@@ -121,7 +123,7 @@ function createLoginModal(): LoginModal {
     focusBefore = null;
     window.LumoraNativeApp?.setNativePlayerUiSuspended?.(false, 'login');
     window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
-    document.dispatchEvent(new CustomEvent('lmr-login-modal-close'));
+    emitPageEvent('lmr-login-modal-close');
   }
 
   function done(answer: SignInAnswer): void {
@@ -129,7 +131,7 @@ function createLoginModal(): LoginModal {
     void painted().then(() => reportStatusBar(dialog));
     removeStored(GUEST_PLAYER_KEY, 'session');
     const detail = { ...answer, id: userIdOf(answer.data?.user_id) };
-    document.dispatchEvent(new CustomEvent('lumora-login-success', { detail }));
+    emitPageEvent('lumora-login-success', detail);
   }
 
   function handleLogin(event?: Event): void {

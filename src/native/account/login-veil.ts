@@ -17,7 +17,7 @@ export function createLoginVeil(): LoginVeil {
     preload: () => void loaded(),
     show() {
       wanted = true;
-      loaded().then(there => there && wanted && window.LmrLoginPass?.show?.());
+      void loaded().then(there => there && wanted && window.LmrLoginPass?.show?.());
     },
     hide() {
       wanted = false;

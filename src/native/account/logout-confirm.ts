@@ -1,5 +1,7 @@
 /** "确定要退出登录吗？" */
+
 import { element } from '../../kernel/element';
+import { emitPageEvent } from '../../kernel/page-events';
 import { createDialogLayer } from './dialog-layer';
 
 export interface LogoutConfirm {
@@ -28,7 +30,7 @@ export function createLogoutConfirm(): LogoutConfirm {
   element('logoutConfirmCancel')?.addEventListener('click', hide);
   element('logoutConfirmOverlay')?.addEventListener('click', hide);
   element('logoutConfirmOk')?.addEventListener('click', () => {
-    confirm(() => document.dispatchEvent(new CustomEvent('lumora-auth-changed')));
+    confirm(() => emitPageEvent('lumora-auth-changed'));
   });
 
   return { show, hide, confirm };

@@ -2,8 +2,10 @@
  * The server's session id as the phone keeps it, and the headers that carry it. The session cookie
  * follows the stored id, for requests that the page doesn't write itself, such as those of pictures.
  */
+
 import { buildSettings } from '../../kernel/build-settings';
 import { nativePlugin } from '../../kernel/native-bridge';
+import { SESSION_HEADER } from '../../kernel/own-servers';
 import { isStandalone } from '../../kernel/page-config';
 import { readText } from '../../kernel/storage';
 import { REVISION_KEY, SESSION_KEY } from '../../kernel/stored-keys';
@@ -55,7 +57,7 @@ export const nativeRequestHeaders: NativeSession['nativeRequestHeaders'] = (extr
     ...extra,
     ...shellHeaders(),
     ...(revision && revision !== '0' && { 'X-Lumora-Ota': revision }),
-    ...(session && { 'X-Lumora-Session': session }),
+    ...(session && { [SESSION_HEADER]: session }),
   };
 };
 

@@ -1,4 +1,5 @@
 /** Signing in by the server's answer, signing out, and what a user may do. */
+import { emitPageEvent } from '../../kernel/page-events';
 import { encodeFields } from '../../kernel/request';
 import { writeText } from '../../kernel/storage';
 import { RELOADED_KEY, SESSION_KEY } from '../../kernel/stored-keys';
@@ -96,7 +97,7 @@ async function logout(): Promise<unknown> {
   };
   leave();
   const stillGuest = watchAccount();
-  document.dispatchEvent(new CustomEvent('lumora-auth-guest'));
+  emitPageEvent('lumora-auth-guest');
   try {
     return await window.LmrNativeBootstrap!.fetchJson('api/logout.php', { method: 'POST', session });
   } finally {

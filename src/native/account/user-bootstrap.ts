@@ -1,5 +1,5 @@
 /** Asks the server who is signed in, and carries every other question that expects JSON. */
-import { isOwnServer } from '../../kernel/own-servers';
+import { isOwnServer, SESSION_HEADER } from '../../kernel/own-servers';
 import { NO_NETWORK } from '../../kernel/request';
 import { writeText } from '../../kernel/storage';
 import { SESSION_KEY } from '../../kernel/stored-keys';
@@ -44,7 +44,7 @@ export async function fetchJson<T = unknown>(path: string, request: JsonRequest 
   const config = window.LmrNativeConfig!;
   const url = config.absApi(path);
   const own = session
-    ? nativeRequestHeaders({ ...headers, 'X-Lumora-Session': session }, { skipSessionCookie: true })
+    ? nativeRequestHeaders({ ...headers, [SESSION_HEADER]: session }, { skipSessionCookie: true })
     : nativeRequestHeaders(headers);
   const asked = {
     method,

@@ -1,7 +1,8 @@
 /** Whether the status icons are to be light or dark, from what lies under them. */
+
 import { isLightColour, parseColour, topColour } from '../../kernel/colour';
+import { openScreenThat } from '../../kernel/covering-screens';
 import { wholeNumber } from '../../kernel/whole-number';
-import { MESSAGE_CLASSES } from '../overlay-stack';
 
 export interface IconDecision {
   light: boolean;
@@ -24,14 +25,6 @@ const LAYER_MARK = 'lmr-bar-layer';
 /** Their background may be light or dark. */
 const COLOURED_MODES: ChromeMode[] = ['color', 'image', 'minimal'];
 const LIVE_MODES = ['wave', 'cloud', 'minimal', 'color', 'image'];
-
-/** Screens on the page's own paper, the uppermost first. */
-const PAPER_SCREENS: { classes: string[]; why: string }[] = [
-  { classes: ['lmr-profile-overlay-open'], why: 'profile' },
-  { classes: ['lmr-moment-composer-max'], why: 'moment-composer' },
-  { classes: ['show-personal-home', 'show-moment-detail'], why: 'personal' },
-  { classes: MESSAGE_CLASSES, why: 'message' },
-];
 
 const bodyHas = (name: string) => document.body.classList.contains(name);
 const player = () => document.getElementById('panel-player');
@@ -132,8 +125,8 @@ export function wantDecision(): IconDecision {
 
   if (bodyHas('lmr-immersive-active')) return { light: true, why: 'immersive' };
   const isNight = document.documentElement.dataset['theme'] === 'dark';
-  const open = PAPER_SCREENS.find(({ classes }) => classes.some(bodyHas));
-  if (open) return { light: isNight, why: open.why };
+  const open = openScreenThat('onPaper');
+  if (open) return { light: isNight, why: open.name };
   return isVisible(document.querySelector('.topbar'))
     ? { light: true, why: 'topbar' }
     : { light: isNight, why: 'default' };

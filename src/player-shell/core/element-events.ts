@@ -50,7 +50,7 @@ function bindFailures(core: PlayerCore, listen: (event: string, tell: () => void
   let failedAt = 0;
   const loadAgain = () => {
     const { _wantPlaying: autoplay, track } = core;
-    core.load(track, { force: true, autoplay, from: core.getState().currentTime });
+    void core.load(track, { force: true, autoplay, from: core.getState().currentTime });
   };
 
   listen('playing', () => {

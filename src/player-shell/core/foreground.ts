@@ -16,6 +16,6 @@ async function onForeground(core: PlayerCore): Promise<void> {
   core._fgHaltAt = Date.now();
   await core.engine.catchUp();
   if (core._wantPlaying) core.resumeIfWanted();
-  else if (core.getState().playing) core.pause();
+  else if (core.getState().playing) void core.pause();
   if (core._usingNative) core._startNativePoll();
 }

@@ -42,7 +42,7 @@ export function createListenReport(): ListenReport {
   function adoptWork(): void {
     const playing = media === 'video' ? 0 : wholeNumber(currentCore()?.track?.id);
     if (!playing) return;
-    if (workId && playing !== workId) flushReport();
+    if (workId && playing !== workId) void flushReport();
     workId = playing;
   }
 
@@ -52,12 +52,12 @@ export function createListenReport(): ListenReport {
     const seconds = tickedAt ? (now - tickedAt) / 1000 : 0;
     tickedAt = now;
     if (seconds > 0 && seconds < LONGEST_TICK_S) pending += seconds;
-    if (pending >= REPORT_FROM_S) flushReport();
+    if (pending >= REPORT_FROM_S) void flushReport();
   }
 
   function endSlice(): void {
     tickedAt = 0;
-    flushReport();
+    void flushReport();
   }
 
   async function flushReport(): Promise<void> {

@@ -17,6 +17,9 @@ export const LOOP_META: Record<LoopMode, LoopRow> = {
   keep: { id: 'keep', icon: '∞', label: '持续播放', shortLabel: '持续' },
 };
 
+/** The order in which the loop button steps through them. */
+export const LOOP_ORDER: readonly LoopMode[] = ['keep', 'list', 'single', 'once'];
+
 export const LOOP_KEY = 'lumora_loop_mode_v1';
 
 export function isLoopMode(mode: unknown): mode is LoopMode {

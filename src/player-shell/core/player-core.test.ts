@@ -178,7 +178,7 @@ test('an address that ran out during a pause is renewed without losing the place
   await playList(core, works(1));
   await heard(core, 1);
   core.seek(2);
-  core.pause();
+  void core.pause();
   vi.spyOn(core, '_isSignedUrlStale').mockReturnValueOnce(true);
   core.toggle();
   await heard(core, 1);

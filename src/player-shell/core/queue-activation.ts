@@ -17,6 +17,9 @@ export interface PickedFrom {
   activateTok?: number;
 }
 
+/** How many works of the same genre, book or author are fetched to follow the one that was picked. */
+const FOLLOWING_WORKS = 100;
+
 type ListKind = 'genre' | 'book' | 'author';
 
 interface Activation {
@@ -47,7 +50,7 @@ function tell(reason: string, fields: object): void {
 }
 
 async function worksOf(field: string, id: number): Promise<WorkTrack[]> {
-  const url = `${window.LMR_CONTENT_CONFIG!.contentApiBase}/works.php?${field}=${id}&per_page=100`;
+  const url = `${window.LMR_CONTENT_CONFIG!.contentApiBase}/works.php?${field}=${id}&per_page=${FOLLOWING_WORKS}`;
   const ask = () => window.LumoraNativeApp!.fetchJson<{ items?: Row[]; works?: Row[] }>(url);
   try {
     const answer = await (window.LmrContentCache?.fetchJson(url, ask) ?? ask());

@@ -1,12 +1,10 @@
 import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage';
-import { isLoopMode, LOOP_KEY, type LoopMode } from './loop-modes';
+import { isLoopMode, LOOP_KEY, LOOP_ORDER, type LoopMode } from './loop-modes';
 import { REPLAY, resolveNext } from './next-track';
 import type { PlayerCore } from './player-core';
 import { writeQueueSnapshot } from './queue-snapshot';
-
-const CYCLE: readonly LoopMode[] = ['keep', 'list', 'single', 'once'];
 
 /** The one place where the end of a track becomes a replay, a stop or the next track. */
 export function onTrackEnded(core: PlayerCore): void {
@@ -19,8 +17,8 @@ export function onTrackEnded(core: PlayerCore): void {
   }
   const random = document.body.classList.contains('lmr-mode-random');
   const mode = random ? 'list' : core.getLoopMode();
-  if (mode === 'single') core._replayCurrent();
-  else if (mode !== 'once' && core.queue.length) goOn(core);
+  if (mode === 'single') void core._replayCurrent();
+  else if (mode !== 'once' && core.queue.length) void goOn(core);
   else core._wantPlaying = false;
 }
 
@@ -52,8 +50,8 @@ function applyLoopMode(core: PlayerCore, mode: LoopMode): void {
 }
 
 export function cycleLoopMode(core: PlayerCore): LoopMode {
-  const at = CYCLE.indexOf(core.getLoopMode());
-  return core.setLoopMode(CYCLE[(at + 1) % CYCLE.length]!);
+  const at = LOOP_ORDER.indexOf(core.getLoopMode());
+  return core.setLoopMode(LOOP_ORDER[(at + 1) % LOOP_ORDER.length]!);
 }
 
 /**

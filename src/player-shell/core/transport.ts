@@ -43,7 +43,7 @@ function heldNow(core: PlayerCore): Held {
 
 export function toggle(core: PlayerCore): void {
   if (isSounding(core)) {
-    core.pause();
+    void core.pause();
     return;
   }
   releaseOtaHoldPlay();
@@ -54,13 +54,13 @@ export function toggle(core: PlayerCore): void {
   const { track } = core;
   const held = heldNow(core);
   if (held === 'fresh' || !track) {
-    startHeld(core);
+    void startHeld(core);
     return;
   }
   // A load whose address is still on its way starts by itself.
   if (core.inFlight && core.inFlight === core._loadToken) return;
   if (held === 'stale' && core._usingNative) core.engine.reloadFresh(track).catch(() => {});
-  else core.load(track, { force: true, from: held === 'stale' ? core.audio.currentTime : 0 });
+  else void core.load(track, { force: true, from: held === 'stale' ? core.audio.currentTime : 0 });
 }
 
 async function startHeld(core: PlayerCore): Promise<boolean> {

@@ -1,9 +1,6 @@
 /** Fills pages with the pieces of a document. */
 import type { DocFont } from './fonts';
-import { makePaper, PAPER_HEIGHT, PAPER_WIDTH, SYLLABLE_FONT, setText } from './paper';
-
-const BODY_WIDTH = (PAPER_WIDTH * (210 - 32)) / 210;
-const BODY_HEIGHT = (PAPER_HEIGHT * (297 - 40)) / 297;
+import { BODY_HEIGHT, BODY_WIDTH, makePaper, SYLLABLE_FONT, setText } from './paper';
 
 /** Out of sight and at full size for as long as `run` takes. */
 export function laidOut<T>(content: HTMLElement[], width: number, run: (desk: HTMLElement) => T): T {

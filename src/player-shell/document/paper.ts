@@ -4,8 +4,14 @@ import { html, toElement } from '../../kernel/html';
 import { type DocFont, FONTS } from './fonts';
 
 export const PAPER_WIDTH = 1240;
-/** A4 */
-export const PAPER_HEIGHT = (PAPER_WIDTH * 297) / 210;
+/** A4 is 210 by 297 mm. */
+const mm = (length: number) => (PAPER_WIDTH * length) / 210;
+export const PAPER_HEIGHT = mm(297);
+
+const SIDE_MARGIN = mm(16);
+const END_MARGIN = mm(20);
+export const BODY_WIDTH = PAPER_WIDTH - 2 * SIDE_MARGIN;
+export const BODY_HEIGHT = PAPER_HEIGHT - 2 * END_MARGIN;
 
 /** Of the syllables above a line. */
 export const SYLLABLE_FONT = '700 11.2px/1.2 Arial, Helvetica, sans-serif';
@@ -37,6 +43,8 @@ export function makePaper(
       <div class="lmr-doc-paper__footer"><hr>第 ${number} 页 / 共 ${count} 页</div>
     </div>`);
   paper.querySelector('.lmr-doc-paper__body')!.append(...blocks);
+  paper.style.setProperty('--side-margin', `${SIDE_MARGIN}px`);
+  paper.style.setProperty('--end-margin', `${END_MARGIN}px`);
   setText(paper, setting);
   return paper;
 }

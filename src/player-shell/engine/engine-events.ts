@@ -10,7 +10,7 @@ import {
   writtenExpiry,
 } from '../core/address/play-address';
 import { START_GRACE_MS } from '../core/transport';
-import { noteEngineTrack } from './engine-track';
+import { followAdvance, noteEngineTrack } from './engine-track';
 import { settledByEngine } from './lock-screen-end';
 import type { PhoneEngine } from './phone-engine';
 
@@ -162,7 +162,7 @@ export class EngineEvents {
     core._nativeEndedHandled = false;
     if (core._cutPending) cut.release();
     poll.start();
-    poll.pull();
+    void poll.pull();
     ahead.afterStart();
   }
 
@@ -188,14 +188,6 @@ export class EngineEvents {
 export async function skip({ core }: PhoneEngine, dir: Events['engineSkip']['dir']): Promise<void> {
   if (dir === 'ended') core._onTrackEnded();
   else await (dir === 'prev' ? core.prev() : core.next());
-}
-
-/** The engine went to another work by itself: that is what is wanted from now on. */
-export function followAdvance(engine: PhoneEngine, id: string): void {
-  window.LmrStateWrite?.loadWantId(engine.core, id);
-  engine.core._wantOpen = 0;
-  engine.core._nativeEndedHandled = false;
-  noteEngineTrack(engine, id);
 }
 
 function sentence(message?: string): string {

@@ -1,12 +1,12 @@
 import { type EngineTrack, isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
+import { withinOrNull } from '../../kernel/within';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl, isUnsignedYpUrl, toNativeEngineUrl } from '../core/address/play-address';
 import { refuseOtherWork, signedUrlStillFresh } from '../core/address/play-url-binding';
 import type { LoadMark, LoadRun } from '../core/player-types';
 import { recordCut, surface } from './cut-probe';
-import { inTime } from './in-time';
 import type { PhoneEngine } from './phone-engine';
 
 /** An answer that takes longer is given up. */
@@ -113,7 +113,7 @@ export class EngineItems {
 
   private async jump(id: string, url: string, play?: boolean): Promise<boolean> {
     const to = play === undefined ? { trackId: id, url } : { trackId: id, url, play };
-    const answer = await inTime(this.engine.plug()?.seekToTrack?.(to), ANSWER_MS);
+    const answer = await withinOrNull(ANSWER_MS, this.engine.plug()?.seekToTrack?.(to));
     const there = isOn(answer?.ok) && String(answer?.trackId) === id;
     if (!there) this.given.delete(id);
     return there;
@@ -135,7 +135,7 @@ export class EngineItems {
     load.mark.prep = Date.now() - started;
     if (this.overtaken(load)) return false;
     core._nativeUrl = load.url;
-    this.report(id, { didPrepare: 0, seekHit: 1, prepMs: load.mark.prep });
+    void this.report(id, { didPrepare: 0, seekHit: 1, prepMs: load.mark.prep });
     return true;
   }
 
@@ -164,7 +164,7 @@ export class EngineItems {
     core._nativeUrl = url;
     this.noteGap(id, mark);
     const gapMs = Date.now() - asked;
-    this.report(id, { didPrepare: 1, seekHit: 0, prevId, gapMs, heardMs: gapMs });
+    void this.report(id, { didPrepare: 1, seekHit: 0, prevId, gapMs, heardMs: gapMs });
     return true;
   }
 

@@ -27,7 +27,7 @@ export class EnginePoll {
     if (this.timer) return;
     let ticks = 0;
     this.timer = window.setInterval(() => this.tick(++ticks), TICK_MS);
-    this.pull();
+    void this.pull();
   }
 
   stop(): void {
@@ -40,9 +40,9 @@ export class EnginePoll {
     if (core._cutPending) {
       if (ticks % TICKS_IN_SWITCH) return;
       cut.limit(this.last);
-      this.pull();
+      void this.pull();
     } else if (isUnderNativeScreen() && ticks % TICKS_UNDER_SCREEN) ahead.step();
-    else this.pull();
+    else void this.pull();
   }
 
   /** Asks once, whatever the interval does. */

@@ -94,7 +94,7 @@ export class EngineSession {
 
     if (state.isPlaying) core._wantPlaying = true;
     else if (!state.playing && !this.engine.isSwitching()) core._wantPlaying = false;
-    else if (!core._wantPlaying) core.pause();
+    else if (!core._wantPlaying) void core.pause();
     core._nativePlaying = state.isPlaying;
     core._nativeReady = state.ready;
     const plug = this.engine.plug();

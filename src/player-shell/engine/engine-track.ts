@@ -15,7 +15,15 @@ export function noteEngineTrack(engine: PhoneEngine, id: string): void {
   if (core._engineTrackId === id || (other && switching)) return;
   core._engineTrackId = id;
   core.emit('engine-track', id);
-  if (!switching) engine.lyrics.flush();
+  if (!switching) void engine.lyrics.flush();
+}
+
+/** The engine went to another work by itself: that is what is wanted from now on. */
+export function followAdvance(engine: PhoneEngine, id: string): void {
+  window.LmrStateWrite?.loadWantId(engine.core, id);
+  engine.core._wantOpen = 0;
+  engine.core._nativeEndedHandled = false;
+  noteEngineTrack(engine, id);
 }
 
 /** Makes the queue's row with that id the current one. Never starts a load: the work sounds already. */

@@ -1,7 +1,7 @@
 import { type EngineEnded, isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { surface } from './cut-probe';
-import { followAdvance } from './engine-events';
+import { followAdvance } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
 
 const WHY = {
@@ -34,7 +34,7 @@ export function settledByEngine(engine: PhoneEngine, told: EngineEnded): boolean
     ...(settled ? {} : { persist: true }),
     ...(reason === 'stale' || reason === 'dead' ? { see: WHY[reason] } : {}),
   });
-  if (settled) align(engine, String(told.trackId ?? ''));
+  if (settled) void align(engine, String(told.trackId ?? ''));
   return settled;
 }
 

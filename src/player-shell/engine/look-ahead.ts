@@ -83,7 +83,7 @@ export class LookAhead {
     const { core, arm } = this.engine;
     const following = core.queue[core.index + 1];
     if (!following || !idOf(following)) return;
-    arm.start(following, { press: 1 });
+    void arm.start(following, { press: 1 });
     window.LmrLyricRetry?.warm?.(following);
   }
 
@@ -165,7 +165,7 @@ export class LookAhead {
     const isNew = !items.gotLately(id);
     const added = await arm.start(track);
     if (added) writeQueueSnapshot(core);
-    if (added && isNew) this.checkAdded(id, why);
+    if (added && isNew) void this.checkAdded(id, why);
     return added;
   }
 

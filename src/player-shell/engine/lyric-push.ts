@@ -82,7 +82,7 @@ export class LyricPush {
     this.retries += counts;
     this.timer = window.setTimeout(() => {
       this.timer = 0;
-      if (this.core._lyricFlushPending) this.flush();
+      if (this.core._lyricFlushPending) void this.flush();
     }, ms);
     return false;
   }

@@ -41,7 +41,7 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
     plug.seek?.({ seconds: from }).catch(() => {});
   }
   writeQueueSnapshot(core);
-  noteCarriedPosition(engine, before, track);
+  void noteCarriedPosition(engine, before, track);
 
   if (otaHoldPlay()) core._wantPlaying = false;
   // Who pressed pause while it loaded wants it silent.
@@ -53,7 +53,7 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
   const started = await plug.play?.();
   mark.play = Date.now() - asked;
   if (overtaken()) {
-    dropOvertaken(engine, track, token);
+    void dropOvertaken(engine, track, token);
     return false;
   }
   if (started === false) return false;

@@ -18,7 +18,7 @@ test('ten quick taps end on the right work, with one sound', async () => {
   await playList(core, [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]);
   await heardAlone(phone, 1);
   for (let taps = 0; taps < 10; taps++) {
-    core.next();
+    void core.next();
     await new Promise(resolve => setTimeout(resolve, 15));
   }
   await heardAlone(phone, 11);
@@ -30,8 +30,8 @@ test('a tap back on the first work while the second is still on its way goes on 
   const { core, phone } = await setUpEngine();
   await playList(core, [1, 2, 3]);
   await heardAlone(phone, 1);
-  core.playAt(2);
-  core.playAt(0);
+  void core.playAt(2);
+  void core.playAt(0);
   await heardAlone(phone, 1);
   expect(shown(core)).toBe('1');
   await vi.waitFor(() => expect(core._cutPending).toBe(0));
@@ -112,7 +112,7 @@ test('a work that the engine refuses sounds from the audio element, the next one
   expect(told).toContainEqual(['error', '解码失败']);
   expect(core._usingNative).toBe(false);
   shell.mend();
-  core.next();
+  void core.next();
   await heardAlone(phone, 2);
   await vi.waitFor(() => expect(core._cutPending).toBe(0));
 });
@@ -133,7 +133,7 @@ test('an engine that leaves questions unanswered holds nobody up', async () => {
   await heardAlone(phone, 1);
   await vi.waitFor(() => expect(phone.engine.state().nextId).toBe('2'));
   shell.silence('LumoraPlayback.getState', 'LumoraPlayback.seekToTrack');
-  core.next();
+  void core.next();
   await heardAlone(phone, 2);
   await vi.waitFor(() => expect(core._cutPending).toBe(0));
 });

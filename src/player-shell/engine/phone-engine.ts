@@ -1,5 +1,6 @@
 import { type EngineState, isOn, nativePlugin, type Plugin } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
+import { withinOrNull } from '../../kernel/within';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { toNativeEngineUrl } from '../core/address/play-address';
 import { currentCore } from '../core/current-core';
@@ -14,7 +15,6 @@ import { EngineEvents } from './engine-events';
 import { EngineItems } from './engine-items';
 import { EnginePoll } from './engine-poll';
 import { EngineSession } from './engine-session';
-import { inTime } from './in-time';
 import { LookAhead } from './look-ahead';
 import { LyricPush } from './lyric-push';
 import { loadNative } from './native-load';
@@ -53,7 +53,7 @@ export class PhoneEngine implements NativeEngine {
 
   /** How the engine stands, or null when it can't say. */
   async state(): Promise<EngineState | null> {
-    const told = await inTime(this.plug()?.getState?.(), ANSWER_MS);
+    const told = await withinOrNull(ANSWER_MS, this.plug()?.getState?.());
     if (!told) return null;
     return {
       ...told,
@@ -160,7 +160,7 @@ export class PhoneEngine implements NativeEngine {
     return watchStart(this, index, options);
   }
   armNext(track: WorkTrack): void {
-    if (this.canUse()) this.arm.start(track, { armEngine: 1, press: 1 });
+    if (this.canUse()) void this.arm.start(track, { armEngine: 1, press: 1 });
     else this.ahead.restart();
   }
   elementLoaded(): void {

@@ -126,7 +126,7 @@ export class TrackSwitch {
     const { core } = this.engine;
     const autoplay = core._wantPlaying;
     noteHeard(core, idOf(track));
-    core.pause();
+    void core.pause();
     const loading = core.load(track, { ...options, autoplay, _cutDone: true });
     const token = core._loadToken;
     const loaded = await loading;
@@ -209,7 +209,7 @@ export class TrackSwitch {
     const { core, lyrics } = this.engine;
     this.close();
     if (core.track) core.emit('trackchange', core.track);
-    lyrics.flush();
+    void lyrics.flush();
   }
 
   private releaseBy(reason: string): void {

@@ -77,13 +77,13 @@ export function installHomeLookAhead(engine: () => PhoneEngine | null): void {
       const list = document.getElementById(id);
       if (list) watcher.observe(list, { childList: true, subtree: true });
     }
-    pump();
+    void pump();
   });
 
   // In the capture phase, before the row's own handlers.
   const press = (event: PointerEvent) => {
     const row = (event.target as Element | null)?.closest?.<HTMLElement>('.home-foryou-row');
-    if (row?.dataset['workId']) engine()?.arm.start(trackOf(row), { press: 1 });
+    if (row?.dataset['workId']) void engine()?.arm.start(trackOf(row), { press: 1 });
   };
   document.addEventListener('pointerdown', press, { capture: true });
 }

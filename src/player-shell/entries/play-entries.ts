@@ -105,7 +105,7 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
 
   return {
     prefetchWork(track, options) {
-      engine()?.arm.start(track, options);
+      void engine()?.arm.start(track, options);
     },
 
     playHomeWork(track) {

@@ -1,9 +1,9 @@
 import type { EngineState } from '../../kernel/native-bridge';
 import { createPartRegistry, type PartRegistry } from '../../kernel/part-registry';
 import { probe } from '../../kernel/probe';
+import { withinOrNull } from '../../kernel/within';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
-import { inTime } from '../engine/in-time';
 import type { PhoneEngine } from '../engine/phone-engine';
 
 /** How long a click waits for what its press is still doing. */
@@ -66,7 +66,7 @@ export class PressArm {
 
   /** Settles when no arming of the work is under way any more, or when that takes too long. */
   async settled(id: string): Promise<void> {
-    await inTime(this.underWay.get(id), PATIENCE_MS);
+    await withinOrNull(PATIENCE_MS, this.underWay.get(id));
   }
 
   /** Readies a work. True: the engine has it. Never rejects. */

@@ -1,7 +1,9 @@
 /** The list of what comes next: the one that plays, the user's own, and the shelves that the work stands on. */
+
 import { neededElement } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
+import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
 import { renewChildren } from '../../kernel/renew-children';
 import { NO_NETWORK } from '../../kernel/request';
@@ -33,8 +35,6 @@ export interface SheetOptions extends Pick<PlayerShellHost, 'onPlayQueue'> {
   core: PlayerCore;
   currentTrack(): WorkTrack | null;
 }
-
-const ACCOUNT_CHANGES = ['lumora-login-success', 'lumora-auth-guest'];
 
 const tabButton = ({ type, name }: SheetTab, isActive: boolean) =>
   toElement(
@@ -258,7 +258,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     },
     { capture: true, passive: true },
   );
-  for (const change of ACCOUNT_CHANGES) document.addEventListener(change, forgetAccount);
+  onAccountChange(forgetAccount);
 
   const button = neededElement('mini-playlist');
   for (const key of [button, neededElement('full-btn-open-playlist')]) {

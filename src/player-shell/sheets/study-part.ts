@@ -1,6 +1,8 @@
 /** The study sheet: what helps to learn the work that plays. It is for members. */
+
 import { loadScript } from '../../kernel/load-script';
 import { isNativeApp } from '../../kernel/native-bridge';
+import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
@@ -70,9 +72,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     window.LumoraNativeApp!.setNativeActionChrome?.({ study: isMember() });
   }
 
-  for (const event of ['lumora-login-success', 'lumora-auth-guest']) {
-    document.addEventListener(event, syncStudyFab);
-  }
+  onAccountChange(syncStudyFab);
 
   return {
     ...sheet,

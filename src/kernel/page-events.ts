@@ -1,0 +1,34 @@
+/** The events that rooms send one another through the document. */
+
+/** Event name → its `detail`. */
+export interface PageEvents {
+  /** Someone has signed in, or the account was switched. The user record is already the new one. */
+  'lumora-login-success': object;
+  /** The user has signed out. The record is already a guest's. */
+  'lumora-auth-guest': undefined;
+  /** A sign-out is through on the server too. */
+  'lumora-auth-changed': undefined;
+  'lmr-login-modal-open': undefined;
+  'lmr-login-modal-close': undefined;
+  'lmr-toast': string;
+}
+
+type Detail<Name extends keyof PageEvents> = PageEvents[Name] extends undefined ? [] : [PageEvents[Name]];
+
+export function emitPageEvent<Name extends keyof PageEvents>(name: Name, ...[detail]: Detail<Name>): void {
+  document.dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+export function onPageEvent<Name extends keyof PageEvents>(
+  name: Name,
+  listener: (detail: PageEvents[Name]) => void,
+  options?: AddEventListenerOptions,
+): void {
+  document.addEventListener(name, event => listener((event as CustomEvent).detail), options);
+}
+
+/** After every sign-in, switch of accounts and sign-out. */
+export function onAccountChange(listener: () => void): void {
+  onPageEvent('lumora-login-success', () => listener());
+  onPageEvent('lumora-auth-guest', () => listener());
+}

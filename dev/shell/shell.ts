@@ -13,6 +13,7 @@ import { clipboard } from './plugins/clipboard';
 import { cookies } from './plugins/cookies';
 import { crashLog } from './plugins/crash-log';
 import { files } from './plugins/files';
+import { followRead } from './plugins/follow-read';
 import { lifecycle } from './plugins/lifecycle';
 import { network } from './plugins/network';
 import { playback } from './plugins/playback';
@@ -37,6 +38,7 @@ const PLUGINS = {
   LumoraBoot: boot,
   LumoraCrashLog: crashLog,
   LumoraStatusBar: statusBar,
+  LumoraFollowRead: followRead,
   LumoraPlayback: playback,
   LumoraPlayerUi: playerUi,
   LmrWxLogin: wxLogin,

@@ -14,7 +14,8 @@ import { bindNotificationSettings } from './notification-settings';
 import { bindPasswordChange } from './password-change';
 import { bindPhoneChange } from './phone-change';
 import { bindPrivacySettings } from './privacy-settings';
-import { bindOverlay } from './profile-overlays';
+import { bindOverlay, hideOverlay } from './profile-overlays';
+import { syncAdminVisibility } from './roles';
 import { bindSwitchAccount, openSwitchAccounts } from './switch-account';
 import { bindWechat } from './wechat-login';
 
@@ -28,9 +29,13 @@ export interface ProfileCenter {
   refreshStats(): Promise<void>;
   /** All numbers of the tab anew. */
   kickNumbers(): Promise<void>;
-  // Signs of updates and the pages of the staff join with their own modules.
+  /** Shows the staff entries that the level allows; empty for a guest. */
+  syncAdminVisibility(level: string): void;
+  /** Hides the settings page and leaves its entry on the back stack to the caller. */
+  closeSettings(): void;
+  // Signs of updates join with their own module.
   paintUpdateDots?(): void;
-  syncAdminVisibility?(level: string): void;
+  showLatestBubble?(): void;
 }
 
 declare global {
@@ -43,6 +48,8 @@ export function installProfileCenter(): void {
   window.LmrProfileCenter = {
     paintDefaultNameEdit,
     openSwitchAccounts,
+    syncAdminVisibility,
+    closeSettings: () => hideOverlay('profile-settings'),
     paintCachedStats: paintKeptDurations,
     refreshStats: openListeningCard,
     async kickNumbers() {

@@ -43,10 +43,11 @@ async function showBar(track: WorkTrack): Promise<void> {
   // The phone's engine may still sound from before, and a quick finger has chosen already.
   await core?.tryAdoptNativeSession();
   if (!core || core.track) return;
+  const activateTok = core._homeActivateTok;
   core.submitQueue([track], 0, 'play');
   await core.playAt(0, { autoplay: false, from: left > WORTH_SEEKING_S ? left : 0 });
   // A queue of one work would play it for ever.
-  void window.LmrQueueActivate?.fromHomePlay(track, core);
+  void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok });
   void window.LmrHomeIdleAhead?.pump(core);
 }
 

@@ -20,18 +20,23 @@ export interface UserWorksContext {
   onFavoriteChange(): void;
 }
 
-/** Brings all lists up to date and shows nothing of it. */
-async function syncQuiet(loggedIn: boolean): Promise<void> {
-  if (!loggedIn) return;
+/** Stores a member's history and favourites on the phone. */
+async function syncWorks(): Promise<void> {
   await Promise.all([
     loadHistory(true),
     loadFavorites(true).catch(error => reportFailure('favorite.sync', error)),
-    loadMyReads(true).then(flushPendingReads),
   ]);
+}
+
+/** Brings all lists up to date and shows nothing of it. */
+async function syncQuiet(loggedIn: boolean): Promise<void> {
+  if (!loggedIn) return;
+  await Promise.all([syncWorks(), loadMyReads(true).then(flushPendingReads)]);
 }
 
 const userWorks = {
   syncQuiet,
+  syncWorks,
   recordPlay,
   isFavorite,
   toggleFavorite,

@@ -60,7 +60,8 @@ function bindFailures(core: PlayerCore, listen: (event: string, tell: () => void
     const code = audio.error?.code ?? 0;
     const overtaken = core._htmlLoadToken !== 0 && core._htmlLoadToken !== core._loadToken;
     if (code === MediaError.MEDIA_ERR_ABORTED || !audio.hasAttribute('src') || overtaken) return;
-    const copy = isOfflinePlayUrl(audio.src);
+    // A loudspeaker that fails is no fault of the file.
+    const copy = isOfflinePlayUrl(audio.src) && !/AUDIO_RENDERER/.test(audio.error?.message ?? '');
     if (!triedAgain && (copy || core._isSignedUrlStale(core.track))) {
       triedAgain = true;
       const ready = copy ? window.LumoraAudioCache?.removeTrack(idOf(core.track)) : null;

@@ -46,6 +46,7 @@ function unload(core: PlayerCore): boolean {
 function chooseSource(core: PlayerCore, track: WorkTrack, another: boolean): void {
   const share = shareOf(track);
   const orphan = core.playbackSource === 'square' && !share;
+  if (core._queueFromMyRead && another && track.take_id) core.playbackSource = 'myRead';
   if (core._queueFromMyRead && !orphan) return;
   if (another || orphan || share !== core._squareShareId) core.playbackSource = share ? 'square' : 'work';
 }
@@ -76,8 +77,10 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   const overtaken = () => core._loadToken !== run.token;
   let outcome = false;
   try {
-    outcome = await playResolved(core, run, await resolveWithRetry(core, track));
+    outcome = await playResolved(core, run, options.address ?? (await resolveWithRetry(core, track)));
   } catch (error) {
+    run.mark.auth ||= Date.now() - run.mark.t0;
+    run.mark.authBag = track._authBag;
     if (!overtaken()) tellFailure(core, error);
   }
   if (overtaken()) return false;

@@ -65,10 +65,12 @@ function afterInChosenList(core: PlayerCore): number | null {
   const list = window.__lmrUserQueueTab ? (window.__lmrUserQueueItems ?? []) : [];
   if (!list.length) return null;
   if (list.length === 1) return REPLAY;
-  if (sameWork(core.queue[core.index], core.track) && isStretchOf(core.queue, list)) {
-    return (core.index + 1) % core.queue.length;
-  }
+  // A tab is chosen before its rows have come.
+  const isOwn = window.__lmrUserQueueTab === 'myread' && list.every(row => row.take_id);
+  const isQueued = isOwn === core._queueFromMyRead && isStretchOf(core.queue, list);
+  if (isQueued && sameWork(core.queue[core.index], core.track)) return (core.index + 1) % core.queue.length;
   const at = Math.max(0, list.map(idOf).indexOf(idOf(core.track)));
+  core.stateSource(isOwn ? 'myRead' : 'work');
   core.submitQueue(list, at, 'play');
   return (at + 1) % list.length;
 }

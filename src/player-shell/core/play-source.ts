@@ -113,11 +113,12 @@ export function isSignedUrlStale(core: PlayerCore, track: WorkTrack | null): boo
   return runsOut(expiry);
 }
 
+/** False: it failed. Null: the user has asked for something else meanwhile. */
 export async function setPlaybackSource(
   core: PlayerCore,
   source: PlaybackSource,
   how: SourceSwitch = {},
-): Promise<boolean> {
+): Promise<boolean | null> {
   const wanted: PlaybackSource = source === 'myRead' || source === 'square' ? source : 'work';
   const before = core.getPlaybackSource();
   const { track } = core;
@@ -135,8 +136,10 @@ export async function setPlaybackSource(
   if (wanted === 'work' && Number(how.seek ?? 1) === 0) core._workTime = 0;
   const from = wanted === 'work' ? core._workTime : 0;
   core._wantPlaying = false;
-  const loaded = await core.load(track, { force: true, autoplay: false, from });
-  if (core.track !== track) return false;
+  const loading = core.load(track, { force: true, autoplay: false, from });
+  const token = core._loadToken;
+  const loaded = await loading;
+  if (core.track !== track || core._loadToken !== token) return null;
   if (!loaded) {
     core.playbackSource = before;
     track.take_id = ownTake;

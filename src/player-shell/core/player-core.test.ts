@@ -172,17 +172,61 @@ test("a member's reading of the sounding work is another sound", async () => {
   expect(core.audio.src).toContain('#work');
 });
 
-test('an address that ran out during a pause is renewed without losing the place', async () => {
-  const { core } = setUpPlayer();
-  vi.spyOn(core, '_isSignedUrlStale').mockReturnValueOnce(true);
+test.for([
+  { name: 'during a pause is renewed without losing the place', at: 2, ends: false },
+  { name: 'after the end is renewed, and the work starts over', at: 2.9, ends: true },
+])('an address that ran out $name', async ({ at, ends }) => {
+  const address = vi.fn();
+  const { core } = setUpPlayer(address);
+  core.setLoopMode('once');
   await playList(core, works(1));
   await heard(core, 1);
-  core.seek(2);
-  void core.pause();
+  core.seek(at);
+  if (ends) await vi.waitFor(() => expect(core.audio.ended).toBe(true), 3000);
+  else await core.pause();
   vi.spyOn(core, '_isSignedUrlStale').mockReturnValueOnce(true);
   core.toggle();
   await heard(core, 1);
-  expect(core.getState().currentTime).toBeGreaterThanOrEqual(2);
+  expect(address).toHaveBeenCalledTimes(2);
+  expect(core.getState().currentTime >= 2).toBe(!ends);
+});
+
+test('"next" takes its source from the list that was chosen', async () => {
+  const { core } = setUpPlayer();
+  const takes = works(1, 2).map(row => ({ ...row, take_id: 9 }));
+  await playList(core, works(1));
+  await heard(core, 1);
+  chooseList('myread', takes);
+  await core.next();
+  expect(core.audio.src).toContain('#myRead-2');
+  chooseList('favorite', works(2, 8));
+  await core.next();
+  expect(core.audio.src).toContain('#work-8');
+  chooseList('', []);
+});
+
+test('a turn to the own recording that "next" overtakes has not failed', async () => {
+  const server = heldBack();
+  const { core } = setUpPlayer((track, source) => (source === 'myRead' ? server.address(track) : undefined));
+  await playList(core, works(1, 2));
+  const turning = core.setPlaybackSource('myRead', { takeId: 4 });
+  await core.playAt(1);
+  (await server.to(1)).give();
+  expect(await turning).toBeNull();
+  await heard(core, 2);
+});
+
+test('a signing that times out is recorded as that', async () => {
+  const { core } = setUpPlayer(track => {
+    Object.assign(track._authBag!, { measured: 1, abort: 1, http: 0 });
+    throw Object.assign(new Error('音频鉴权超时'), { code: 'AUTH_TIMEOUT' });
+  });
+  const accept = vi.fn();
+  vi.stubGlobal('LumoraCrashLog', { accept });
+  await playList(core, works(1));
+  vi.unstubAllGlobals();
+  const told = expect.objectContaining({ reason: 'auth-timeout', abort: 1, http: 0 });
+  expect(accept).toHaveBeenCalledWith('player-start.load', told);
 });
 
 test('a copy on the phone wins, and one that is gone is forgotten', async () => {

@@ -190,8 +190,8 @@ export class PlayerCore {
   getPlaybackSource(): 'work' | 'myRead' {
     return this.playbackSource === 'myRead' ? 'myRead' : 'work';
   }
-  /** Changes what the current work plays, and goes on with it. */
-  setPlaybackSource(source: PlaybackSource, how?: SourceSwitch): Promise<boolean> {
+  /** Changes what the current work plays, and goes on with it. Null: something newer overtook that. */
+  setPlaybackSource(source: PlaybackSource, how?: SourceSwitch): Promise<boolean | null> {
     return setPlaybackSource(this, source, how);
   }
   /** Every way into playback says first what it is about to play. */

@@ -14,6 +14,8 @@ export interface LoadOptions {
   force?: boolean;
   /** Where it begins, in seconds. */
   from?: number;
+  /** Its address, when that was signed beforehand. */
+  address?: string;
   /** The switch to this work is under way: don't begin another. */
   _cutDone?: boolean;
 }

@@ -32,12 +32,12 @@ test('after a home card the works of its kind follow, the first kind that has an
   expect(core.queue[1], 'the sounding track stays itself').toBe(card);
 });
 
-test('a list that comes after the next pick changes nothing', async () => {
+test.for([0, 7])('a list that comes after the next pick changes nothing (pick %i)', async activateTok => {
   lists = { 'cid=4': works(1, 2, 3) };
   const [card] = works(1);
   core.submitQueue([card!], 0);
-  core._homeActivateTok = 8;
-  await activate().fromHomePlay({ ...card!, cid: 4 }, core, { activateTok: 7 });
+  core._homeActivateTok = activateTok + 1;
+  await activate().fromHomePlay({ ...card!, cid: 4 }, core, { activateTok });
   expect(queued()).toEqual(['1']);
 });
 

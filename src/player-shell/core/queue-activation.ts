@@ -81,7 +81,7 @@ function refuseStale(core: PlayerCore, { tab, items, track, activateTok }: Activ
   if (window.LmrPlaySlots?.owner?.() === 'random') return true;
   if (activateTok !== undefined) {
     const newest = core._homeActivateTok;
-    if (!newest || newest === activateTok) return false;
+    if (newest === activateTok) return false;
     tell('stale', { tab, n, tok: activateTok, liveTok: newest, key: 'activate-stale-tok' });
     return true;
   }

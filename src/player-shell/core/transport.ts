@@ -60,7 +60,10 @@ export function toggle(core: PlayerCore): void {
   // A load whose address is still on its way starts by itself.
   if (core.inFlight && core.inFlight === core._loadToken) return;
   if (held === 'stale' && core._usingNative) core.engine.reloadFresh(track).catch(() => {});
-  else void core.load(track, { force: true, from: held === 'stale' ? core.audio.currentTime : 0 });
+  else {
+    const goesOn = held === 'stale' && !core.audio.ended;
+    void core.load(track, { force: true, from: goesOn ? core.audio.currentTime : 0 });
+  }
 }
 
 async function startHeld(core: PlayerCore): Promise<boolean> {

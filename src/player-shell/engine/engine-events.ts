@@ -18,6 +18,8 @@ type Events = NativeEvents['LumoraPlayback'];
 
 /** What the engine answers when the server refuses an address. */
 const REFUSED_CODE = 2004;
+/** Its codes for what can't be read or isn't sound. Those above mean the decoder or the loudspeaker. */
+const FILE_CODES = { from: 2000, to: 3999 };
 const UNPLAYABLE = '这首暂时播不了';
 
 /** What the engine tells, and what it is told for the lock screen. */
@@ -43,10 +45,9 @@ export class EngineEvents {
       onNative('LumoraPlayback', event, told => {
         if (this.engine.core._usingNative) run(told);
       });
-    document.addEventListener('visibilitychange', () => {
-      if (!document.hidden) return;
-      this.engine.ahead.beforeSleep().catch(error => console.error('Not ready for a sleep', error));
-    });
+    const handOver = () => this.engine.ahead.handOver();
+    document.addEventListener('visibilitychange', handOver);
+    this.engine.core.on('queue', handOver);
     hear('engineError', told => this.failed(told));
     hear('engineEnded', told => this.ended(told));
     hear('engineSkip', told => this.skipped(told));
@@ -77,7 +78,7 @@ export class EngineEvents {
       /Response code:\s*403/i.test(told.cause ?? '') ||
       isUnsignedYpUrl(url);
     const exp = expirySeconds(told.expiresAt) || writtenExpiry(url);
-    const copy = isOfflinePlayUrl(url);
+    const copy = isOfflinePlayUrl(url) && isFileFault(told);
     const renewable = refused && (/OSSAccessKeyId=|Expires=/i.test(url) || isUnsignedYpUrl(url));
     if ((copy || renewable) && core.track && wantId && this.renewedFor !== wantId) {
       this.renewedFor = wantId;
@@ -147,6 +148,7 @@ export class EngineEvents {
     const wanted = core._loadWantId || idOf(core.track);
     // During a switch the work before may still start or stop: the play button doesn't follow it.
     if (id && wanted && id !== wanted && this.engine.isSwitching()) return;
+    if (on && !this.engine.cut.maySound(id)) return;
     if (on && id) noteEngineTrack(this.engine, id);
     const before = core._nativePlaying;
     core._nativePlaying = on;
@@ -190,7 +192,15 @@ export async function skip({ core }: PhoneEngine, dir: Events['engineSkip']['dir
   else await (dir === 'prev' ? core.prev() : core.next());
 }
 
+function isSourceError(message = ''): boolean {
+  return /source error|no supported source/i.test(message);
+}
+
+function isFileFault({ errorCode, message }: Events['engineError']): boolean {
+  const code = Number(errorCode);
+  return code ? code >= FILE_CODES.from && code <= FILE_CODES.to : isSourceError(message);
+}
+
 function sentence(message?: string): string {
-  const isSource = /source error|no supported source/i.test(message ?? '');
-  return sentenceOf(message, isSource ? '音频暂时无法播放，请再点一次' : '播放失败');
+  return sentenceOf(message, isSourceError(message) ? '音频暂时无法播放，请再点一次' : '播放失败');
 }

@@ -64,7 +64,8 @@ export class EnginePoll {
     this.compare(state, id, wanted);
     this.followPlaying(state);
 
-    if ((core._cutPending && !cut.landed(id)) || this.engine.isElsewhere()) {
+    const isOther = core._wantOpen === 1 && id !== '';
+    if ((core._cutPending && !cut.landed(id)) || this.engine.isElsewhere() || isOther) {
       core._nativeTime = 0;
       core.emit('timeupdate', 0, 0);
       ahead.step();
@@ -82,7 +83,7 @@ export class EnginePoll {
     ahead.step();
     this.seekParked();
     if (state.ended && id === idOf(core.track)) this.catchEnd();
-    this.engine.session.renewExpiring();
+    this.engine.session.renewExpiring().catch(error => console.error('No new address', error));
   }
 
   private compare(state: EngineState, id: string, wanted: string): void {

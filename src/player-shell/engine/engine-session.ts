@@ -1,6 +1,6 @@
 import { sentenceOf } from '../../kernel/message-of';
 import type { EngineState } from '../../kernel/native-bridge';
-import { idOf, type WorkTrack } from '../../kernel/work';
+import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
 import { type QueueSnapshot, readQueueSnapshot, writeQueueSnapshot } from '../core/queue-snapshot';
@@ -15,9 +15,10 @@ const GO_BACK_FROM_S = 0.5;
 /** What happens when the page meets an engine that has a life of its own: after a restart, a sleep, an hour. */
 export class EngineSession {
   private adopting: Promise<boolean> | null = null;
-  private renewing = false;
-  /** An address that was about to expire as soon as it was signed: nothing is won by another. */
-  private shortLived = '';
+  /** How many reloads are under way. */
+  private reloads = 0;
+  /** An address is renewed unasked only once, whatever comes of it. */
+  private tried = '';
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -97,6 +98,7 @@ export class EngineSession {
     else if (!core._wantPlaying) void core.pause();
     core._nativePlaying = state.isPlaying;
     core._nativeReady = state.ready;
+    if (state.isPlaying && !this.engine.cut.maySound(state.trackId)) return;
     const plug = this.engine.plug();
     if (state.pendingSkip && plug?.ackPendingSkip) {
       plug.ackPendingSkip().catch(() => {});
@@ -108,8 +110,7 @@ export class EngineSession {
   async resume(track: WorkTrack): Promise<boolean> {
     const { core, poll } = this.engine;
     const plug = this.engine.plug();
-    const { _nativeDuration: duration, _nativeTime: time } = core;
-    if (core._nativeEndedHandled || (duration > 0 && duration - time <= END_S)) {
+    if (this.hasEnded()) {
       plug?.seek?.({ seconds: 0 }).catch(() => {});
       core._nativeEndedHandled = false;
       core._nativeTime = 0;
@@ -126,38 +127,74 @@ export class EngineSession {
     }
   }
 
+  private hasEnded(): boolean {
+    const { _nativeDuration: duration, _nativeTime: time, _nativeEndedHandled: ended } = this.engine.core;
+    return ended || (duration > 0 && duration - time <= END_S);
+  }
+
+  isReloading(): boolean {
+    return this.reloads > 0;
+  }
+
   /** Signs the track anew and goes on from where it stood. */
-  async reloadFresh(track: WorkTrack): Promise<boolean> {
-    const { core } = this.engine;
-    if (window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.()) {
-      await window.LmrAudioStandby?.drop?.().catch(() => {});
-    }
-    const { _nativeTime: time, _wantPlaying: autoplay } = core;
-    core._nativeReady = false;
-    this.renewing = true;
-    this.engine
-      .plug()
-      ?.pause?.()
-      .catch(() => {});
-    window.LmrStateWrite?.audioExpiresAt(track, 0);
-    window.LmrStateWrite?.playbackUrl(track, '');
+  reloadFresh(track: WorkTrack): Promise<boolean> {
     this.engine.arm.forget(track);
+    setAddress(track, {});
+    return this.reload(track);
+  }
+
+  private async reload(track: WorkTrack, address?: string): Promise<boolean> {
+    const { core } = this.engine;
+    const token = core._loadToken;
+    this.tried = core._nativeUrl;
+    this.reloads++;
     try {
-      const from = time > GO_BACK_FROM_S ? time : 0;
-      const loaded = await core.load(track, { autoplay, force: true, from });
-      if (loaded && core._isSignedUrlStale(track)) this.shortLived = core._nativeUrl;
+      if (window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.()) {
+        await window.LmrAudioStandby?.drop?.().catch(() => {});
+      }
+      this.engine.silence();
+      const from = await this.position(track);
+      if (core._loadToken !== token || !sameWork(core.track, track)) return false;
+      core._nativeReady = false;
+      const loaded = await core.load(track, { autoplay: core._wantPlaying, force: true, from, address });
+      // Nothing is won by another address when this one was about to expire as soon as it was signed.
+      if (loaded && core._isSignedUrlStale(track)) this.tried = core._nativeUrl;
       return loaded;
     } finally {
-      this.renewing = false;
+      this.reloads--;
     }
   }
 
-  /** Before the address of the sounding work stops working. */
-  renewExpiring(): void {
-    const { core } = this.engine;
-    if (!core.track || this.renewing || !core._usingNative || core._nativeUrl === this.shortLived) return;
-    if (core._isSignedUrlStale(core.track)) this.reloadFresh(core.track).catch(() => {});
+  /** Where to go on. The engine is asked, because the poll stands still while the screen is dark. */
+  private async position(track: WorkTrack): Promise<number> {
+    const state = await this.engine.state();
+    const own = state?.trackId === idOf(track) ? state : null;
+    const time = own?.currentTime || this.engine.core._nativeTime;
+    return own?.ended || this.hasEnded() || time <= GO_BACK_FROM_S ? 0 : time;
   }
+
+  /** Before the address of the sounding work stops working. It sounds on until there is a new one. */
+  async renewExpiring(): Promise<void> {
+    const { core, arm } = this.engine;
+    const { track, _nativeUrl: old } = core;
+    const isDue = () => core._usingNative && !this.engine.isSwitching() && !this.hasEnded();
+    if (!track || old === this.tried || !isDue() || !core._isSignedUrlStale(track)) return;
+    this.tried = old;
+    const signed = { ...track };
+    arm.forget(track);
+    setAddress(signed, {});
+    // A failure is told when the old address stops working, or at the next press.
+    const address = await core._resolvePlayUrl(signed).catch(() => '');
+    if (!address || !isDue() || core.track !== track || core._nativeUrl !== old) return;
+    setAddress(track, signed);
+    track._audioProxyUrl = signed._audioProxyUrl;
+    await this.reload(track, address);
+  }
+}
+
+function setAddress(track: WorkTrack, { playback_url = '', _audioExpiresAt = 0 }: Partial<WorkTrack>): void {
+  window.LmrStateWrite?.audioExpiresAt(track, Number(_audioExpiresAt));
+  window.LmrStateWrite?.playbackUrl(track, playback_url);
 }
 
 /** The queue of an engine that plays, though the page kept none. */

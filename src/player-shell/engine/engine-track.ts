@@ -1,5 +1,7 @@
 import { idOf } from '../../kernel/work';
+import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
+import { settleLoopRule } from '../core/track-end';
 import type { PhoneEngine } from './phone-engine';
 
 /** The engine says which work it holds. The screens follow, unless the user has asked for another. */
@@ -35,8 +37,22 @@ function follow({ core }: PhoneEngine, id: string): void {
   core._nativeTrackId = id;
   window.LmrStateWrite?.loadWantId(core, id);
   if (!changed) return;
+  const isAnother = idOf(core.track) !== id;
   core.index = index;
   core.track = core.queue[index]!;
+  if (isAnother) Object.assign(core, { _nativeUrl: '', _nativeTime: 0, _nativeDuration: 0 });
+  if (isAnother && core._engineTrackId !== id) {
+    core.stateSource('work');
+    holdModelReading(core);
+  }
   writeQueueSnapshot(core);
   core.emit('trackchange', core.track);
+}
+
+/** What the engine reaches without a load is never a recording. */
+export function holdModelReading(core: PlayerCore): void {
+  core._playUrlKind = 'work';
+  core._squareShareId = 0;
+  core._heldTakeId = 0;
+  settleLoopRule(core);
 }

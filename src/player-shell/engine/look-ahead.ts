@@ -70,6 +70,7 @@ export class LookAhead {
     // The timers of a page out of sight stand still, and nobody is about to tap there.
     if (document.hidden) {
       this.restart();
+      this.handOver();
       return;
     }
     this.timer = window.setTimeout(() => {
@@ -82,16 +83,22 @@ export class LookAhead {
   private armFollowing(): void {
     const { core, arm } = this.engine;
     const following = core.queue[core.index + 1];
-    if (!following || !idOf(following)) return;
+    if (!following || !idOf(following) || core.playbackSource !== 'work') return;
     void arm.start(following, { press: 1 });
     window.LmrLyricRetry?.warm?.(following);
   }
 
-  /** The phone may put the page to sleep: what the engine needs to go on alone is handed over before. */
-  async beforeSleep(): Promise<void> {
+  /** The phone may put a hidden page to sleep at any time: the engine gets what it needs to go on alone. */
+  handOver(): void {
+    if (document.hidden) this.beforeSleep().catch(error => console.error('Not ready for a sleep', error));
+  }
+
+  private async beforeSleep(): Promise<void> {
     const { core, arm } = this.engine;
     if (!core._usingNative || !core._nativePlaying || !this.isWanted()) return;
-    const rows = core.queue.slice(core.index + 1, core.index + 1 + ALONE);
+    const { queue, index } = core;
+    const goesRound = !window.LmrRandomQueue?.isRandomLive?.();
+    const rows = [...queue.slice(index + 1), ...(goesRound ? queue.slice(0, index) : [])].slice(0, ALONE);
     const ready = async (row: WorkTrack) => {
       const url = await arm.addressOf(row, 1);
       if (!isOfflinePlayUrl(url)) return;

@@ -68,15 +68,13 @@ async function noteCarriedPosition(engine: PhoneEngine, before: string, track: W
   if (state) diag?.cutCarry?.(before, track, state);
 }
 
-/** A start that a newer load has overtaken is silenced, unless the engine is on the newer work already. */
+/** A start that a newer load has overtaken is silenced, unless that silences what is wanted now. */
 async function dropOvertaken(engine: PhoneEngine, track: WorkTrack, token: number): Promise<void> {
+  const { core } = engine;
   const trackId = idOf(track);
   probe('player-start.load', { reason: 'stale-play', phase: '', trackId, key: `${trackId || 'na'}:stale` });
   const state = await engine.state();
   const id = state?.trackId;
-  if (!state || engine.core._loadToken === token || (id && trackId && id !== trackId)) return;
-  engine
-    .plug()
-    ?.pause?.()
-    .catch(() => {});
+  if (!state || core._loadToken === token || (id && trackId && id !== trackId)) return;
+  if (!core._wantPlaying || idOf(core.track) !== trackId) engine.silence();
 }

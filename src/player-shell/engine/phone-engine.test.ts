@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { idOf } from '../../kernel/work';
+import { idOf, type WorkTrack } from '../../kernel/work';
 import type { AudioCache } from '../core/address/offline-audio';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
@@ -243,4 +243,153 @@ test('a shell without the engine plays from the audio element, and waits for it 
   expect(performance.now() - asked).toBeLessThan(1000);
   expect(core._usingNative).toBe(false);
   expect(core.getState()).toMatchObject({ track: { id: 2 }, playing: true });
+});
+
+/** The address that the engine holds now is about to expire; later ones are not. */
+function expire(core: PlayerCore): void {
+  window.LmrStateWrite!.audioExpiresAt(core.track!, Math.round(Date.now() / 1000) + 30);
+  core._isSignedUrlStale = track => Number(track?._audioExpiresAt) > 0;
+}
+
+/** Until the page has asked the engine a few more times how it stands. */
+function polled(core: PlayerCore, times = 4): Promise<void> {
+  let left = times;
+  return new Promise(resolve => core.on('timeupdate', () => --left || resolve()));
+}
+
+const errorsOf = (told: [string, unknown][]) => told.filter(([event]) => event === 'error');
+
+test('an expiring address that cannot be renewed is tried once, and the work sounds on', async () => {
+  const address = vi.fn();
+  const { core, phone, told } = await setUpEngine({ seconds: 30, address });
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  address.mockClear().mockRejectedValue(new Error('服务器开小差了'));
+  expire(core);
+  await polled(core);
+  expect([address.mock.calls.length, errorsOf(told), phone.engine.state().isPlaying]).toEqual([1, [], true]);
+});
+
+test('a work sounds on until its new address is there, and goes on where it is by then', async () => {
+  const address = vi.fn();
+  const { core, phone } = await setUpEngine({ seconds: 30, address });
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  let give = () => {};
+  address.mockClear().mockReturnValue(new Promise<void>(resolve => (give = resolve)));
+  expire(core);
+  await polled(core, 2);
+  expect(phone.engine.state().isPlaying).toBe(true);
+  const token = core._loadToken;
+  phone.engine.seek(20);
+  give();
+  await vi.waitFor(() => expect([core._loadToken, core.inFlight]).toEqual([token + 1, 0]));
+  await heardAlone(phone, 1);
+  expect(phone.engine.state().currentTime).toBeGreaterThanOrEqual(20);
+  expect(address).toHaveBeenCalledOnce();
+});
+
+test('with the screen dark a refused address is renewed where the engine stands', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  core.engine.stopPoll();
+  phone.engine.seek(20);
+  const prepare = vi.spyOn(phone.engine, 'prepare');
+  const seek = vi.spyOn(phone.engine, 'seek').mockClear();
+  phone.tell('LumoraPlayback', 'engineError', { errorCode: 2004, url: 'https://a.example/1?Expires=1' });
+  await vi.waitFor(() => expect(seek).toHaveBeenCalledWith(expect.closeTo(22, -1)));
+  prepare.mockRestore();
+  seek.mockRestore();
+});
+
+test('a finished work is left alone when its address expires, and the press starts it over', async () => {
+  const { core, phone, told } = await setUpEngine({ seconds: 30 });
+  core.setLoopMode('once');
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  phone.engine.seek(29.8);
+  await vi.waitFor(() => expect(told.map(([event]) => event)).toContain('ended'), 4000);
+  core.setLoopMode('keep');
+  expire(core);
+  await polled(core);
+  expect(core.getState()).toMatchObject({ track: { id: 1 }, playing: false });
+  core.toggle();
+  await heardAlone(phone, 1);
+  expect(phone.engine.state().currentTime).toBeLessThan(15);
+});
+
+test.for([
+  { name: 'goes back to the work before', queue: [1, 2, 3], sounds: 1 },
+  { name: 'tries again when the work before has left the queue', queue: [4, 5, 3], sounds: 3 },
+])('play on the lock screen after a failed switch $name', async ({ queue, sounds }) => {
+  const address = vi.fn();
+  const { core, phone } = await setUpEngine({ seconds: 30, address });
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  address.mockRejectedValue(new Error('服务器开小差了'));
+  expect(await playList(core, queue, 2)).toBe(false);
+  address.mockReset();
+  await vi.waitFor(() => expect(phone.engine.state().isPlaying).toBe(false));
+  phone.engine.toggle();
+  await heardAlone(phone, sounds);
+  await vi.waitFor(() => expect([shown(core), core.getState().playing]).toEqual([String(sounds), true]));
+});
+
+test('a second tap on a work that is slow to start does not silence it', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  const play = phone.engine.play.bind(phone.engine);
+  let answer = (_: boolean) => {};
+  const slow = vi.spyOn(phone.engine, 'play').mockReturnValueOnce(new Promise(give => (answer = give)));
+  const first = playList(core, [1, 2]);
+  await vi.waitFor(() => expect(slow).toHaveBeenCalled());
+  slow.mockImplementation(play);
+  await core.playAt(0, { force: true });
+  answer(true);
+  await first;
+  await polled(core);
+  expect(phone.engine.state().isPlaying).toBe(true);
+  slow.mockRestore();
+});
+
+test('next on the dark lock screen leaves an own recording, its loop rule and its address', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  await playList(core, [1, 2, 3]);
+  await vi.waitFor(() => expect(phone.engine.state().nextId).toBe('2'), 4000);
+  await core.setPlaybackSource('myRead', { takeId: 5 });
+  await heardAlone(phone, 1);
+  const handed = vi.spyOn(phone.engine, 'setQueue');
+  phone.sleep();
+  phone.engine.skip('next');
+  await heardAlone(phone, 2);
+  await vi.waitFor(() => expect(shown(core)).toBe('2'));
+  expect([core.getPlaybackSource(), core.getLoopMode()]).toEqual(['work', 'keep']);
+  const addresses = handed.mock.calls.map(([json]) => JSON.parse(json).queue[1].playback_url);
+  expect(new Set(addresses)).toEqual(new Set([phone.engine.state().url]));
+  handed.mockRestore();
+});
+
+test('a list that comes when the screen is dark already plays on, also round its end', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  const handed = vi.spyOn(phone.engine, 'setQueue');
+  phone.sleep({ suspended: true });
+  core.submitQueue(works(4, 5, 6, 7, 1, 2, 3), 4, 'play');
+  await vi.waitFor(() => {
+    const { queue } = JSON.parse(handed.mock.lastCall![0]) as { queue: WorkTrack[] };
+    expect(queue.filter(row => row.playback_url).map(idOf)).toEqual(['4', '5', '6', '1', '2', '3']);
+  }, 4000);
+  handed.mockRestore();
+});
+
+test('a loudspeaker that fails costs no download', async () => {
+  const { core, phone, told } = await setUpEngine();
+  const removeTrack = vi.fn(async () => {});
+  window.LumoraAudioCache = { resolveOfflineUrl: async () => '', removeTrack } as never;
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  phone.tell('LumoraPlayback', 'engineError', { errorCode: 5002, url: phone.engine.state().url });
+  await vi.waitFor(() => expect(errorsOf(told)).toEqual([['error', '播放失败']]));
+  expect(removeTrack).not.toHaveBeenCalled();
 });

@@ -80,12 +80,19 @@ export class PhoneEngine implements NativeEngine {
   /** A switch or a load is under way: what the engine tells may still mean the work before. */
   isSwitching(): boolean {
     const { _cutPending, inFlight, _loadToken } = this.core;
-    return _cutPending === 1 || (inFlight !== 0 && inFlight === _loadToken);
+    return _cutPending === 1 || (inFlight !== 0 && inFlight === _loadToken) || this.session.isReloading();
   }
 
   /** The engine rests on another work than the one that was asked for last. */
   isElsewhere(): boolean {
     return this.core._wantOpen === 1 && !this.core._nativePlaying;
+  }
+
+  /** Stops the sound; what the user wants stays. */
+  silence(): void {
+    this.plug()
+      ?.pause?.()
+      .catch(() => {});
   }
 
   async waitForPlug(maxMs: number): Promise<boolean> {
@@ -160,6 +167,7 @@ export class PhoneEngine implements NativeEngine {
     return watchStart(this, index, options);
   }
   armNext(track: WorkTrack): void {
+    if (this.core.playbackSource !== 'work') return;
     if (this.canUse()) void this.arm.start(track, { armEngine: 1, press: 1 });
     else this.ahead.restart();
   }

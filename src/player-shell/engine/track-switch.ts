@@ -5,9 +5,9 @@ import { noteHeard } from '../core/address/play-url-binding';
 import { otaHoldPlay } from '../core/ota-hold';
 import type { LoadOptions } from '../core/player-types';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
-import { settleLoopRule } from '../core/track-end';
 import { wantSound } from '../core/transport';
 import { recordCut } from './cut-probe';
+import { followAdvance, holdModelReading } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
 
 /** A switch that takes longer gives the screens free again. */
@@ -27,6 +27,8 @@ export class TrackSwitch {
   private tooSlowTold = false;
   /** The last landing on a third work that was put right. */
   private redeemed = '';
+  /** The engine didn't have the wanted work, so it had to be loaded. */
+  private missed = false;
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -40,7 +42,7 @@ export class TrackSwitch {
     this.begin(track, autoplay);
     this.show(track);
 
-    if (core._usingNative && !items.addressOf(track)) this.silence();
+    if (core._usingNative && !items.addressOf(track)) this.engine.silence();
     const url = await items.find(track, current);
     if (!current()) return false;
     core._lastSeekHit = url ? 1 : 0;
@@ -50,6 +52,7 @@ export class TrackSwitch {
   private begin(track: WorkTrack, autoplay: boolean): void {
     const { core, poll } = this.engine;
     this.fromId = core._nativeTrackId;
+    this.missed = false;
     if (core._usingNative) poll.start();
     else core.audio.pause();
     if (autoplay) wantSound(core);
@@ -101,10 +104,7 @@ export class TrackSwitch {
     core._prefetchTried = false;
     core._pendingNativeSeek = null;
     core._nativeTrackId = id;
-    settleLoopRule(core);
-    core._playUrlKind = 'work';
-    core._squareShareId = 0;
-    core._heldTakeId = 0;
+    holdModelReading(core);
     core._lastLoadMark = { token, trackId: id, mark: null };
     core.inFlight = 0;
     writeQueueSnapshot(core);
@@ -125,6 +125,7 @@ export class TrackSwitch {
   private async miss(track: WorkTrack, options: LoadOptions): Promise<boolean> {
     const { core } = this.engine;
     const autoplay = core._wantPlaying;
+    this.missed = true;
     noteHeard(core, idOf(track));
     void core.pause();
     const loading = core.load(track, { ...options, autoplay, _cutDone: true });
@@ -135,12 +136,23 @@ export class TrackSwitch {
     return loaded;
   }
 
-  /** Stops the sound of the work before; what the user wants stays. */
-  private silence(): void {
-    this.engine
-      .plug()
-      ?.pause?.()
-      .catch(() => {});
+  /**
+   * After a switch that failed, the engine still holds the work before, and the lock screen can start it.
+   * The screens go back to it then. False: they can't, so the wanted work is tried again in its place.
+   */
+  maySound(id: string): boolean {
+    const { core } = this.engine;
+    const isLeftOver = this.missed && core._wantOpen && id !== '' && id !== core._loadWantId;
+    if (!isLeftOver || this.engine.isSwitching()) return true;
+    wantSound(core);
+    const areWorks = core.playbackSource === 'work' && core._playUrlKind === 'work';
+    if (areWorks && core.queue.some(row => idOf(row) === id)) {
+      followAdvance(this.engine, id);
+      return true;
+    }
+    void core.pause();
+    void core.load(core.track, { force: true });
+    return false;
   }
 
   /** Whether the engine has reached the wanted work. Closes the window then. */
@@ -161,7 +173,7 @@ export class TrackSwitch {
     const key = `${id}>${wanted}#${core._queueGen}`;
     if (key === this.redeemed || !core.track) return;
     this.redeemed = key;
-    this.silence();
+    this.engine.silence();
     const url = core.playbackSource === 'work' ? items.addressOf(core.track) : '';
     if (!url) return;
     this.engine

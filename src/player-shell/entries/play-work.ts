@@ -48,8 +48,8 @@ async function turnToOwnRecording(
 ): Promise<boolean> {
   const takeId = player._myReadTakeId || undefined;
   const turned = await player.setPlaybackSource('myRead', { takeId, workId, autoplay: false });
-  if (!turned) toast('还没有录音');
-  return turned;
+  if (turned === false) toast('还没有录音');
+  return turned === true;
 }
 
 function attach(context: PlayWorkContext): PlayWorkApi {

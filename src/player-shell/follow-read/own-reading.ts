@@ -75,7 +75,7 @@ export function createOwnReading(state: PageState): OwnReading {
           core.toggle();
         } else {
           leaveReading();
-          if (!(await core.setPlaybackSource('myRead', { takeId }))) onToast(NO_RECORDING);
+          if ((await core.setPlaybackSource('myRead', { takeId })) === false) onToast(NO_RECORDING);
         }
       } catch (error) {
         onToast(messageOf(error) || NO_RECORDING);

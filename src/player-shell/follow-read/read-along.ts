@@ -77,7 +77,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   /** Of the reader's recording: the user's own may have been playing. */
   async function toFirstSecond(): Promise<boolean> {
     if (core.getPlaybackSource() !== 'work') {
-      return core.setPlaybackSource('work', { autoplay: false, seek: 0 }).catch(() => false);
+      return core.setPlaybackSource('work', { autoplay: false, seek: 0 }).then(Boolean, () => false);
     }
     await core.pause();
     core.seek(0);

@@ -1,4 +1,6 @@
 /** Voice as the recordings keep it: 16,000 samples a second of 16 bits, one channel. */
+import type { FollowReadUpload } from '../../kernel/native-bridge';
+
 const RATE = 16_000;
 const HEADER_BYTES = 44;
 /** For a sentence whose length nobody tells. */
@@ -18,7 +20,7 @@ export interface Loudness {
 
 export const silence = (ms: number): Voice => new Int16Array(Math.round((ms * RATE) / 1000));
 
-export const isSilent = ({ peak }: Loudness) => peak <= SILENCE;
+export const isSilent = ({ peak }: Pick<Loudness, 'peak'>) => peak <= SILENCE;
 
 /** Takes every so many samples; speech needs no better. */
 export function toVoice(block: Float32Array, rate: number): Voice {
@@ -79,4 +81,13 @@ export function toWav(parts: Voice[]): Blob {
   word(36, 'data');
   header.setUint32(40, bytes, true);
   return new Blob([header, ...parts], { type: 'audio/wav' });
+}
+
+export function uploadForm(take: FollowReadUpload, wav: Blob): FormData {
+  const { workId, cueCount, durationMs, cueMs, kind } = take;
+  const fields = { work_id: workId, cue_count: cueCount, duration_ms: durationMs, cue_ms: cueMs, kind };
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) form.set(name, String(value));
+  form.set('file', wav, 'session.wav');
+  return form;
 }

@@ -67,7 +67,7 @@ async function playOwnReading({ core, onToast }: PageState, track: WorkTrack): P
   if (!sameWork(core.track, track)) return;
   const takeId = answer?.items?.[0]?.id;
   const plays = takeId ? await core.setPlaybackSource('myRead', { takeId }).catch(() => false) : false;
-  if (plays) return;
+  if (plays !== false) return;
   probe('player.bind.myread', { reason: 'no-rec', via: 'query', key: 'bind-myread' });
   onToast(NO_RECORDING);
 }

@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer } from '../../../test/fake-server';
 import { readJson } from '../../kernel/storage';
 import { installFetchLane } from '../../lanes/fetch-lane';
+import { plays } from '../../sync/list-storage';
+import { installUserWorks } from '../../sync/user-works';
 import { installCatalogIndex, storedAround } from './catalog-index';
 
 const row = (id: number, updated_at = '2026-01-01') => ({ id, cid: 3, zid: 1, updated_at, srt: 'long' });
@@ -56,4 +58,20 @@ test('a server that always sends the same full page is asked no third time', asy
   installCatalogIndex();
   await pass(9000);
   expect(sent).toHaveLength(2);
+});
+
+test("soon after the start the phone has a member's history", async () => {
+  fakeServer({
+    'catalog-index.php': { success: true, items: [] },
+    'history.php': { success: true, ids: [5, 6], items: rows(5, 2) },
+    'favorites.php': { success: true, ids: [] },
+  });
+  window.LumoraNativeApp = {
+    currentUser: () => ({ logged_in: true, id: 1 }),
+    fetchJson: async (path: string) => (await fetch(`/${path}`)).json(),
+  } as never;
+  installUserWorks();
+  installCatalogIndex();
+  await pass(2600);
+  await vi.waitFor(() => expect(plays().read()).toMatchObject([{ id: 5 }, { id: 6 }]));
 });

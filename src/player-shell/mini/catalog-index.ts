@@ -119,17 +119,23 @@ export function installCatalogIndex(): void {
     }
   }
 
+  /** The user's own lists are tabs of the same sheet. */
+  function refreshAll(): void {
+    void refresh();
+    if (window.LumoraNativeApp?.currentUser?.().logged_in) void window.LumoraUserWorks?.syncWorks();
+  }
+
   // Half a megabyte takes longer to write than a frame lasts, and only the next start needs it.
   onLeaving(() => {
     if (isChanged) writeJson(KEY, open());
     isChanged = false;
   });
-  setTimeout(refresh, START_MS);
+  setTimeout(refreshAll, START_MS);
   const updates = window.LmrShellOtaStay;
   if (!updates) return;
   const apply = updates.applyOtaDiskStay;
   updates.applyOtaDiskStay = (...update) => {
     apply(...update);
-    setTimeout(refresh, AFTER_UPDATE_MS);
+    setTimeout(refreshAll, AFTER_UPDATE_MS);
   };
 }

@@ -1,5 +1,7 @@
 /** What a tap on a row of the playlist sheet starts, and what playback goes on with afterwards. */
 import { probe } from '../../kernel/probe';
+import { idOf } from '../../kernel/work';
+import { currentCore } from '../core/current-core';
 import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
@@ -13,8 +15,19 @@ function asWork(row: SheetRow): SheetRow {
   return { id: work_id || id, title: work_title || title, cover_url, take_id: takeIdOf(row) };
 }
 
+let chosenHistory: SheetRow[] = [];
+
+/** The chosen list has new rows. Each play reorders the history, so playback keeps the order it began in. */
+export function followRows(type: TabType, items: SheetRow[]): void {
+  const queue = currentCore()?.queue ?? [];
+  const isChosen = type === 'history' && chosenHistory === window.__lmrUserQueueItems;
+  const isPlayed = isChosen && queue.length > 1 && queue.map(idOf).join() === chosenHistory.map(idOf).join();
+  if (!isPlayed) goOnWith(type, items);
+}
+
 /** The list that the user has chosen goes on playing, as far as it is known. */
-export function goOnWith(type: TabType, items: SheetRow[]): void {
+function goOnWith(type: TabType, items: SheetRow[]): void {
+  if (type === 'history') chosenHistory = items;
   chooseList(type, type === 'myread' ? items.map(asWork) : items);
 }
 

@@ -220,3 +220,16 @@ test('opened again while it slides away, the sheet stays', async () => {
   await vi.waitFor(() => expect($('#mini-queue-sheet').hidden).toBe(true));
   expect(document.body.classList).not.toContain('lmr-mini-queue-open');
 });
+
+test('playback keeps its way through the history, though each play reorders that', async () => {
+  let history = SHELF.slice(0, 3);
+  server({ 'history.php': () => ({ success: true, items: history }) });
+  await open(SHELF[0]);
+  tapTab('history');
+  await vi.waitFor(() => expect(titles('history')).toHaveLength(3));
+  core.submitQueue(window.__lmrUserQueueItems!, 1);
+  history = [SHELF[1]!, SHELF[0]!, SHELF[2]!];
+  play(SHELF[1]!);
+  await vi.waitFor(() => expect(titles('history')[0]).toBe('第2篇'));
+  expect(window.__lmrUserQueueItems!.map(({ id }) => id)).toEqual([1, 2, 3]);
+});

@@ -2,7 +2,7 @@ import { html, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
 import { renewChildren } from '../../kernel/renew-children';
 import { askBeyond, type SheetRow, type Side } from './catalog-window';
-import { goOnWith } from './play-row';
+import { followRows } from './play-row';
 import type { TabRows } from './playlist-rows';
 import { isShelf, type SheetTab } from './playlist-tabs';
 import { markRow, notice, recordingRow, workRow } from './row-markup';
@@ -39,7 +39,7 @@ export class TabPage {
       return element;
     });
     renewChildren(this.element, items.length ? elements : [notice(empty)]);
-    if (type === window.__lmrUserQueueTab) goOnWith(type, items);
+    if (type === window.__lmrUserQueueTab) followRows(type, items);
   }
 
   say(text: string, kind: 'waiting' | 'failed'): void {

@@ -24,6 +24,7 @@ import { studyRoutes } from './study';
 import { syncRoutes } from './sync';
 import { takeRoutes } from './takes';
 import { updateRoutes } from './updates';
+import { videoRoutes } from './videos';
 import { wechatRoutes } from './wechat';
 
 /** Every room's routes, in the order in which they are registered. */
@@ -49,6 +50,7 @@ export const rooms: Room[] = [
   syncRoutes,
   takeRoutes,
   commentRoutes,
+  videoRoutes,
   momentRoutes,
   newsRoutes,
   messageRoutes,

@@ -19,6 +19,7 @@ import { searchRoutes } from './search';
 import { siteRoutes } from './site';
 import { skinRoutes } from './skins';
 import { splashRoutes } from './splash';
+import { staffRoutes } from './staff';
 import { statisticsRoutes } from './statistics';
 import { studyRoutes } from './study';
 import { syncRoutes } from './sync';
@@ -56,4 +57,5 @@ export const rooms: Room[] = [
   messageRoutes,
   peopleRoutes,
   statisticsRoutes,
+  staffRoutes,
 ];

@@ -28,6 +28,7 @@ const SETTINGS = {
   standaloneHost: 'LUMORA_STANDALONE_HOST',
   apiBase: 'LUMORA_API_BASE',
   mediaBase: 'LUMORA_MEDIA_BASE',
+  socketUrl: 'LUMORA_SOCKET_URL',
   nativeOrigin: 'LUMORA_NATIVE_ORIGIN',
   publicOrigin: 'LUMORA_PUBLIC_ORIGIN',
   legalBase: 'LUMORA_LEGAL_BASE',

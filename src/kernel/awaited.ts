@@ -39,15 +39,6 @@ declare global {
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
     LmrMomentReplies?: { open?(commentId: string | number): void };
-    MessageListModule?: { init?(): unknown };
-    MessageDetailModule?: {
-      init?(userId: string | number, conversationId?: string | number): unknown;
-      cleanup?(): void;
-    };
-    NotificationModule?: {
-      initCommentNotificationsPage?(): unknown;
-      initLikeNotificationsPage?(): unknown;
-    };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LmrViewDiscoverBridge?: {
       forDiscover(): {

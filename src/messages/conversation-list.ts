@@ -222,6 +222,7 @@ function catchUp(): void {
 
 function resetListForAccount(): void {
   const { owner } = list();
+  if (!owner && isInFront()) window.LmrSocialMessage!.closeMessageRoot();
   if (!owner) return;
   renderMessageList();
   probe('message.list.switch', { reason: 'login', uid: owner, key: `u-${owner}` });

@@ -77,6 +77,7 @@ test('two phones write to each other, through a broken socket and a failed send,
   await expect.poll(() => bubbles(one), PATIENT).toEqual((await bubbles(two)).map(withoutMark));
   await box(two).fill('一\n二\n三\n四\n五\n六\n七');
   await two.getByRole('button', { name: '拉高输入框' }).waitFor();
+  expect(await two.locator('.message-avatar img[src*="default_ava"]').count()).toBe(0);
   await pictureOfTwo('thread by night');
 
   await one.getByRole('button', { name: '更多', exact: true }).tap();
@@ -84,7 +85,7 @@ test('two phones write to each other, through a broken socket and a failed send,
   await one.getByRole('button', { name: '拉黑' }).tap();
   await one.locator('#blockedBadge').waitFor();
   await two.locator('#sendButton').tap();
-  await two.locator('#toast', { hasText: '拉黑' }).waitFor();
+  await two.getByText('对方已拉黑你，无法发送消息').waitFor();
   await back(two);
   await row(two, 1).tap();
   await two.getByPlaceholder('对方已拉黑你，无法发送消息').waitFor();
@@ -93,6 +94,7 @@ test('two phones write to each other, through a broken socket and a failed send,
   await expect
     .poll(() => one.evaluate(() => localStorage.getItem('messageCache_v1_1')), PATIENT)
     .toContain('我骑自行车');
+  await two.close();
   server.weather.set('api/*', 'vanish');
   await one.reload();
   await openList(one);
@@ -129,7 +131,7 @@ test('notifications lose their dot when they are read, and lead to their moment'
 });
 
 test('the message pages open over the app, and Back leaves them one by one', async () => {
-  const { page, picture } = await openApp({ user: 'demo' });
+  const { page } = await openApp({ user: 'demo' });
   const bodyHas = (name: string) =>
     page.waitForFunction(wanted => document.body.classList.contains(wanted), name);
   await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));

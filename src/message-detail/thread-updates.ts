@@ -3,7 +3,7 @@ import { onReturn } from '../kernel/on-return';
 import { probe } from '../kernel/probe';
 import { isConnected, listenToSocket, type NewMessagePush } from '../messages/message-socket';
 import { addMessages, firstUnreadByPeer, loadMessages, markShownAsRead } from './thread-load';
-import { currentThread, isOpen } from './thread-state';
+import { currentThread, isOpen, type Thread } from './thread-state';
 
 const POLL_MS = 5000;
 
@@ -34,20 +34,24 @@ function catchUp(): void {
 }
 
 function handleNewMessage(push: NewMessagePush): void {
-  const { conversation_id: cid, message_id: id, last_message: content } = push;
+  const { conversation_id: cid, message_id: id } = push;
   const thread = currentThread();
   // A thread without a conversation may be getting its first message.
   if (!thread || !isOpen(thread) || (thread.conversationId && thread.conversationId !== cid)) return;
   const isShown = id > 0 && thread.messages.some(message => message.id === id);
-  if (!isShown && id && content && thread.isUpToDate && push.sender_id === thread.peer) {
-    const between = { sender_id: thread.peer, receiver_id: thread.viewer };
-    addMessages(thread, [
-      { id, ...between, content, created_at: push.last_message_time, is_read: 0, avatar: '' },
-    ]);
-  }
+  if (!isShown) showPushed(thread, push);
   // The load also brings what an earlier push failed to tell.
   if (!isShown) void loadMessages(thread);
   probe('message.ws.thread', { reason: isShown ? 'skip-mine' : 'load', cid, mid: id, key: `c-${cid}` });
+}
+
+/** A push that tells all that a bubble needs spares the wait for the load. */
+function showPushed(thread: Thread, push: NewMessagePush): void {
+  const { message_id: id, sender_id, last_message: content, last_message_time: created_at } = push;
+  const earlier = thread.messages.find(message => message.sender_id === thread.peer);
+  if (!id || !content || sender_id !== thread.peer || !earlier || !thread.isUpToDate) return;
+  const { receiver_id, avatar } = earlier;
+  addMessages(thread, [{ id, sender_id, receiver_id, content, created_at, is_read: 0, avatar }]);
 }
 
 export function bindThreadUpdates(): void {

@@ -3,7 +3,7 @@ import { buildSettings } from '../kernel/build-settings';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { onReturn } from '../kernel/on-return';
 import { oncePageParsed } from '../kernel/once-page-parsed';
-import { onAccountChange } from '../kernel/page-events';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { readText } from '../kernel/storage';
 import { SESSION_KEY } from '../kernel/stored-keys';
@@ -123,6 +123,7 @@ export function installMessageSocket(): void {
   };
   oncePageParsed(connect);
   onAccountChange(connectNow);
+  onPageEvent('lmr-user-confirmed', connect);
   onReturn(connectNow);
   window.addEventListener('online', connectNow);
 }

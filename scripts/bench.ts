@@ -13,6 +13,7 @@ import { measureHomeScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
+import { measureVideos } from './bench/videos';
 import { measureWeight } from './bench/weight';
 import { build } from './build';
 import { CHROMIUM_FLAGS, findChromium } from './chromium.mjs';
@@ -26,6 +27,7 @@ const MEASURES = [
   measureHomeScrolling,
   measureLyricsScrolling,
   measureSearch,
+  measureVideos,
   measureWeight,
 ];
 

@@ -20,6 +20,7 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   'js/player-follow-read': 'lists/player-follow-read.ts',
   'js/lumoraServiceWorkerRegister': 'lists/lumoraServiceWorkerRegister.ts',
   sw: 'lists/sw.ts',
+  'js/video-pager': 'lists/video-pager.ts',
 };
 
 /** Setting of the app → variable of the build's environment. */

@@ -3,7 +3,6 @@
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
 import type { DiscoverRankRow, RankAction, RankLook } from '../discover/rank-pages';
-import type { HomeState } from '../home/home-state';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerModeController } from '../player-shell/mode/mode-controller';
@@ -30,12 +29,6 @@ declare global {
       refresh?(): Promise<unknown>;
       ensureBadgeElements?(): void;
     };
-    /** The short videos among the home pages. */
-    LmrHomeVideoShell?: {
-      init?(state: HomeState): void;
-      bindVideoScroll?(): void;
-      loadVideoFeed?(fromStart: boolean): void;
-    };
     /** Told when an update of the bundle lies on the phone and the page stays. */
     LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
     /** Lifts the visible composer above the keyboard. */
@@ -57,11 +50,6 @@ declare global {
         setHandlers(handlers: Record<'openEntity' | 'playWork' | 'prefetchWork', RankAction>): void;
         setRank(kind: string, rows: DiscoverRankRow[], look: RankLook): boolean;
       };
-    };
-    LmrVideoPager?: {
-      openId?(id: number): void;
-      /** The comments have opened or closed over the videos. */
-      syncSheets?(): void;
     };
     __lmrMomentsInited?: boolean;
     initMomentsPage?: () => void;

@@ -19,11 +19,13 @@ import { searchRoutes } from './search';
 import { siteRoutes } from './site';
 import { skinRoutes } from './skins';
 import { splashRoutes } from './splash';
+import { staffRoutes } from './staff';
 import { statisticsRoutes } from './statistics';
 import { studyRoutes } from './study';
 import { syncRoutes } from './sync';
 import { takeRoutes } from './takes';
 import { updateRoutes } from './updates';
+import { videoRoutes } from './videos';
 import { wechatRoutes } from './wechat';
 
 /** Every room's routes, in the order in which they are registered. */
@@ -49,9 +51,11 @@ export const rooms: Room[] = [
   syncRoutes,
   takeRoutes,
   commentRoutes,
+  videoRoutes,
   momentRoutes,
   newsRoutes,
   messageRoutes,
   peopleRoutes,
   statisticsRoutes,
+  staffRoutes,
 ];

@@ -1,11 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
-import { mountMarkup } from '../../test/page';
-import { installPageConfig } from '../kernel/page-config';
-import { installServerSession } from '../native/account/server-session';
-import { installUserBootstrap } from '../native/account/user-bootstrap';
-import { installNativeConfig } from '../native/native-config';
-import { bindListeningCard, durationText, openListeningCard, paintKeptDurations } from './listening-card';
+import { fakeServer, noNetwork, type SentRequest } from '../../../test/fake-server';
+import { mountMarkup } from '../../../test/page';
+import { installPageConfig } from '../../kernel/page-config';
+import { installServerSession } from '../../native/account/server-session';
+import { installUserBootstrap } from '../../native/account/user-bootstrap';
+import { installNativeConfig } from '../../native/native-config';
+import {
+  bindListeningCard,
+  durationText,
+  openListeningCard,
+  paintKeptDurations,
+  refreshListeningCard,
+} from './listening-card';
 
 const text = (id: string) => document.getElementById(id)!.textContent;
 const listening = () => text('listeningDurationText');
@@ -74,15 +80,25 @@ test('a late answer for another range is dropped', async () => {
   expect(listening()).toBe('30小时');
 });
 
-test('known numbers outlast a failure, and never pass to another account', async () => {
+test('a range keeps its own numbers after a failure, but not borrowed ones', async () => {
   serve({ all: 9 });
   await openListeningCard();
-  serve({ today: noNetwork as () => Promise<object> });
-  await openListeningCard();
+  await vi.waitFor(() => expect(text('listeningRankTitle')).toBe('累计收听第7名'));
+  fakeServer({ 'user-stats.php': noNetwork });
+  const opening = openListeningCard();
   expect(listening()).toBe('9小时');
-
-  document.dispatchEvent(new Event('lumora-login-success'));
-  await vi.waitFor(() => expect(listening()).toBe('--'));
-  paintKeptDurations();
+  await opening;
   expect(listening()).toBe('--');
+  await vi.waitFor(() => expect(text('listeningRankTitle')).toBe('今日收听第--名'));
+  tapRange('all');
+  await refreshListeningCard();
+  expect(listening()).toBe('9小时');
+});
+
+test('kept numbers never pass to another account, also without a sign-in on this page', async () => {
+  serve({ all: 9 });
+  await openListeningCard();
+  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2 };
+  paintKeptDurations();
+  expect([listening(), text('listeningRankTitle')]).toEqual(['--', '累计收听第--名']);
 });

@@ -3,33 +3,30 @@
  * shows at once; the place takes the server longer, so it is asked for apart.
  */
 
-import { createLatest } from '../kernel/latest';
-import { onPageEvent } from '../kernel/page-events';
-import { probe } from '../kernel/probe';
-import { readJson, readText, removeStored, writeJson, writeText } from '../kernel/storage';
-import { within } from '../kernel/within';
-import { write } from './form-parts';
-import { apiGet, currentUserId } from './profile-data';
+import { createLatest } from '../../kernel/latest';
+import { onAccountChange } from '../../kernel/page-events';
+import { probe } from '../../kernel/probe';
+import { readText, writeText } from '../../kernel/storage';
+import { within } from '../../kernel/within';
+import { write } from '../form-parts';
+import { apiGet, currentUserId } from '../profile-data';
+import { KINDS, type Kind, labelOf, RANGES, type Range } from './ranges';
+import {
+  forgetStats,
+  hasDurations,
+  keepStats,
+  loadStats,
+  nearestRow,
+  ownRow,
+  type StatsRow,
+} from './stats-store';
 
-/** Range → how labels begin. */
-const RANGES = { today: '今日', '7d': '7日', '30d': '30日', all: '累计' } as const;
-type Range = keyof typeof RANGES;
-
-interface Row {
-  online_seconds?: number;
-  listening_seconds?: number;
-  /** 0: none yet. */
-  rank?: number;
-  total_users?: number;
-}
-
-interface Answer extends Row {
+interface Answer extends StatsRow {
   ok?: boolean;
   online_rank?: number;
   stat_from?: string;
 }
 
-const STORED = 'lmr_user_stats_v1';
 const VISITED = 'lmr_profile_visited';
 const DURATIONS_MS = 8000;
 const RANK_MS = 20_000;
@@ -38,17 +35,17 @@ const USER_CHECK_MS = 500;
 const USER_CHECKS = 30;
 
 const latest = createLatest();
-let rows: Partial<Record<Range, Row>> = {};
+/** Whose numbers the card shows. */
+let shownUser = 0;
 let range: Range = 'all';
 /** The range whose place was written last. */
 let rankedRange: Range | '' = '';
-let kind: 'listening' | 'online' = 'listening';
+let kind: Kind = 'listening';
 let userTimer = 0;
 
-const isRows = (value: unknown) =>
-  typeof value === 'object' && value !== null && Object.keys(value).length > 0;
 const whole = (value: unknown) => Math.trunc(Number(value)) || 0;
-const hasDurations = (row?: Row) => row?.online_seconds !== undefined || row?.listening_seconds !== undefined;
+
+export const currentRange = (): Range => range;
 
 export function durationText(seconds: unknown): string {
   const total = whole(seconds);
@@ -60,19 +57,7 @@ export function durationText(seconds: unknown): string {
   return `${rest}秒`;
 }
 
-/** The range's own numbers, else those of the nearest range that has some. */
-function knownRow(): Row | undefined {
-  const nearest: Range[] = range === 'all' ? ['30d', '7d', 'today'] : ['all', '30d', '7d', 'today'];
-  return [range, ...nearest].map(key => rows[key]).find(hasDurations);
-}
-
-function keep(of: Range, fields: Row): void {
-  rows[of] = { ...rows[of], ...fields };
-  writeJson(STORED, rows);
-  writeJson(STORED, rows, 'session');
-}
-
-function paintDurations({ online_seconds, listening_seconds }: Row): void {
+function paintDurations({ online_seconds, listening_seconds }: StatsRow): void {
   write('onlineDurationText', durationText(online_seconds));
   write('listeningDurationText', durationText(listening_seconds));
 }
@@ -82,15 +67,27 @@ function paintNoDurations(): void {
   write('listeningDurationText', '--');
 }
 
-function paintRank(of: 'listening' | 'online', rank: unknown): void {
-  const place = whole(rank) > 0 ? whole(rank) : '--';
-  write(`${of}RankTitle`, `${RANGES[range]}${of === 'online' ? '在线' : '收听'}第${place}名`);
+function paintRank(of: Kind, rank: unknown): void {
+  write(`${of}RankTitle`, `${labelOf(range, of)}第${whole(rank) > 0 ? whole(rank) : '--'}名`);
+}
+
+function clearCard(): void {
+  latest.drop();
+  shownUser = currentUserId();
+  rankedRange = '';
+  paintNoDurations();
+  for (const of of KINDS) paintRank(of, 0);
+}
+
+/** The server may name another user without any sign-in on this page. */
+function followUser(): void {
+  if (shownUser !== currentUserId()) clearCard();
 }
 
 /** Both places stand side by side where there is room. */
 function showBadges(): void {
   const isWide = matchMedia('(min-width: 769px)').matches;
-  for (const one of ['listening', 'online'] as const) {
+  for (const one of KINDS) {
     document.getElementById(`${one}RankBadge`)!.hidden = !isWide && one !== kind;
   }
 }
@@ -99,8 +96,7 @@ function paintRange(): void {
   for (const button of document.querySelectorAll<HTMLElement>('.range-btn')) {
     button.classList.toggle('active', button.dataset['range'] === range);
   }
-  write('onlineDurationLabel', `${RANGES[range]}在线`);
-  write('listeningDurationLabel', `${RANGES[range]}收听`);
+  for (const of of KINDS) write(`${of}DurationLabel`, labelOf(range, of));
   showBadges();
 }
 
@@ -110,7 +106,7 @@ async function ask(question: string, ms: number, complaint: string): Promise<Ans
   return answer;
 }
 
-async function askDurations(isCurrent: () => boolean, shown: boolean): Promise<void> {
+async function askDurations(isCurrent: () => boolean): Promise<void> {
   const key = range;
   try {
     const answer = await ask('skip_rank=1', DURATIONS_MS, 'seconds_timeout');
@@ -119,11 +115,12 @@ async function askDurations(isCurrent: () => boolean, shown: boolean): Promise<v
     const online_seconds = whole(answer.online_seconds);
     const listening_seconds = whole(answer.listening_seconds);
     paintDurations({ online_seconds, listening_seconds });
-    keep(key, { online_seconds, listening_seconds });
+    keepStats(key, { online_seconds, listening_seconds });
     const told = { listen: listening_seconds, online: online_seconds, rank, onlineRank, from };
     probe('profile.stats.daily', { reason: from || 'ok', key, ...told });
   } catch (error) {
-    if (!isCurrent() || shown) return;
+    // Numbers borrowed from another range must not stay under this one's label.
+    if (!isCurrent() || hasDurations(ownRow(key))) return;
     paintNoDurations();
     probe('profile.stats.seconds-fail', { reason: (error as Error).message || 'fail', key });
   }
@@ -132,11 +129,15 @@ async function askDurations(isCurrent: () => boolean, shown: boolean): Promise<v
 async function askRank(isCurrent: () => boolean): Promise<void> {
   const key = range;
   const answer = await ask('rank_only=1', RANK_MS, 'rank_timeout').catch(() => null);
-  if (!answer || !isCurrent()) return;
+  if (!isCurrent()) return;
+  if (!answer) {
+    paintRank('listening', ownRow(key)?.rank);
+    return;
+  }
   rankedRange = key;
   paintRank('listening', answer.rank);
   paintRank('online', answer.online_rank);
-  keep(key, { rank: whole(answer.rank), total_users: whole(answer.total_users) });
+  keepStats(key, { rank: whole(answer.rank), total_users: whole(answer.total_users) });
 }
 
 /** The page may learn who its user is after the card was first looked at. */
@@ -151,13 +152,13 @@ function waitForUser(checksLeft = USER_CHECKS): void {
 
 /** Settles with the durations; the place may come later. */
 async function showRange(wanted: Range): Promise<void> {
-  range = wanted;
-  const row = knownRow();
+  range = wanted in RANGES ? wanted : 'all';
+  followUser();
   if (!currentUserId()) {
-    if (row) paintDurations(row);
     if (!userTimer) waitForUser();
     return;
   }
+  const row = nearestRow(range);
   paintRange();
   if (row) paintDurations(row);
   if (row?.rank !== undefined) paintRank('listening', row.rank);
@@ -165,9 +166,10 @@ async function showRange(wanted: Range): Promise<void> {
     paintRank('listening', 0);
     paintRank('online', 0);
   }
-  const isCurrent = latest.begin();
+  const isLatest = latest.begin();
+  const isCurrent = () => isLatest() && shownUser === currentUserId();
   void askRank(isCurrent);
-  await askDurations(isCurrent, row !== undefined);
+  await askDurations(isCurrent);
 }
 
 /** The first visit shows all time, later ones today. */
@@ -178,7 +180,8 @@ export function openListeningCard(): Promise<void> {
 }
 
 export function paintKeptDurations(): void {
-  const row = knownRow();
+  followUser();
+  const row = nearestRow(range);
   if (row) paintDurations(row);
 }
 
@@ -186,17 +189,17 @@ export async function refreshListeningCard(): Promise<void> {
   if (currentUserId()) await showRange(range);
 }
 
-function showKind(of: typeof kind): void {
+function showKind(of: Kind): void {
   kind = of;
   void showRange(range);
 }
 
 export function bindListeningCard(): void {
-  rows = readJson(STORED, readJson(STORED, {}, isRows, 'session'), isRows);
+  loadStats();
   for (const button of document.querySelectorAll<HTMLElement>('.range-btn')) {
     button.addEventListener('click', () => void showRange(button.dataset['range'] as Range));
   }
-  for (const of of ['online', 'listening'] as const) {
+  for (const of of KINDS) {
     document.getElementById(`${of}DurationBox`)!.addEventListener('click', () => showKind(of));
   }
   addEventListener('resize', showBadges);
@@ -204,12 +207,9 @@ export function bindListeningCard(): void {
     const isSeen = !document.hidden && !document.getElementById('panel-profile')!.hidden;
     if (isSeen) void refreshListeningCard();
   }, REFRESH_MS);
-  onPageEvent('lumora-login-success', () => {
-    // Another user may have signed in: the kept numbers could be somebody else's.
-    rows = {};
-    for (const area of ['local', 'session'] as const) removeStored(STORED, area);
-    paintNoDurations();
-    rankedRange = '';
-    void showRange(range);
+  onAccountChange(() => {
+    forgetStats();
+    clearCard();
+    void refreshListeningCard();
   });
 }

@@ -1,0 +1,73 @@
+/** "查看用户": the owner's list of who uses the app, with which versions and on which phone. */
+import { element } from '../../kernel/element';
+import { html, paint } from '../../kernel/html';
+import { sentenceOf } from '../../kernel/message-of';
+import { probe } from '../../kernel/probe';
+import { wholeNumber } from '../../kernel/whole-number';
+import { onTap } from '../form-parts';
+import { pageSteps } from './page-steps';
+import {
+  bindStaffPage,
+  cells,
+  cellText,
+  createStaffList,
+  itemsOf,
+  LOADING,
+  messageRow,
+  onRowButton,
+  READ_FAILED,
+  type Row,
+} from './staff-list';
+
+const COLUMNS = 10;
+
+/** "03-05 14:07", with the year's last digits in front unless it is this year. */
+export function formatActiveAt(raw: unknown): string {
+  const text = cellText(raw).trim();
+  const [, year, day, time] = /^(\d{4})-(\d\d-\d\d)(?:[ T](\d\d:\d\d))?/.exec(text) ?? [];
+  if (!year) return text;
+  const date = Number(year) === new Date().getFullYear() ? day : `${year.slice(2)}-${day}`;
+  return `${date}${time ? ` ${time}` : ''}`;
+}
+
+const userRow = ({ nickname, app_version, ota_revision, last_active, ...more }: Row) => {
+  const { device, android_release, user_id, user_level, registered_at, report_count } = more;
+  return html`<tr>
+    ${cells(nickname, app_version, ota_revision, formatActiveAt(last_active), device, android_release)}
+    ${cells(user_id, user_level, registered_at, report_count)}
+  </tr>`;
+};
+
+export function initAppUsers(): void {
+  const body = element('appUsersTableBody');
+  const pager = element('appUsersPager');
+  if (!body || !pager) return;
+  let page = 1;
+
+  const list = createStaffList(body, {
+    path: () => `api/app-users.php?page=${page}`,
+    loading: messageRow(COLUMNS, LOADING),
+    clear: () => pager.replaceChildren(),
+    draw(answer) {
+      const rows = itemsOf(answer);
+      const total = wholeNumber(answer['total']);
+      paint(pager, html`<span class="app-users-total">共 ${total} 人</span>${pageSteps(answer, page)}`);
+      if (!rows.length) return messageRow(COLUMNS, '还没有记录');
+      probe('app-users.list', { reason: 'page', key: `p${page}`, page, n: rows.length, total });
+      return html`${rows.map(userRow)}`;
+    },
+    failed(reason) {
+      probe('app-users.list', { reason, key: 'list' });
+      return messageRow(COLUMNS, sentenceOf(reason, READ_FAILED));
+    },
+  });
+
+  function loadUsers(wanted: number): void {
+    page = wanted;
+    void list.load();
+  }
+
+  bindStaffPage('btn-app-users', 'profile-app-users', () => loadUsers(1));
+  onTap('profile-app-users-refresh', () => loadUsers(page));
+  onRowButton(pager, loadUsers);
+}

@@ -9,10 +9,12 @@ import { startServer } from '../dev/server/server';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
+import { measureMessages } from './bench/messages';
 import { measureHomeScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
+import { measureVideos } from './bench/videos';
 import { measureWeight } from './bench/weight';
 import { build } from './build';
 import { CHROMIUM_FLAGS, findChromium } from './chromium.mjs';
@@ -26,6 +28,8 @@ const MEASURES = [
   measureHomeScrolling,
   measureLyricsScrolling,
   measureSearch,
+  measureMessages,
+  measureVideos,
   measureWeight,
 ];
 

@@ -22,6 +22,7 @@ import { preferences } from './plugins/preferences';
 import { splash } from './plugins/splash';
 import { statusBar } from './plugins/status-bar';
 import { vault } from './plugins/vault';
+import { video } from './plugins/video';
 import { wxLogin } from './plugins/wx-login';
 import { reachSoundHost } from './sound-host';
 
@@ -42,6 +43,7 @@ const PLUGINS = {
   LumoraPlayback: playback,
   LumoraPlayerUi: playerUi,
   LmrWxLogin: wxLogin,
+  LumoraVideo: video,
 };
 
 export const PLUGIN_NAMES = Object.keys(PLUGINS);

@@ -3,7 +3,6 @@
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
 import type { DiscoverRankRow, RankAction, RankLook } from '../discover/rank-pages';
-import type { HomeState } from '../home/home-state';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerModeController } from '../player-shell/mode/mode-controller';
@@ -18,11 +17,6 @@ interface DownloadOptions {
   onProgress?(share: number): void;
 }
 
-interface DivineManager {
-  handlePlaybackStateChange?(playing: boolean): void;
-  getScreenRotationManager?(): { updateButtonVisibility?(): void } | null;
-}
-
 declare global {
   interface Window {
     /** The revision of the running bundle. */
@@ -35,26 +29,11 @@ declare global {
       refresh?(): Promise<unknown>;
       ensureBadgeElements?(): void;
     };
-    /** The short videos among the home pages. */
-    LmrHomeVideoShell?: {
-      init?(state: HomeState): void;
-      bindVideoScroll?(): void;
-      loadVideoFeed?(fromStart: boolean): void;
-    };
     /** Told when an update of the bundle lies on the phone and the page stays. */
     LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
     LmrMomentReplies?: { open?(commentId: string | number): void };
-    MessageListModule?: { init?(): unknown };
-    MessageDetailModule?: {
-      init?(userId: string | number, conversationId?: string | number): unknown;
-      cleanup?(): void;
-    };
-    NotificationModule?: {
-      initCommentNotificationsPage?(): unknown;
-      initLikeNotificationsPage?(): unknown;
-    };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LmrViewDiscoverBridge?: {
       forDiscover(): {
@@ -62,11 +41,6 @@ declare global {
         setHandlers(handlers: Record<'openEntity' | 'playWork' | 'prefetchWork', RankAction>): void;
         setRank(kind: string, rows: DiscoverRankRow[], look: RankLook): boolean;
       };
-    };
-    LmrVideoPager?: {
-      openId?(id: number): void;
-      /** The comments have opened or closed over the videos. */
-      syncSheets?(): void;
     };
     __lmrMomentsInited?: boolean;
     initMomentsPage?: () => void;
@@ -83,6 +57,8 @@ declare global {
       ensureWebTheme(id: string): Promise<boolean>;
       ensurePack(id: string, options?: DownloadOptions): Promise<boolean>;
       apply(id: string): Promise<boolean> | boolean;
+      /** Paints the theme's picture as the host's background. */
+      paintWebGif?(host: HTMLElement, id: string): Promise<boolean>;
       fontState(name: string): string;
       ensureFont(name: string, options?: DownloadOptions): Promise<unknown>;
       fontObjectUrl(name: string): string;
@@ -94,10 +70,6 @@ declare global {
     __lmrHoldMiniBar?: 0 | 1;
     __lmrForceMiniBar?: 0 | 1;
     LmrRestoreMiniTitle?: { restoreMiniTitle?(): boolean };
-    DivineModeManager?: DivineManager;
-    DivineModeManagerEarly?: DivineManager;
-    LmrImmersiveChrome?: { updateLockUi?(): void; stop?(): void };
-    LmrZanferPluginRunner?: { getLeftoverBgAudio?(): string };
     LmrPlaySlots?: {
       gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
       owner?(): QueueOwner;

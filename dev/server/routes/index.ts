@@ -25,6 +25,7 @@ import { studyRoutes } from './study';
 import { syncRoutes } from './sync';
 import { takeRoutes } from './takes';
 import { updateRoutes } from './updates';
+import { videoRoutes } from './videos';
 import { wechatRoutes } from './wechat';
 
 /** Every room's routes, in the order in which they are registered. */
@@ -50,6 +51,7 @@ export const rooms: Room[] = [
   syncRoutes,
   takeRoutes,
   commentRoutes,
+  videoRoutes,
   momentRoutes,
   newsRoutes,
   messageRoutes,

@@ -1,4 +1,5 @@
 /** How fast the built app is, beside plain pages that do the same: `npm run bench`. */
+
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,6 +15,7 @@ import { measureHomeScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
+import { measureUpdates } from './bench/updates';
 import { measureVideos } from './bench/videos';
 import { measureWeight } from './bench/weight';
 import { build } from './build';
@@ -30,6 +32,7 @@ const MEASURES = [
   measureSearch,
   measureMessages,
   measureVideos,
+  measureUpdates,
   measureWeight,
 ];
 
@@ -45,7 +48,7 @@ await build({ outdir: dist });
 const server = await startServer({ dist, quiet: true });
 const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
 const stopwatch = await esbuild.build({ entryPoints: [STOPWATCH], bundle: true, write: false });
-const bench: Bench = { server, browser, stopwatch: stopwatch.outputFiles[0]!.text };
+const bench: Bench = { server, dist, browser, stopwatch: stopwatch.outputFiles[0]!.text };
 try {
   await serveBitmaps(bench);
   // `npm run bench -- search` runs only the measures with that word in their name.

@@ -5,6 +5,8 @@ import { type PhoneOptions, phone } from '../../test/phone';
 /** What a measure works with. */
 export interface Bench {
   server: DevServer;
+  /** The folder of the built app. */
+  dist: string;
   browser: Browser;
   /** The compiled `stopwatch.ts`. */
   stopwatch: string;

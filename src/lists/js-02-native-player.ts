@@ -3,5 +3,13 @@ import { installContentCache } from '../native-player/lyrics/content-cache';
 import { installLyricFill } from '../native-player/lyrics/lyric-fill';
 import { installLyricRetry } from '../native-player/lyrics/lyric-retry';
 import { installNextLane } from '../native-player/lyrics/next-lane';
+import { installInstallPlug, installInstallSocket } from '../updates/shell/install-socket';
 
-runList([installContentCache, installLyricFill, installLyricRetry, installNextLane]);
+runList([
+  installInstallSocket,
+  installInstallPlug,
+  installContentCache,
+  installLyricFill,
+  installLyricRetry,
+  installNextLane,
+]);

@@ -18,10 +18,16 @@ import { installNativeSplash } from '../native/splash/splash';
 import { installStatusBar } from '../native/status-bar/status-bar';
 import { installThemeManager } from '../native/theme-manager';
 import { socialShell } from '../personal-home/social-entry';
+import { installUpdateStay } from '../updates/page/update-stay';
+import { installNativeOta } from '../updates/page/update-triggers';
+import { installShellFacade } from '../updates/shell/shell-facade';
+import { installShellGate } from '../updates/shell/shell-gate';
+import { installStoreBuild } from '../updates/shell/store-build';
 
 // Owners of the native facade's members stand between its configuration and the facade itself.
 runList([
   installStateWrite,
+  installStoreBuild,
   installNativeConfig,
   installServerSession,
   installScriptLoader,
@@ -32,6 +38,10 @@ runList([
   installNativeNav,
   installNativeShare,
   installNativeNotify,
+  installShellGate,
+  installShellFacade,
+  installUpdateStay,
+  installNativeOta,
   installNativeApp,
   installHomeChrome,
   installStatusBar,

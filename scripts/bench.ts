@@ -9,7 +9,7 @@ import { startServer } from '../dev/server/server';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
-import { measureHomeScrolling } from './bench/scrolling';
+import { measureHomeScrolling, measureMomentsScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
@@ -26,6 +26,7 @@ const MEASURES = [
   measureLyrics,
   measureHomeScrolling,
   measureLyricsScrolling,
+  measureMomentsScrolling,
   measureSearch,
   measureVideos,
   measureWeight,

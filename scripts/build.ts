@@ -19,6 +19,8 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   'js/player-follow-read': 'lists/player-follow-read.ts',
   'js/lumoraServiceWorkerRegister': 'lists/lumoraServiceWorkerRegister.ts',
   sw: 'lists/sw.ts',
+  'js/social-pages': 'lists/social-pages.ts',
+  'js/clean-markup': 'lists/clean-markup.ts',
   'js/video-pager': 'lists/video-pager.ts',
 };
 

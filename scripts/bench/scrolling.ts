@@ -52,3 +52,14 @@ export async function measureHomeScrolling(bench: Bench): Promise<Figure[]> {
   await context.close();
   return [figure];
 }
+
+export async function measureMomentsScrolling(bench: Bench): Promise<Figure[]> {
+  const context = await newPhone(bench, { user: 'demo' });
+  const page = await context.newPage();
+  await page.goto(`${bench.server.url}/lumora/?tab=moments`);
+  await page.waitForSelector('.moment-item');
+  await page.waitForLoadState('networkidle');
+  const figure = await swipeThrough('scrolling the moments', page);
+  await context.close();
+  return [figure];
+}

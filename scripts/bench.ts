@@ -9,6 +9,7 @@ import { startServer } from '../dev/server/server';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
+import { measureMessages } from './bench/messages';
 import { measureHomeScrolling, measureMomentsScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
@@ -28,6 +29,7 @@ const MEASURES = [
   measureLyricsScrolling,
   measureMomentsScrolling,
   measureSearch,
+  measureMessages,
   measureVideos,
   measureWeight,
 ];

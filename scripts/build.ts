@@ -15,6 +15,7 @@ const TARGET = 'chrome90';
 const SINGLE_SCRIPTS: Record<string, string> = {
   'js/lumora-crash-log': 'lists/lumora-crash-log.ts',
   'js/lumora-app-config': 'lists/lumora-app-config.ts',
+  'js/divineModeEarlyInit': 'lists/divineModeEarlyInit.ts',
   'js/player-document': 'lists/player-document.ts',
   'js/player-follow-read': 'lists/player-follow-read.ts',
   'js/lumoraServiceWorkerRegister': 'lists/lumoraServiceWorkerRegister.ts',
@@ -30,6 +31,7 @@ const SETTINGS = {
   standaloneHost: 'LUMORA_STANDALONE_HOST',
   apiBase: 'LUMORA_API_BASE',
   mediaBase: 'LUMORA_MEDIA_BASE',
+  socketUrl: 'LUMORA_SOCKET_URL',
   nativeOrigin: 'LUMORA_NATIVE_ORIGIN',
   publicOrigin: 'LUMORA_PUBLIC_ORIGIN',
   legalBase: 'LUMORA_LEGAL_BASE',

@@ -130,7 +130,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
       else response.destroy();
     });
   });
-  const notifications = new Notifications(http, sessionOf, accounts);
+  const notifications = new Notifications(http, accounts);
 
   const server: Server = {
     on,

@@ -17,11 +17,6 @@ interface DownloadOptions {
   onProgress?(share: number): void;
 }
 
-interface DivineManager {
-  handlePlaybackStateChange?(playing: boolean): void;
-  getScreenRotationManager?(): { updateButtonVisibility?(): void } | null;
-}
-
 declare global {
   interface Window {
     /** The revision of the running bundle. */
@@ -38,15 +33,6 @@ declare global {
     LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
-    MessageListModule?: { init?(): unknown };
-    MessageDetailModule?: {
-      init?(userId: string | number, conversationId?: string | number): unknown;
-      cleanup?(): void;
-    };
-    NotificationModule?: {
-      initCommentNotificationsPage?(): unknown;
-      initLikeNotificationsPage?(): unknown;
-    };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LmrViewDiscoverBridge?: {
       forDiscover(): {
@@ -67,6 +53,8 @@ declare global {
       ensureWebTheme(id: string): Promise<boolean>;
       ensurePack(id: string, options?: DownloadOptions): Promise<boolean>;
       apply(id: string): Promise<boolean> | boolean;
+      /** Paints the theme's picture as the host's background. */
+      paintWebGif?(host: HTMLElement, id: string): Promise<boolean>;
       fontState(name: string): string;
       ensureFont(name: string, options?: DownloadOptions): Promise<unknown>;
       fontObjectUrl(name: string): string;
@@ -78,10 +66,6 @@ declare global {
     __lmrHoldMiniBar?: 0 | 1;
     __lmrForceMiniBar?: 0 | 1;
     LmrRestoreMiniTitle?: { restoreMiniTitle?(): boolean };
-    DivineModeManager?: DivineManager;
-    DivineModeManagerEarly?: DivineManager;
-    LmrImmersiveChrome?: { updateLockUi?(): void; stop?(): void };
-    LmrZanferPluginRunner?: { getLeftoverBgAudio?(): string };
     LmrPlaySlots?: {
       gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
       owner?(): QueueOwner;

@@ -11,6 +11,8 @@ export interface BuildSettings {
   apiBase: string;
   /** Serves covers and avatars. */
   mediaBase: string;
+  /** The socket for new messages, "wss://…/ws/notifications"; empty for the one on the API's host. */
+  socketUrl: string;
   /** The origin under which the native shell serves its own pages. */
   nativeOrigin: string;
   /** The origin of public links, such as those that are shared. */
@@ -42,6 +44,7 @@ export const buildSettings: Readonly<BuildSettings> = {
   standaloneHost: 'lumora-listen.example',
   apiBase: `${ownOrigin()}/lumora`,
   mediaBase: `${ownOrigin()}/lumora`,
+  socketUrl: '',
   nativeOrigin: ownOrigin(),
   publicOrigin: ownOrigin(),
   legalBase: '',

@@ -8,6 +8,8 @@ export interface PageEvents {
   'lumora-auth-guest': undefined;
   /** A sign-out is through on the server too. */
   'lumora-auth-changed': undefined;
+  /** The server has said who the user is. At the start the page may not have known. */
+  'lmr-user-confirmed': undefined;
   'lmr-login-modal-open': undefined;
   'lmr-login-modal-close': undefined;
   'lmr-toast': string;

@@ -123,7 +123,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
       mode.activate?.(context());
       onViewChange();
       await pause(0);
-      return immersive.run(id, () => state.heldId === id && state.desiredId === id);
+      return immersive.run(id, () => state.heldId === id && state.desiredId === id && isPlayerOpen());
     }
     if (mode.immersive) {
       syncPanelShellFlags(panel, id);

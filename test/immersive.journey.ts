@@ -37,7 +37,8 @@ const traces = (page: Page) =>
 test('the user listens line by line, turns and locks the page, and finds the plain text as it was', async () => {
   const { page, server, picture } = await openPlayer();
   await page.tap('#full-btn-pinyin');
-  const words = () => page.locator('#full-lyrics-body .full-lyric-text').evaluateAll(all => all.map(line => line.innerHTML));
+  const words = () =>
+    page.locator('#full-lyrics-body .full-lyric-text').evaluateAll(all => all.map(line => line.innerHTML));
   const plain = await words();
   expect(server.log.filter(({ path }) => path === STACK)).toEqual([]);
 
@@ -93,9 +94,13 @@ test('a script that is slow holds up no other look, and one that failed is asked
 });
 
 test('a page of the site hosts the mode: dialog, colours, turn and lock', async () => {
-  const { page, picture } = await openApp({ path: 'dev/page-mode' });
+  const { page, picture, errors } = await openApp({ path: 'dev/page-mode' });
+  errors.expect(/background 未注册/);
   const colour = (list: string) =>
-    page.locator(`${list} .active .divine-char`).first().evaluate(sign => getComputedStyle(sign).color);
+    page
+      .locator(`${list} .active .divine-char`)
+      .first()
+      .evaluate(sign => getComputedStyle(sign).color);
   const stored = (key: string) => page.evaluate(name => JSON.parse(localStorage[name]), key);
   await page.tap('#play-btn');
   await page.waitForSelector('#lyrics-container .active:not(:first-child) .divine-char');

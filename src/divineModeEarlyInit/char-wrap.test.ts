@@ -4,16 +4,27 @@ import { phrasedPinyin } from '../player-shell/lyrics-panel/pinyin-markup';
 import { mountDivine } from './divine-fixture';
 
 function lineOf(words: Markup) {
-  paint(document.body, html`<div id="full-lyrics-body"><div class="lyric-line active" data-end="12.5">${words}</div></div>`);
+  paint(
+    document.body,
+    html`<div id="full-lyrics-body"><div class="lyric-line active" data-end="12.5">${words}</div></div>`,
+  );
   return { manager: mountDivine(), line: document.querySelector('.lyric-line')! };
 }
 
 const texts = (selector: string) => [...document.querySelectorAll(selector)].map(found => found.textContent);
 
 test.each([
-  ['plain words', html`<div class="full-lyric-text">𠀀月，a b　好</div>`, ['𠀀', '月', '，', 'a', ' ', 'b', '好']],
+  [
+    'plain words',
+    html`<div class="full-lyric-text">𠀀月，a b　好</div>`,
+    ['𠀀', '月', '，', 'a', ' ', 'b', '好'],
+  ],
   ['pinyin', phrasedPinyin('明月，有', ['míng', 'yuè', 'yǒu']), ['míng明', 'yuè月', '，', 'yǒu有']],
-  ['rows', html`<div class="punctuation-line-break-container"><div>明，</div><div>月</div></div>`, ['明', '，', '月']],
+  [
+    'rows',
+    html`<div class="punctuation-line-break-container"><div>明，</div><div>月</div></div>`,
+    ['明', '，', '月'],
+  ],
 ])('%s: split once however often they are wrapped, and put back as they were', (_, words, signs) => {
   const { manager, line } = lineOf(words);
   manager.wrapSingleLine(line);

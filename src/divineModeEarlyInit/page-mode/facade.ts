@@ -23,18 +23,17 @@ export type PageRules = Record<'fullscreen' | 'lines' | 'pinyin' | 'lists', stri
 
 function extend(manager: PageManager, rules: PageRules): void {
   const selector = new PluginSelectorUI(manager);
-  Object.assign(
-    manager,
-    applyMethods,
-    listSwitchMethods,
-    observerMethods,
-    orientationMethods,
-    pluginMethods,
-    {
-      PluginSelectorUI: selector,
-      ...Object.fromEntries(SELECTOR_METHODS.map(name => [name, selector[name].bind(selector)])),
-    },
-  );
+  const methods: PageMethods = {
+    ...applyMethods,
+    ...listSwitchMethods,
+    ...observerMethods,
+    ...orientationMethods,
+    ...pluginMethods,
+  };
+  Object.assign(manager, methods, {
+    PluginSelectorUI: selector,
+    ...Object.fromEntries(SELECTOR_METHODS.map(name => [name, selector[name].bind(selector)])),
+  });
   const buttons = window.DivineModeStyles!.generateContainerAndUIStylesCSS!();
   window.DivineModeStyles = {
     ...window.DivineModeStyles,

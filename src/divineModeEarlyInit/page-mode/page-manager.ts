@@ -53,8 +53,18 @@ export interface PageMethods {
   restoreNormalModeStyles(): void;
   updateLyricContainerStylesForOrientation(toLandscape: boolean, isLong: boolean): void;
 
-  activatePluginWithRetry(plugins: DivineModePluginManager, id: string, context?: DivinePluginContext, onFailure?: () => void): void;
-  activatePluginsWithRetry(plugins: DivineModePluginManager, context: DivinePluginContext, selections: Selections, hasUserSelection: boolean): void;
+  activatePluginWithRetry(
+    plugins: DivineModePluginManager,
+    id: string,
+    context?: DivinePluginContext,
+    onFailure?: () => void,
+  ): void;
+  activatePluginsWithRetry(
+    plugins: DivineModePluginManager,
+    context: DivinePluginContext,
+    selections: Selections,
+    hasUserSelection: boolean,
+  ): void;
   switchBackgroundPlugin(id: string, context?: DivinePluginContext): Promise<boolean>;
   switchTextPlugin(id: string, context?: DivinePluginContext): Promise<boolean>;
 }

@@ -40,7 +40,12 @@ test('a leave stops a background that is still starting', async () => {
   const left = runner.leaveBackgrounds();
   start();
   await left;
-  expect([await shown, running(), runner.getMode(), window.__divineMountParent]).toEqual([false, [], '', null]);
+  expect([await shown, running(), runner.getMode(), window.__divineMountParent]).toEqual([
+    false,
+    [],
+    '',
+    null,
+  ]);
 });
 
 test('a leave spares the look that follows it, whatever the shell answers', async () => {

@@ -8,6 +8,7 @@ import { chromium } from 'playwright-core';
 import { startServer } from '../dev/server/server';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
+import { measureImmersiveLyrics } from './bench/immersive';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
 import { measureMessages } from './bench/messages';
 import { measureHomeScrolling, measureMomentsScrolling } from './bench/scrolling';
@@ -28,6 +29,7 @@ const MEASURES = [
   measureHomeScrolling,
   measureLyricsScrolling,
   measureMomentsScrolling,
+  measureImmersiveLyrics,
   measureSearch,
   measureMessages,
   measureVideos,

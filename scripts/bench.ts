@@ -8,6 +8,7 @@ import { chromium } from 'playwright-core';
 import { startServer } from '../dev/server/server';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
+import { measureImmersiveLyrics } from './bench/immersive';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
 import { measureMessages } from './bench/messages';
 import { measureHomeScrolling } from './bench/scrolling';
@@ -27,6 +28,7 @@ const MEASURES = [
   measureLyrics,
   measureHomeScrolling,
   measureLyricsScrolling,
+  measureImmersiveLyrics,
   measureSearch,
   measureMessages,
   measureVideos,

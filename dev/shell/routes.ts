@@ -11,7 +11,7 @@ const HERE = fileURLToPath(new URL('.', import.meta.url));
 const APP_PAGES = ['', 'index.html', 'boot.html'];
 
 /** Compiled anew for each request, so that a change is there after a reload. */
-async function compile(file: string): Promise<string> {
+export async function compile(file: string): Promise<string> {
   const built = await esbuild.build({
     entryPoints: [HERE + file],
     outdir: HERE,

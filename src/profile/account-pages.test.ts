@@ -199,3 +199,32 @@ test.each([
   await vi.waitFor(() => expect(toasts[toasts.length - 1]).toBe(message));
   if (message === '头像已更新') expect($<HTMLImageElement>('profile-avatar-img').src).toMatch(/\?a=1&v=\d+$/);
 });
+
+test('without an answer the pages show what they knew, or say so, and never "nothing is bound"', async () => {
+  const texts = () =>
+    ['account-phone-mask', 'account-wx-mask', 'dm-allow-state'].map(id => $(id).textContent);
+  const visit = () => ['btn-settings-account', 'btn-settings-privacy'].map(id => $(id).click());
+  const known = ['+86 138****0001', '微***', '仅系统消息'];
+  fakeServer({
+    'get-profile.php': { data: BOUND },
+    'wx-bind-state.php': { bound: true, masked_wx: '微***' },
+  });
+  visit();
+  await vi.waitFor(() => expect(texts()).toEqual(known));
+  fakeServer({ api: noNetwork });
+  $('dm-allow-state').textContent = '';
+  visit();
+  await vi.waitFor(() => expect(texts()).toEqual(known));
+
+  document.dispatchEvent(new Event('lmr-account-left'));
+  visit();
+  await vi.waitFor(() => expect(texts()).toEqual(Array(3).fill('加载失败，请重试')));
+  expect(['dm-check-all', 'dm-check-system', 'wxBindManageBind'].filter(id => !$(id).hidden)).toEqual([]);
+});
+
+test('a closed page keeps no password', async () => {
+  await open('change-password-link', BOUND);
+  $('old-password').value = 'secret';
+  $('profile-change-password-close').click();
+  expect($('old-password').value).toBe('');
+});

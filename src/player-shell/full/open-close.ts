@@ -4,7 +4,7 @@ import { probe } from '../../kernel/probe';
 import { warmIcons } from '../../kernel/warm-icons';
 import { within } from '../../kernel/within';
 import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
-import { type OpenOutcome, reportOpen } from './open-probes';
+import { type OpenOutcome, reportHiddenTopBar, reportHomeLift, reportOpen } from './open-probes';
 import { divineManager } from './page-gates';
 import type { PageParts, PageState } from './page-state';
 
@@ -75,6 +75,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     parts.study.syncStudyFab();
     window.LmrScrollHold!.stash();
     markOpen(true);
+    void reportHomeLift('open');
     const takeover = Boolean(app()?.prepareNativePlayerOpen?.());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
@@ -120,6 +121,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     if (!outcome.overlay) panel.classList.add('is-expanded');
     movement = window.setTimeout(() => {
       setSheetSettled(true);
+      void reportHomeLift('settled');
       // The playlist may have been asked for already, and would go with the bar, which is out of sight anyway.
       if (!document.body.classList.contains('lmr-mini-queue-open')) state.miniBar.setVisible(false);
       reportBodyPaint('open');
@@ -175,6 +177,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     clearTimeout(movement);
     if (panel.hidden) return settleClose(byUser);
     reportBodyPaint('close');
+    reportHiddenTopBar();
     clearPageColour();
     panel.classList.remove('is-expanded');
     panel.classList.add('is-collapsing');

@@ -10,6 +10,7 @@ import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
 import { measureHomeScrolling } from './bench/scrolling';
+import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
 import { measureWeight } from './bench/weight';
@@ -24,6 +25,7 @@ const MEASURES = [
   measureLyrics,
   measureHomeScrolling,
   measureLyricsScrolling,
+  measureSearch,
   measureWeight,
 ];
 
@@ -42,7 +44,9 @@ const stopwatch = await esbuild.build({ entryPoints: [STOPWATCH], bundle: true, 
 const bench: Bench = { server, browser, stopwatch: stopwatch.outputFiles[0]!.text };
 try {
   await serveBitmaps(bench);
-  for (const measure of MEASURES) {
+  // `npm run bench -- search` runs only the measures with that word in their name.
+  const chosen = new RegExp(process.argv[2] ?? '', 'i');
+  for (const measure of MEASURES.filter(({ name }) => chosen.test(name))) {
     for (const figure of await measure(bench)) show(figure);
   }
 } finally {

@@ -1,5 +1,5 @@
 import { buffer } from 'node:stream/consumers';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
 
@@ -31,6 +31,79 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
   await page.locator('#full-btn-play').tap();
   await page.locator('#full-btn-my-read:not(.is-on)').waitFor();
   expect(await source(page)).toBe('work');
+});
+
+const UPLOAD = '**/api/follow-read/upload.php';
+const question = (page: Page) => page.locator('#full-follow-save-sheet');
+const answer = (page: Page, text: string) => question(page).getByText(text, { exact: true }).tap();
+
+async function recordAloud(page: Page): Promise<void> {
+  await page.locator('#panel-player.is-expanded').waitFor();
+  await study(page, '朗读');
+  await page.getByText('请点击录制键，开始录制').first().waitFor();
+  await page.locator('#full-btn-play').tap();
+  await page.locator('#full-btn-play.is-turn').waitFor();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
+}
+
+test('a recording outlasts Back, a closing player and a server that is down', async () => {
+  const { page, picture, errors } = await openApp({ user: 'demo', path: '?id=101' });
+  errors.expect(/upload\.php|ERR_FAILED/);
+  const held: Route[] = [];
+  await page.route(UPLOAD, route => void held.push(route), { times: 1 });
+  await recordAloud(page);
+  await page.goBack();
+  await question(page).waitFor();
+  for (const skipNav of [true, false]) {
+    await page.evaluate(skip => window.LmrFullPlayerView!.active!.close(skip), skipNav);
+  }
+  await answer(page, '保存');
+  await expect.poll(() => held.length).toBe(1);
+
+  await page.waitForFunction(() => history.state?.lmrOverlay === 'full-player');
+  await page.goBack();
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  await held[0]!.abort();
+  await question(page).waitFor();
+  await page.locator('#panel-player.is-expanded').waitFor();
+  await picture('asked again');
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+  await page.locator('#full-btn-my-read').waitFor();
+});
+
+test('in the shell the key of a take stays with its work, and another work ends reading aloud', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
+  await recordAloud(page);
+  await page.locator('#full-btn-play').tap();
+  await answer(page, '保存');
+  const key = page.locator('#full-btn-my-read');
+  await key.waitFor();
+
+  await study(page, '朗读');
+  await page.getByText('请点击录制键，开始录制').first().waitFor();
+  const asked = page.waitForResponse(/has\.php\?work_id=124/);
+  await page.evaluate(() => window.LmrContentApp!.playWork({ id: 124, title: '将进酒' }));
+  await asked;
+  await page.waitForFunction(() => {
+    const { track, playing, currentTime } = window.__lmrMiniCore!.getState();
+    return String(track?.id) === '124' && playing && currentTime > 0.5;
+  });
+  expect(await key.isVisible()).toBe(false);
+});
+
+test('the sheets tell the log of a broken layout, and of no sound one', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?id=101' });
+  await page.locator('#panel-player.is-expanded').waitFor();
+  const heard = await page.evaluateHandle(() => {
+    const names: string[] = [];
+    window.LumoraCrashLog!.accept = name =>
+      void (/study\.(wrap|height|clip|pin)/.test(name) && names.push(name));
+    return names;
+  });
+  await page.addStyleTag({ content: '.full-share-opt__icon { height: 40px !important }' });
+  await page.locator('#full-btn-study').tap();
+  await expect.poll(() => heard.jsonValue(), { timeout: 10_000 }).toEqual(['player.study.clip']);
 });
 
 test('what editors wrote about a work opens over the player, and its text as pages to print', async () => {

@@ -1,6 +1,4 @@
 /** Joins the rooms into one app, gives the others a way in, and starts it. */
-import { discoverViews } from '../discover/discover-views';
-import { searchPage } from '../discover/search-page';
 import { toast } from '../kernel/toast';
 import { favouriteButton } from './favourite-button';
 import { guestRules } from './guest-rules';
@@ -28,8 +26,9 @@ const PARTS = [
   signOut,
   tabSwitch,
   pageOpeners,
-  discoverViews,
-  searchPage,
+  (hub: Hub) => window.LmrDiscoverRank!.attach(hub),
+  (hub: Hub) => window.LmrDiscoverWorkList!.attach(hub),
+  (hub: Hub) => window.LmrSearchPage!.attach(hub),
 ];
 
 /** The hub as the rest of the app sees it. */
@@ -42,6 +41,7 @@ function facadeOf(hub: Hub) {
     playWork: hub.playWork,
     playQueue: hub.playQueue,
     playRandom: hub.playRandom,
+    playSquareShare: hub.playSquareShare,
     pausePlayback: () => hub.player.pause(),
     getCurrentTrack: hub.getCurrentTrack,
     openFullPlayer: hub.openFullPlayer,
@@ -75,4 +75,5 @@ export function installHub(): void {
   bindHub(hub);
   followAccount(hub);
   bootHub(hub);
+  hub.initDiscoverRankUi();
 }

@@ -45,7 +45,6 @@ export function bindHub(hub: Hub): void {
     true,
   );
 
-  onTap('btn-search-back', hub.closeSearchPage);
   onTap('btn-profile-library', () => hub.openLibraryFrom('profile'));
   onTap('btn-library-close', () => closeLibrary(hub));
   onTap('btn-profile-history', () => hub.openProfileOverlay('profile-history'));

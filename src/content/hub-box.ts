@@ -1,7 +1,8 @@
 /** What the rooms of the hub share. Each part adds its members; all of them look the others up when called. */
 
-import type { DiscoverViews } from '../discover/discover-views';
-import type { SearchPage } from '../discover/search-page';
+import type { DiscoverTab } from '../discover/discover-tab';
+import type { SearchPage } from '../discover/search/search-page';
+import type { WorkList } from '../discover/work-list';
 import type { UserRecord } from '../kernel/user';
 import type { WorkTrack } from '../kernel/work';
 import type { PlayerCore } from '../player-shell/core/player-core';
@@ -66,7 +67,8 @@ export interface Hub
     FavouriteButton,
     OfflineDownload,
     PageOpeners,
-    DiscoverViews,
+    DiscoverTab,
+    WorkList,
     SearchPage {
   state: HubState;
   player: PlayerCore;

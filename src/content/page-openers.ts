@@ -47,13 +47,14 @@ export function pageOpeners(hub: Hub): PageOpeners {
 
   function showList(filter: Partial<Hub['state']>): void {
     hub.markDiscoverListOrigin();
+    hub.dropList();
     Object.assign(
       hub.state,
       { cid: 0, zid: 0, cidAvatar: '', cidIntro: '', query: '', mode: 'list' },
       filter,
     );
     void hub.switchTab('discover');
-    window.LmrDiscoverWorkList?.loadList?.(1);
+    void hub.loadList(1);
   }
 
   /** The author as the catalogue knows them may say more than the row that was tapped. */
@@ -70,7 +71,7 @@ export function pageOpeners(hub: Hub): PageOpeners {
       hub.state.cidAvatar = avatar || hub.state.cidAvatar;
       hub.state.cidIntro = entity.intro || entity.jianjie || hub.state.cidIntro;
       hub.state.cidLabel = entity.name || hub.state.cidLabel;
-      window.LmrDiscoverWorkList?.renderCategoryDetailHead?.();
+      hub.renderCategoryDetailHead();
       note(avatar ? 'live-ok' : 'live-no-ava', fields());
     } catch {
       note('live-fail', fields());

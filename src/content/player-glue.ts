@@ -44,7 +44,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
       audioEl,
       onExpandFull: openFullPlayer,
       onCloseFull,
-      onToast: toast,
+      onToast: text => hub.playerOverlayToast(text),
       onPlayQueue: (items, index = 0, source = { keepTingdan: true }) => hub.playQueue(items, index, source),
       onNeedLogin: hub.openLogin,
     });

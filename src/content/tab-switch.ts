@@ -101,7 +101,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
   function enter(tab: Tab): void {
     if (tab === 'home') window.LmrHomeShell?.onHomeTabShow?.();
     else window.LmrHomeShell?.onHomeTabHide?.();
-    if (tab === 'discover') hub.showDiscover();
+    if (tab === 'discover') (hub.state.mode === 'list' ? hub.showDiscoverList : hub.showDiscoverBrowse)();
     if (tab === 'library') window.LumoraLibrary?.onTabShow();
     if (['profile', 'moments', 'discover'].includes(tab) && hub.isAppLoggedIn()) {
       hub.closeLogin();

@@ -1,4 +1,5 @@
 /** Works chosen for the user, in columns that scroll sideways. */
+
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { messageOf } from '../kernel/message-of';
@@ -6,10 +7,11 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { readJson, writeJson } from '../kernel/storage';
-import { coverSource, sameWork, type WorkTrack } from '../kernel/work';
+import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';
 import type { Home } from './home-state';
 import { bindTaps } from './recommend-taps';
+import { forYouRow } from './work-cell';
 
 export interface ForYou {
   /** Shows what it showed last time. */
@@ -33,30 +35,13 @@ const KEY = 'lmr_foryou_paint_v1';
 const ROWS = 3;
 const MOST_COLUMNS = 6;
 
-function rowOf({ id, title, artist, cover_url }: WorkTrack): HTMLElement {
-  const picture = cover_url
-    ? html`<img class="home-foryou-cover" src="${coverSource(cover_url)}" alt="" loading="lazy">`
-    : html`<span class="home-foryou-cover home-foryou-cover--grad" aria-hidden="true">L</span>`;
-  const row = toElement(html`
-    <button class="home-foryou-row" type="button">
-      ${picture}
-      <span class="home-foryou-meta">
-        <span class="home-foryou-name">${title || '未命名'}</span>
-        <span class="home-foryou-artist">${artist}</span>
-      </span>
-      <span class="home-foryou-play" aria-hidden="true"></span>
-    </button>`);
-  row.dataset['workId'] = String(id);
-  return row;
-}
-
 function columnsOf(works: readonly WorkTrack[]): HTMLElement[] {
   const columns: HTMLElement[] = [];
   for (let at = 0; at < works.length && columns.length < MOST_COLUMNS; at += ROWS) {
     const rows = works.slice(at, at + ROWS).filter(({ id }) => id);
     if (!rows.length) continue;
     const column = toElement(html`<div class="home-foryou-group"></div>`);
-    column.append(...rows.map(rowOf));
+    column.append(...rows.map(work => forYouRow(work, 'L')));
     columns.push(column);
   }
   return columns;

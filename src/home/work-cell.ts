@@ -43,3 +43,21 @@ export function workCell(work: WorkTrack): HTMLElement {
   watchCover(cell.querySelector('img'));
   return cell;
 }
+
+/** A work in a column of three. */
+export function forYouRow({ id, title, artist, cover_url }: WorkTrack, glyph: string): HTMLElement {
+  const picture = cover_url
+    ? html`<img class="home-foryou-cover" src="${coverSource(cover_url)}" alt="" loading="lazy">`
+    : html`<span class="home-foryou-cover home-foryou-cover--grad" aria-hidden="true">${glyph}</span>`;
+  const row = toElement(html`
+    <button class="home-foryou-row" type="button">
+      ${picture}
+      <span class="home-foryou-meta">
+        <span class="home-foryou-name">${title || '未命名'}</span>
+        <span class="home-foryou-artist">${artist}</span>
+      </span>
+      <span class="home-foryou-play" aria-hidden="true"></span>
+    </button>`);
+  row.dataset['workId'] = String(id);
+  return row;
+}

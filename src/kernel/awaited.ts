@@ -2,6 +2,7 @@
  * Facades that rooms call although the room that makes them doesn't stand yet: each with just the
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
+import type { DiscoverRankRow, RankAction, RankLook } from '../discover/rank-pages';
 import type { HomeState } from '../home/home-state';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
@@ -55,7 +56,13 @@ declare global {
       initLikeNotificationsPage?(): unknown;
     };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
-    LmrDiscoverWorkList?: { loadList?(page: number): void; renderCategoryDetailHead?(): void };
+    LmrViewDiscoverBridge?: {
+      forDiscover(): {
+        active(): boolean;
+        setHandlers(handlers: Record<'openEntity' | 'playWork' | 'prefetchWork', RankAction>): void;
+        setRank(kind: string, rows: DiscoverRankRow[], look: RankLook): boolean;
+      };
+    };
     LmrVideoPager?: {
       openId?(id: number): void;
       /** The comments have opened or closed over the videos. */

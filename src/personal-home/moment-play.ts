@@ -26,7 +26,6 @@ export function installMomentPlay(): void {
     const square_share_id = wholeNumber(share);
     if (!square_share_id) return;
     latest.drop();
-    const id = wholeNumber(work);
-    void window.LmrContentApp?.playWork({ id, square_share_id }, 0);
+    void window.LmrContentApp?.playSquareShare({ square_share_id, work_id: work });
   };
 }

@@ -5,7 +5,7 @@ import type { WorkTrack } from '../kernel/work';
 import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
 import { FAVOURITES_ISLAND, refreshFavoritesPanel } from './favourites-panel';
 import { HISTORY_ISLAND, refreshHistoryPanel } from './history-panel';
-import { flushPendingReads, loadMyReads, stageRead } from './own-recordings';
+import { deleteMyRead, flushPendingReads, loadMyReads, stageRead } from './own-recordings';
 import { loadHistory, recordPlay } from './play-history';
 import { refreshMyReadPanel } from './recordings-panel';
 import type { MyReadRow } from './user-lists';
@@ -41,6 +41,7 @@ const userWorks = {
   isFavorite,
   toggleFavorite,
   stageRead,
+  deleteMyRead,
   refreshHistoryPanel,
   refreshFavoritesPanel,
   refreshMyReadPanel,

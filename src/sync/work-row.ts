@@ -1,26 +1,17 @@
 /** How the lists of the library show works. */
+
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { renewChildren } from '../kernel/renew-children';
+import { workRowFace } from '../kernel/work-row';
 import { runOnTap } from './run-on-tap';
 import type { ListRow } from './user-lists';
 
 /** A tap on the row plays the work. */
 export function workRow({ id, title, cover_url }: ListRow, meta: string, onPlay: () => void): HTMLElement {
-  const cover = cover_url
-    ? html`<img class="work-thumb" src="${cover_url}" alt="" loading="lazy">`
-    : html`<span class="work-thumb work-thumb--empty" aria-hidden="true"></span>`;
+  const face = workRowFace({ cover: cover_url, title, meta });
   const row = toElement(html`
-    <li class="work-row" data-id="${id}">
-      <button class="work-row-btn" type="button">
-        ${cover}
-        <span class="work-main">
-          <span class="work-title">${title || '未命名'}</span>
-          <span class="work-meta">${meta}</span>
-        </span>
-        <span class="work-play-icon" aria-hidden="true">▶</span>
-      </button>
-    </li>`);
+    <li class="work-row" data-id="${id}"><button class="work-row-btn" type="button">${face}</button></li>`);
   row.querySelector('button')!.addEventListener('click', onPlay);
   return row;
 }

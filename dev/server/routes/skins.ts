@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { zipSync } from 'fflate';
 import { Reply } from '../exchange';
 import { TYPES } from '../file-types';
 import type { Server } from '../server';
-import { zip } from '../zip';
 
 const PICTURES = new URL('../../../public/zanfer-assets/images/', import.meta.url);
 /** A brush like that of the face which the site has under this name. */
@@ -55,7 +55,13 @@ export function skinRoutes({ on }: Server): void {
       'theme.json': Buffer.from(JSON.stringify(theme)),
       [`zanfer-assets/images/${skin.id}${ending}`]: content,
     };
-    return { ...skin, theme, ending, files, pack: zip(files) };
+    return {
+      ...skin,
+      theme,
+      ending,
+      files,
+      pack: Buffer.from(zipSync(files, { level: 0, mtime: '2020-01-01' })),
+    };
   });
 
   on.get('skins/catalog.json', ({ origin }) => ({

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { zipSync } from 'fflate';
 import { Refusal, Reply } from '../exchange';
 import type { Server } from '../server';
 import { staticFile } from '../static-files';
-import { zip } from '../zip';
 
 const SHELL = { version_name: '1.3.6', version_code: 400, min_supported_code: 0 };
 const STORES = ['tencent', 'oppo', 'vivo', 'honor', 'huawei', 'xiaomi'];
@@ -55,6 +55,10 @@ export function updateRoutes({ on, dist }: Server): void {
   const note = Buffer.from('The sample server has no real package.\n');
   for (const name of ['lumora', ...STORES.map(store => `lumora-${store}`)]) {
     const type = 'application/vnd.android.package-archive';
-    on.get(`${name}.apk`, () => new Reply(zip({ 'README.txt': note }), { type }));
+    on.get(
+      `${name}.apk`,
+      () =>
+        new Reply(Buffer.from(zipSync({ 'README.txt': note }, { level: 0, mtime: '2020-01-01' })), { type }),
+    );
   }
 }

@@ -1,10 +1,15 @@
 /** Shows a page of the document as large as it is. Two fingers make it larger still, a tap closes it. */
 import { clamp } from '../../kernel/clamp';
 import { html, toElement } from '../../kernel/html';
+import { probe } from '../../kernel/probe';
 import { PAPER_HEIGHT, PAPER_WIDTH } from './paper';
 
 const BACK_KEY = 'player-doc-zoom';
 const LARGEST = 4;
+/** The second half of a double tap lands on the page below. */
+const DOUBLE_TAP_MS = 400;
+
+let tappedAwayAt = -Infinity;
 
 /** How far apart two fingers are, and the place between them. */
 function spanOf([a, b]: TouchList) {
@@ -16,6 +21,9 @@ function spanOf([a, b]: TouchList) {
 }
 
 export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
+  if (performance.now() - tappedAwayAt < DOUBLE_TAP_MS) {
+    return probe('player-doc.zoom', { reason: 'reopen-block', key: 'doc-zoom' });
+  }
   const view = toElement(html`<div class="lmr-doc-zoom"><div></div></div>`);
   const frame = view.firstElementChild as HTMLElement;
   const paper = page.cloneNode(true) as HTMLElement;
@@ -50,7 +58,10 @@ export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
   view.addEventListener('touchend', ({ touches }) => {
     if (touches.length < 2) pinch = null;
   });
-  view.addEventListener('click', () => window.LmrOverlayStack!.closeUntil(BACK_KEY));
+  view.addEventListener('click', () => {
+    tappedAwayAt = performance.now();
+    window.LmrOverlayStack!.closeUntil(BACK_KEY);
+  });
 
   draw();
   sheet.append(view);

@@ -57,3 +57,19 @@ test('another choice ends the file that is being made', async () => {
   await vi.waitFor(() => expect(key('生成文档')).toBeDefined());
   expect(save).toHaveBeenCalledTimes(1);
 });
+
+test('there is one sheet, and a double tap only closes its close view', () => {
+  const closers: (() => void)[] = [];
+  const closeUntil = () => closers.pop()!();
+  Object.assign(window.LmrOverlayStack!, {
+    push: (_: string, run: () => void) => closers.push(run),
+    closeUntil,
+  });
+  openDocument(WHOLE);
+  openDocument(WHOLE);
+  expect(document.querySelectorAll('.lmr-doc-export')).toHaveLength(1);
+  const tap = (name: string) => document.querySelector<HTMLElement>(`.lmr-doc-${name}`)!.click();
+  for (const name of ['preview-slot', 'zoom', 'preview-slot']) tap(name);
+  expect(document.querySelector('.lmr-doc-zoom')).toBeNull();
+  close = closeUntil;
+});

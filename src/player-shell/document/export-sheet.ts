@@ -2,6 +2,7 @@
 import { fileNameOf } from '../../kernel/file-name';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import type { ServerAnswer } from '../../kernel/request';
+import { takeFocus } from '../../kernel/take-focus';
 import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
 import { hasField } from '../lyrics-panel/lyric-text';
 import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';
@@ -46,6 +47,7 @@ async function askExtras({ id }: WorkTrack): Promise<Extras | null> {
 }
 
 export function openDocument(given: WorkTrack): void {
+  if (document.getElementById('lmr-doc-export')) return;
   const sheet = buildSheet();
   const part = (name: string) => sheet.querySelector<HTMLElement>(`.lmr-doc-${name}`)!;
   const [parts, fonts] = [part('parts'), part('fonts')];
@@ -104,6 +106,7 @@ export function openDocument(given: WorkTrack): void {
   function close(): void {
     core.off('trackchange', takeWords);
     sheet.remove();
+    giveFocusBack();
     window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
   }
 
@@ -123,6 +126,7 @@ export function openDocument(given: WorkTrack): void {
     .addEventListener('click', () => window.LmrOverlayStack!.closeUntil(BACK_KEY));
 
   document.body.append(sheet);
+  const giveFocusBack = takeFocus(sheet);
   window.LmrOverlayStack!.push(BACK_KEY, close);
   if (!hasText(given)) core.on('trackchange', takeWords);
   watchFonts(paintFonts);

@@ -1,7 +1,26 @@
 /** Shows the pages below one another, as wide as the sheet has room. */
 import { html, toElement } from '../../kernel/html';
+import { runChecks, type SelfCheck } from '../../kernel/self-check';
 import { openCloseView } from './close-view';
 import { PAPER_HEIGHT, PAPER_WIDTH } from './paper';
+
+const PAGE_CHECKS: SelfCheck<HTMLElement>[] = [
+  {
+    probe: 'player-doc.py',
+    key: 'doc-py',
+    find(paper) {
+      const tops = paper.querySelectorAll<HTMLElement>('.lmr-doc-block--line .py-top');
+      const widths = [...tops].map(top => ({
+        py: top.scrollWidth,
+        pair: top.closest('.py-pair')!.clientWidth,
+      }));
+      const overlaps = widths.some(({ py, pair }) => py > pair + 1);
+      const widest = (of: 'py' | 'pair') => Math.max(0, ...widths.map(width => width[of]));
+      const sizes = { maxPy: widest('py'), pairW: widest('pair'), applied: Number(widths.length > 0) };
+      return { reason: overlaps ? 'overlap' : 'ok', ...sizes };
+    },
+  },
+];
 
 function slotOf(paper: HTMLElement, number: number): HTMLElement {
   const slot = toElement(
@@ -21,6 +40,8 @@ export function createPreview(scroller: HTMLElement): (papers: HTMLElement[]) =>
 
   return papers => {
     scroller.replaceChildren(...papers.map((paper, i) => slotOf(paper, i + 1)));
-    if (!papers.length) scroller.append(toElement(html`<p class="lmr-empty">暂无正文</p>`));
+    const [first] = papers;
+    if (first) void runChecks(PAGE_CHECKS, first, () => first.isConnected);
+    else scroller.append(toElement(html`<p class="lmr-empty">暂无正文</p>`));
   };
 }

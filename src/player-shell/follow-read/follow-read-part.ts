@@ -65,7 +65,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
       if (!id || id === workId) return;
       workId = id;
       reader?.drop();
-      void own.look();
+      void own.look(id);
     },
     toggleMyRead: () => void own.toggle(() => reader?.drop()),
 

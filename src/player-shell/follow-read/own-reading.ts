@@ -1,4 +1,5 @@
 /** The key that plays the user's latest recording of a work in place of the reader's. */
+import { createLatest } from '../../kernel/latest';
 import { messageOf } from '../../kernel/message-of';
 import { isOn, type NativeFlag } from '../../kernel/native-bridge';
 import type { WorkId } from '../../kernel/work';
@@ -9,8 +10,8 @@ import type { PageState } from '../full/page-state';
 export interface OwnReading {
   /** The key shows where there is a recording. */
   paint(): void;
-  /** Another work plays, or its recording is new. */
-  look(): Promise<void>;
+  /** Another work is to play, or without one: the recording is new. */
+  look(workId?: WorkId): Promise<void>;
   /** Plays the recording, or pauses it. */
   toggle(leaveReading: () => void): Promise<void>;
   /** The key counts the reader's last seconds down; 0 ends that. */
@@ -29,12 +30,14 @@ export function createOwnReading(state: PageState): OwnReading {
   const button = els.btnMyRead;
   const icon = button.querySelector('.lmr-i')!;
   const counter = button.querySelector<HTMLElement>('.full-my-read-count')!;
-  let asked: WorkId = 0;
+  const looking = createLatest();
+  /** The phone's engine may still hold the work before. */
+  let work: WorkId = 0;
   let hasTake = false;
   let counted = 0;
 
-  async function latest(): Promise<WorkId> {
-    const path = `api/follow-read/has.php?work_id=${encodeURIComponent(heldId(core))}`;
+  async function latest(id: WorkId): Promise<WorkId> {
+    const path = `api/follow-read/has.php?work_id=${encodeURIComponent(id)}`;
     const answer = await window.LumoraNativeApp!.fetchJson<LatestTake>(path);
     return isOn(answer?.has) ? (answer?.latest_id ?? 0) : 0;
   }
@@ -53,23 +56,26 @@ export function createOwnReading(state: PageState): OwnReading {
 
   return {
     paint,
-    async look() {
-      const id = heldId(core);
-      asked = id;
+    async look(id = work || heldId(core)) {
+      const current = looking.begin();
+      work = id;
       hasTake = false;
       paint();
       if (!id || !window.LumoraNativeApp!.currentUser().logged_in) return;
       await onceSounding();
-      if (asked !== id) return;
-      const take = await latest().catch(() => 0);
-      if (asked !== id) return;
+      if (!current()) return;
+      const take = await latest(id).catch(() => 0);
+      if (!current()) return;
       hasTake = Boolean(take);
       paint();
     },
     async toggle(leaveReading) {
       if (!counter.hidden) return;
+      work ||= heldId(core);
+      const id = work;
       try {
-        const takeId = await latest();
+        const takeId = await latest(id);
+        if (id !== work) return;
         if (!takeId) return onToast(NO_RECORDING);
         if (core.getPlaybackSource() === 'myRead' && String(core._myReadTakeId) === String(takeId)) {
           core.toggle();
@@ -78,7 +84,7 @@ export function createOwnReading(state: PageState): OwnReading {
           if ((await core.setPlaybackSource('myRead', { takeId })) === false) onToast(NO_RECORDING);
         }
       } catch (error) {
-        onToast(messageOf(error) || NO_RECORDING);
+        if (id === work) onToast(messageOf(error) || NO_RECORDING);
       }
       paint();
     },

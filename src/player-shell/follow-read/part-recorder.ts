@@ -133,7 +133,7 @@ export function createPartRecorder({ onVoice, onMicrophoneLost, deliver }: Host)
       return { cueI, durationMs, targetBytes: part.voice.byteLength, granted };
     },
     async pauseStop() {
-      if (!current) return {};
+      if (!current) return { peak: 0 };
       const { cueI, voice, filled } = current;
       endPart();
       if (!filled && !isListening()) parts.delete(cueI);

@@ -1,10 +1,11 @@
 /** Reading along: after each sentence the recording waits until the reader has repeated it. */
 import { createLatest } from '../../kernel/latest';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
 import { createPacer, cueLength, NO_WORDS, type Pacer } from './pacer';
+import type { ReadingProbes } from './reading-probes';
 import type { Recorder } from './recorder';
 import { STILL_SAVING, type TakeSaver } from './take-saver';
 
@@ -20,6 +21,8 @@ export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'onTime' |
   leave(then?: () => void): void;
   /** Ends with the work that it is about, and asks nothing. */
   drop(): void;
+  /** The microphone is refused in the middle of it. */
+  onRefused(): void;
   /** The page closes. */
   finish(then: () => void): void;
 }
@@ -27,6 +30,7 @@ export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'onTime' |
 interface Helpers {
   recorder: Recorder;
   saver: TakeSaver;
+  log: ReadingProbes;
   onChange(): void;
   /** Now the reader speaks, for so long. */
   onTurn(durationMs: number): void;
@@ -34,11 +38,17 @@ interface Helpers {
   onCountdown(seconds: number): void;
 }
 
+const NO_MICROPHONE = '麦克风没就绪，先跟读不录音';
+
 export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   const { core, els, onToast } = state;
-  const { recorder, saver, onChange, onTurn, onCountdown } = helpers;
+  const { recorder, saver, log, onChange, onTurn, onCountdown } = helpers;
   const starting = createLatest();
-  const question = createPageSheet(state, { name: 'follow-rec', element: els.followRecSheet });
+  const question = createPageSheet(state, {
+    name: 'follow-rec',
+    element: els.followRecSheet,
+    onDismiss: () => log.ask('sheetRel'),
+  });
   const giveScreenBack = () => window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
   let isRecording = false;
 
@@ -46,8 +56,12 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     core,
     onToast,
     getCues: () => state.lyrics.getCues(),
-    onPauseBegin(cue, durationMs) {
-      if (isRecording) void recorder.start(cue, Math.round(durationMs));
+    onPauseBegin(cueI, length) {
+      const durationMs = Math.round(length);
+      const reason = saver.isBusy() ? 'save-busy' : isRecording ? '' : 'unarmed';
+      const key = `${reason}:${cueI}:${Date.now()}`;
+      if (reason) probe('follow-read.part', { reason, cueI, durationMs, pendingRec: flag(isRecording), key });
+      else void recorder.start(cueI, durationMs);
       onChange();
       onTurn(durationMs);
     },
@@ -92,7 +106,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       return;
     }
     if (isArmed) return;
-    onToast('麦克风没就绪，先跟读不录音');
+    onToast(NO_MICROPHONE);
     endRecording();
   }
 
@@ -113,13 +127,17 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     if (!isReady) {
       const workId = heldId(core);
       probe('follow-read.warm', { reason: 'fail', workId, key: 'warm:fail' });
+      log.tap('allow-no-model', false);
       return onToast('原声还没准备好，稍后再试');
     }
-    if (!pacer.enter()) return;
+    if (!pacer.enter()) return log.enter('toggle-fail', { on: 0 });
     isRecording = records;
+    log.enter('on', { on: 1 });
     onToast('跟读已开启：点播放开始');
     onChange();
-    if (records) await armRecorder(current);
+    if (!records) return;
+    await armRecorder(current);
+    log.tap(current() ? 'after-mic' : 'allow-stale', true, { micOk: flag(isRecording) });
   }
 
   function cutTurn(): void {
@@ -133,15 +151,53 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     onChange();
   }
 
+  function leave(then?: () => void): void {
+    if (!pacer.isOn()) {
+      starting.drop();
+      then?.();
+      return;
+    }
+    stop();
+    log.enter('off', { wasOn: 1, on: 0 });
+    probe('follow-read.exit', { reason: 'toggle-off', pendingRec: flag(isRecording), key: 'exit-off' });
+    giveScreenBack();
+    onToast('已退出跟读');
+    decide(() => {
+      endRecording();
+      then?.();
+    });
+  }
+
   return {
     isOn: pacer.isOn,
     isPausing: pacer.isPausing,
     onTime: pacer.onTime,
-    onEnded: pacer.onEnded,
+    onEnded() {
+      pacer.onEnded();
+      if (!isRecording) return;
+      const workId = heldId(core);
+      probe('follow-read.rec', {
+        phase: 'end',
+        reason: 'end',
+        cueI: -1,
+        last: 1,
+        workId,
+        key: `end:${workId}`,
+      });
+    },
     isRecording: () => isRecording,
     ask() {
-      const isSaving = saver.isSaving();
-      if (!isSaving && state.lyrics.getCues().length) return openOverNative('follow-rec', question.open);
+      const isSaving = saver.isBusy();
+      const hasCues = state.lyrics.getCues().length > 0;
+      if (!isSaving && hasCues) {
+        openOverNative('follow-rec', question.open);
+        log.ask('sheet');
+        return log.tap('sheet', false, { next: 'sheet' });
+      }
+      if (!hasCues) {
+        log.ask('no-cues');
+        log.enter('toggle-fail', { on: 0 });
+      }
       giveScreenBack();
       onToast(isSaving ? STILL_SAVING : NO_WORDS);
     },
@@ -150,6 +206,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       pick(act) {
         question.settle();
         giveScreenBack();
+        log.ask(act === 'allow' ? 'allow' : 'deny');
         void enter(act === 'allow');
       },
     },
@@ -158,19 +215,17 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       pacer.resetPass();
       core.seek(0);
     },
-    leave(then) {
-      if (!pacer.isOn()) {
-        starting.drop();
-        return then?.();
+    leave,
+    onRefused() {
+      if (!isRecording || !pacer.isOn() || saver.isBusy()) return;
+      // What was read up to here can still be kept.
+      if (recorder.hasSound()) {
+        leave();
+        return onToast('麦克风不能用了，已退出跟读');
       }
-      stop();
-      probe('follow-read.exit', { reason: 'toggle-off', pendingRec: Number(isRecording), key: 'exit-off' });
-      giveScreenBack();
-      onToast('已退出跟读');
-      decide(() => {
-        endRecording();
-        then?.();
-      });
+      onToast(NO_MICROPHONE);
+      saver.discard();
+      endRecording();
     },
     drop() {
       stop();

@@ -3,6 +3,7 @@ import { createLatest } from '../../kernel/latest';
 import { probe } from '../../kernel/probe';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
+import type { ReadingProbes } from './reading-probes';
 import type { Recorder } from './recorder';
 import { STILL_SAVING, type TakeSaver } from './take-saver';
 
@@ -13,6 +14,9 @@ export interface ReadAloud {
   /** Begins to record, or ends it and asks whether to keep it. */
   toggleRecording(): void;
   leave(): void;
+  /** Leaves it to whatever plays next, which is not paused. */
+  drop(): void;
+  onRefused(): void;
   /** Ends the recording. `then` runs once it is decided what becomes of it. */
   finish(then?: () => void): void;
 }
@@ -20,12 +24,14 @@ export interface ReadAloud {
 interface Helpers {
   recorder: Recorder;
   saver: TakeSaver;
+  log: ReadingProbes;
   onChange(): void;
   /** Now the reader speaks, for so long. */
   onTurn(durationMs: number): void;
   setPlayGain(gain: number): void;
 }
 
+const NOT_STARTED = '没开始录制';
 const TICK_MS = 80;
 /** For words that have no end. */
 const LEAST_MS = 400;
@@ -34,7 +40,7 @@ const EXTRA_MS = 2000;
 
 export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   const { core, onToast } = state;
-  const { recorder, saver, onChange, onTurn, setPlayGain } = helpers;
+  const { recorder, saver, log, onChange, onTurn, setPlayGain } = helpers;
   const starting = createLatest();
   let isOn = false;
   let clock = 0;
@@ -50,11 +56,15 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   }
 
   function leave(): void {
+    if (isOn) void core.pause();
+    drop();
+  }
+
+  function drop(): void {
     starting.drop();
     if (!isOn) return;
     stopClock();
     isOn = false;
-    void core.pause();
     core.setHoldEnded(false);
     setPlayGain(1);
     saver.discard();
@@ -64,8 +74,9 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
 
   async function begin(): Promise<void> {
     const length = lengthMs();
-    if (!(await recorder.start(0, length))) return onToast('没开始录制');
+    const isStarted = await recorder.start(0, length);
     if (!isOn) return;
+    if (!isStarted) return onToast(NOT_STARTED);
     const startedAt = Date.now();
     stopClock();
     clock = window.setInterval(() => {
@@ -94,16 +105,24 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     isOn: () => isOn,
     isRecording: () => clock !== 0,
     leave,
+    drop,
     finish,
+    onRefused() {
+      if (!isOn || saver.isBusy()) return;
+      onToast(NOT_STARTED);
+      leave();
+    },
     async enter() {
-      if (saver.isSaving()) return onToast(STILL_SAVING);
+      if (saver.isBusy()) return onToast(STILL_SAVING);
       const current = starting.begin();
       await core.pause();
       const isArmed = await recorder.arm(heldId(core));
       // Left while the phone asked for the microphone.
       if (!current() || !state.isOpen) return recorder.discard();
-      if (!isArmed) return onToast('没开始录制');
+      log.tap('after-aloud', isArmed, { micOk: Number(isArmed) });
+      if (!isArmed) return onToast(NOT_STARTED);
       isOn = true;
+      log.enter('aloud', { key: 'aloud-on' });
       // The clock reaches the end of the recording before the reader does.
       core.setHoldEnded(true);
       core.seek(0);

@@ -5,6 +5,7 @@ import type { OwnReading } from './own-reading';
 import { createReadAlong } from './read-along';
 import { createReadAloud } from './read-aloud';
 import { createReadingHints } from './reading-hints';
+import { createReadingProbes } from './reading-probes';
 import { createRecorder } from './recorder';
 import { createTakeSaver, STILL_SAVING } from './take-saver';
 
@@ -33,10 +34,20 @@ export interface Reader {
 
 export function createReader(state: PageState, parts: PageParts, own: OwnReading): Reader {
   const { core, els, onToast } = state;
-  const recorder = createRecorder(level => els.btnPlay.style.setProperty('--lmr-voice', level.toFixed(2)));
-  const saver = createTakeSaver(state, recorder, () => void own.look());
+  const recorder = createRecorder({
+    onVoice: level => els.btnPlay.style.setProperty('--lmr-voice', level.toFixed(2)),
+    onRefused() {
+      aloud.onRefused();
+      along.onRefused();
+    },
+  });
+  const saver = createTakeSaver(state, recorder, {
+    onSaved: () => void own.look(),
+    showPage: parts.layer.show,
+  });
+  const log = createReadingProbes(state, (): boolean => along.isRecording() || aloud.isOn());
   const onTurn = (durationMs: number) => hints.runDown(durationMs);
-  const helpers = { recorder, saver, onChange, onTurn, onCountdown: own.count };
+  const helpers = { recorder, saver, log, onChange, onTurn, onCountdown: own.count };
   const along = createReadAlong(state, helpers);
   const aloud = createReadAloud(state, { ...helpers, setPlayGain: gain => parts.playKey.setPlayGain(gain) });
   const hints = createReadingHints(state, along, aloud);
@@ -48,8 +59,10 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
   const isOn = () => along.isOn() || aloud.isOn();
 
   function sync(): void {
-    hints.paint(parts.follow.hintPlace());
+    const place = parts.follow.hintPlace();
+    hints.paint(place);
     own.paint();
+    log.chrome(place, isOn());
   }
 
   function onChange(): void {
@@ -58,7 +71,7 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
   }
 
   function drop(): void {
-    aloud.leave();
+    aloud.drop();
     along.drop();
     onChange();
   }
@@ -75,17 +88,20 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     exit,
     isRecording: () => aloud.isOn() || (along.isRecording() && along.isPausing()),
     readAlong() {
+      log.enter('study-read', { src: 'study' });
+      log.tap('click', isOn(), { reason: isOn() ? 'tap-on' : 'tap-off', next: isOn() ? 'toggle' : 'sheet' });
       if (isOn()) exit();
       else along.ask();
     },
     readAloud() {
-      if (aloud.isOn()) aloud.leave();
+      if (aloud.isOn()) return aloud.leave();
+      log.enter('study-aloud', { src: 'study' });
       // What was recorded so far is decided on first.
-      else along.leave(() => void aloud.enter());
+      along.leave(() => void aloud.enter());
     },
     pressPlay() {
       if (!isOn()) return false;
-      if (saver.isSaving()) {
+      if (saver.isBusy()) {
         onToast(STILL_SAVING);
         return true;
       }
@@ -99,7 +115,15 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     onTime: along.onTime,
     onEnded: along.onEnded,
     holdsPage(close) {
+      // An upload goes on without the page, and brings it back if it fails.
       if (saver.isSaving()) drop();
+      else if (saver.isBusy()) {
+        saver.redirect(() => {
+          drop();
+          close();
+        });
+        return true;
+      }
       const recording = [aloud, along].find(reading => reading.isRecording());
       if (recording) recording.finish(close);
       else aloud.leave();

@@ -28,6 +28,7 @@ const TAKE = {
 let recorder: Recorder;
 let uploads: FormData[];
 let answer: object;
+const onRefused = vi.fn();
 
 beforeEach(() => {
   uploads = [];
@@ -38,10 +39,12 @@ beforeEach(() => {
       return answer;
     },
   } as unknown as NativeApp;
-  recorder = createRecorder(() => {});
+  onRefused.mockClear();
+  recorder = createRecorder({ onVoice() {}, onRefused });
 });
 
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
 });
 
@@ -92,4 +95,32 @@ test('a question that is answered after the reader has left opens no microphone'
 test('without a microphone nothing is recorded, and reading goes on', async () => {
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('NotAllowedError'));
   expect(await recorder.arm(7)).toBe(false);
+});
+
+test('a refusal that comes when the reading has begun ends the recording, and leaves no silent part', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const answered = pause(5000).then(() => Promise.reject(new Error('NotAllowedError')));
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(answered);
+  const arming = recorder.arm(7);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect([await arming, onRefused.mock.calls.length]).toEqual([true, 0]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(onRefused).toHaveBeenCalledOnce();
+
+  expect(await recorder.start(0, 300)).toBe(false);
+  recorder.stop();
+  expect([await recorder.count(), recorder.hasSound()]).toEqual([0, false]);
+});
+
+test('after a call has taken the microphone the next part has no holes', async () => {
+  const [first, second] = [hum(), hum()];
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValueOnce(first).mockResolvedValueOnce(second);
+  const made = vi.spyOn(AudioContext.prototype, 'createScriptProcessor');
+  const unplugged = vi.spyOn(AudioNode.prototype, 'disconnect');
+  await recorder.arm(7);
+  first.getTracks()[0]!.stop();
+  await recorder.start(0, 300);
+  const listening = made.mock.results.filter(({ value }) => !unplugged.mock.contexts.includes(value));
+  expect([made.mock.calls.length, listening.length]).toEqual([2, 1]);
+  recorder.discard();
 });

@@ -12,6 +12,7 @@ import { pause } from '../../kernel/pause';
 import { probe } from '../../kernel/probe';
 import { within } from '../../kernel/within';
 import type { WorkId } from '../../kernel/work';
+import { isSilent } from './wav';
 import { createWebRecorder } from './web-recorder';
 
 /** Starts and stops carry one growing number, by which a start that comes too late is told. */
@@ -61,20 +62,39 @@ export interface Recorder extends Pick<RecordingDevice, 'save'> {
   count(): Promise<number>;
   /** In how many of them somebody spoke. */
   heard(): number;
+  /** False when every part is known to be silence. */
+  hasSound(): boolean;
   discard(): void;
 }
 
+export const COUNT_TIMEOUT = 'hasParts-timeout';
 const READY_MS = 4000;
 /** The loudest sample of somebody who speaks is above that, a quiet room below. */
 const VOICE = 1000;
 
-export function createRecorder(onVoice: (level: number) => void): Recorder {
+interface Listeners {
+  /** How loud the reader is right now, 0 to 1. */
+  onVoice(level: number): void;
+  /** The microphone was refused after the reading had begun. */
+  onRefused(): void;
+}
+
+export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
   const web = createWebRecorder(onVoice);
   const device = () => (listedPlugin('LumoraFollowRead') && window.LumoraNativeApp?.followReadRec) || web;
   const spoken = new Set<number>();
+  /** Parts count as sound until they are measured: not every phone does. */
+  const sounding = new Set<number>();
+  let turn = 0;
   let gen = 0;
   /** The phone asks its user only once. */
   let isGranted = false;
+
+  function discard(): void {
+    device()
+      .discard()
+      .catch(() => {});
+  }
 
   function reportPart(reason: string, facts: object): void {
     probe('follow-read.part', { reason, ...facts, gen, key: `${reason}:${gen}` });
@@ -85,6 +105,15 @@ export function createRecorder(onVoice: (level: number) => void): Recorder {
     probe('follow-read.rec', { phase: 'fail', reason, cueI, err, gen, key: `fail:${reason}` });
   }
 
+  const reportPhase = (phase: string, facts: object = {}) =>
+    probe('follow-read.rec', { phase, reason: phase, ...facts, gen, key: `${phase}:${gen}` });
+
+  function refuse(): void {
+    isGranted = false;
+    reportFailure('perm', turn, 'deny');
+    onRefused();
+  }
+
   return {
     async arm(workId) {
       const startedAt = Date.now();
@@ -93,12 +122,16 @@ export function createRecorder(onVoice: (level: number) => void): Recorder {
         probe('follow-read.mic', { reason, workId, ms, err, key: `mic:${startedAt}` });
       };
       spoken.clear();
+      sounding.clear();
       try {
         if (!isGranted) {
-          const answer = await Promise.race([device().requestMic(), pause(READY_MS)]);
+          const request = device().requestMic();
+          const answer = await Promise.race([request, pause(READY_MS)]);
           // Whoever thinks about the phone's question may begin meanwhile.
-          if (!answer) report('request-timeout');
-          else if (!isOn(answer.granted)) throw new Error('deny');
+          if (!answer) {
+            report('request-timeout');
+            request.then(late => isOn(late?.granted) || refuse(), refuse);
+          } else if (!isOn(answer.granted)) throw new Error('deny');
           isGranted = true;
         }
         await within(READY_MS, device().begin(workId), 'begin-timeout');
@@ -107,17 +140,23 @@ export function createRecorder(onVoice: (level: number) => void): Recorder {
         isGranted = false;
         const err = messageOf(error).slice(0, 80);
         report(['deny', 'begin-timeout'].includes(err) ? err : 'throw', err);
-        device()
-          .discard()
-          .catch(() => {});
+        discard();
         return false;
       }
     },
     async start(cueI, durationMs) {
       spoken.delete(cueI);
+      turn = cueI;
+      const own = ++gen;
+      reportPhase('pause', { cueI, durationMs });
       try {
-        const part = await device().pauseStart(cueI, durationMs, ++gen);
+        const part = (await device().pauseStart(cueI, durationMs, own)) ?? {};
         reportPart(part.skipped ? 'start-skip' : 'start', { durationMs, ...part });
+        if (part.granted !== undefined && !isOn(part.granted)) {
+          refuse();
+          return false;
+        }
+        if (own === gen) sounding.add(cueI);
         return true;
       } catch (error) {
         reportFailure('start', cueI, error);
@@ -125,18 +164,24 @@ export function createRecorder(onVoice: (level: number) => void): Recorder {
       }
     },
     stop() {
+      const cueI = turn;
+      gen++;
+      reportPhase('play');
       device()
-        .pauseStop(++gen)
+        .pauseStop(gen)
         .then(part => {
-          const { cueI, peak = Infinity } = part;
-          if (cueI !== undefined && peak > VOICE) spoken.add(cueI);
+          const peak = part.peak ?? Infinity;
+          if (peak > VOICE) spoken.add(cueI);
+          if (isSilent({ peak })) sounding.delete(cueI);
+          else sounding.add(cueI);
           reportPart('stop', part);
         })
         .catch(error => reportFailure('stop', -1, error));
     },
-    count: async () => (await within(READY_MS, device().hasParts())).n,
+    count: async () => (await within(READY_MS, device().hasParts(), COUNT_TIMEOUT))?.n ?? 0,
+    hasSound: () => sounding.size > 0,
     heard: () => spoken.size,
-    discard: () => void device().discard(),
+    discard,
     save: take => device().save(take),
   };
 }

@@ -1,5 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import { pause } from '../../kernel/pause';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { emitPageEvent } from '../../kernel/page-events';
 import type { PageElements } from '../full/page-elements';
 import { $, setUpPage } from '../full/page-fixture';
 import type { PageState } from '../full/page-state';
@@ -11,14 +11,30 @@ let state: PageState;
 /** Ends the upload that is under way. */
 let succeed: (take: SavedTake) => void;
 let fail: (error: Error) => void;
+let userId: number;
+let hasSound: boolean;
 const discard = vi.fn();
+const stageRead = vi.fn();
+const deleteMyRead = vi.fn(async () => ({}));
+const showPage = vi.fn(async () => {});
+const save = vi.fn(
+  () =>
+    new Promise<SavedTake>((resolve, reject) => {
+      succeed = resolve;
+      fail = reject;
+    }),
+);
 const decided = vi.fn();
 const toasts: string[] = [];
 
 beforeEach(async () => {
-  const { core } = await setUpPage({}, { apiBase: () => '', readNativeSession: () => '' });
+  userId = 1;
+  hasSound = true;
+  const currentUser = () => ({ logged_in: userId > 0, id: userId });
+  const { core } = await setUpPage({}, { apiBase: () => '', readNativeSession: () => '', currentUser });
+  window.LumoraUserWorks = { stageRead, deleteMyRead } as unknown as Window['LumoraUserWorks'];
   core.setQueue([{ id: 7, title: '静夜思' }], 0);
-  for (const mock of [discard, decided]) mock.mockClear();
+  for (const mock of [discard, decided, stageRead, deleteMyRead, showPage, save]) mock.mockClear();
   toasts.length = 0;
   const names = { dim: 'full-player-dim', shareSheet: 'full-share-sheet', studySheet: 'full-study-sheet' };
   const els = { commentOverlay: $('full-comment-overlay'), followSaveSheet: $('full-follow-save-sheet') };
@@ -30,18 +46,28 @@ beforeEach(async () => {
     isOpen: true,
     onToast: (text: string) => void toasts.push(text),
   } as unknown as PageState;
-  const save = () =>
-    new Promise<SavedTake>((resolve, reject) => {
-      succeed = resolve;
-      fail = reject;
-    });
   saver = createTakeSaver(
     state,
-    { count: async () => 5, heard: () => 4, save, discard } as unknown as Recorder,
-    vi.fn(),
+    { count: async () => 5, heard: () => 4, hasSound: () => hasSound, save, discard } as unknown as Recorder,
+    { onSaved() {}, showPage },
   );
   await saver.ask({ kind: 'follow', lengths: [400] }, decided);
 });
+
+afterEach(() => {
+  vi.useRealTimers();
+  saver.question.pick('drop');
+});
+
+const isAsked = () => !$('full-follow-save-sheet').hidden;
+
+async function saveSlowly(): Promise<void> {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  saver.question.pick('save');
+  await vi.advanceTimersByTimeAsync(30_000);
+  vi.useRealTimers();
+  expect([isAsked(), toasts.at(-1)]).toEqual([true, '没保存成功']);
+}
 
 test('a take that the reader is asked about outlives the work; one that failed is asked about again', async () => {
   saver.discard();
@@ -58,8 +84,6 @@ test('a take that the reader is asked about outlives the work; one that failed i
 });
 
 test('a take that the phone keeps stands among the recordings, with its file', async () => {
-  const stageRead = vi.fn();
-  window.LumoraUserWorks = { stageRead } as unknown as Window['LumoraUserWorks'];
   saver.question.pick('save');
   succeed({ ok: 0, wavPath: '/takes/7.wav' });
   await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
@@ -75,11 +99,51 @@ test('a take that the phone keeps stands among the recordings, with its file', a
   expect(toasts.at(-1)).toBe('没保存成功，下次打开我的录音会再试');
 });
 
-test('no question opens on a page that has closed meanwhile', async () => {
+test('an upload that fails after the player has closed brings the question back', async () => {
   saver.question.pick('save');
   state.isOpen = false;
   fail(new Error('down'));
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  expect([showPage.mock.calls.length, discard.mock.calls.length]).toEqual([1, 0]);
+});
+
+test.each([[{}], [{ ok: 0 }], [null]])('the answer %j is no saved take', async answer => {
+  saver.question.pick('save');
+  succeed(answer as SavedTake);
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  expect(stageRead).not.toHaveBeenCalled();
+});
+
+test('silence is not called a saved recording', async () => {
+  hasSound = false;
+  saver.question.pick('save');
+  succeed({ takeId: 60 });
   await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  await pause(0);
-  expect([$('full-follow-save-sheet').hidden, toasts.at(-1)]).toEqual([true, '没保存成功']);
+  expect(toasts).not.toContain('录音已保存');
+});
+
+test.each(['waits', 'saves again'])('a late answer settles the take once while the reader %s', async does => {
+  await saveSlowly();
+  if (does === 'saves again') saver.question.pick('save');
+  succeed({ takeId: 60 });
+  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
+  expect(stageRead).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ take_id: 60, pending: 0 }));
+  expect([isAsked(), save.mock.calls.length, deleteMyRead.mock.calls.length]).toEqual([false, 1, 0]);
+});
+
+test('a take that arrives after the reader has thrown it away is deleted', async () => {
+  await saveSlowly();
+  saver.question.pick('drop');
+  succeed({ takeId: 60 });
+  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledWith(60, expect.any(String)));
+  expect(toasts).not.toContain('录音已保存');
+});
+
+test('a take waits for a reader who has signed out, but not for another account', () => {
+  userId = 0;
+  emitPageEvent('lumora-auth-guest');
+  expect(isAsked()).toBe(true);
+  userId = 2;
+  emitPageEvent('lumora-login-success', {});
+  expect([isAsked(), discard.mock.calls.length]).toEqual([false, 1]);
 });

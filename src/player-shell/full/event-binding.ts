@@ -1,4 +1,5 @@
 /** Follows the player, and answers the keys that steer it. */
+import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { divineManager } from './page-gates';
@@ -66,10 +67,14 @@ async function playOwnReading({ core, onToast }: PageState, track: WorkTrack): P
     .catch(() => null);
   if (!sameWork(core.track, track)) return;
   const takeId = answer?.items?.[0]?.id;
-  const plays = takeId ? await core.setPlaybackSource('myRead', { takeId }).catch(() => false) : false;
-  if (plays !== false) return;
-  probe('player.bind.myread', { reason: 'no-rec', via: 'query', key: 'bind-myread' });
-  onToast(NO_RECORDING);
+  try {
+    if (takeId && (await core.setPlaybackSource('myRead', { takeId })) !== false) return;
+    probe('player.bind.myread', { reason: 'no-rec', via: 'query', key: 'bind-myread' });
+    onToast(NO_RECORDING);
+  } catch (error) {
+    probe('player.bind.myread', { reason: messageOf(error) || 'fail', via: 'query', key: 'bind-myread-err' });
+    onToast(messageOf(error) || NO_RECORDING);
+  }
 }
 
 export function bindTransport(state: PageState, parts: PageParts): void {

@@ -11,6 +11,8 @@ import type { PageParts, PageState } from './page-state';
 export interface OpenClose {
   /** False when there is nothing to show. */
   open(): boolean;
+  /** Opens it, and settles once it has the screen. */
+  show(): Promise<void>;
   /** With `skipNav` another screen follows: the history stays as it is, and the hub isn't told. */
   close(skipNav?: boolean): void;
 }
@@ -47,6 +49,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   const closing = createLatest();
   /** Ends the movement that is under way, up or down. */
   let movement = 0;
+  let rising = Promise.resolve();
 
   const app = () => window.LumoraNativeApp;
   const stack = () => window.LmrOverlayStack!;
@@ -59,6 +62,10 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function clearPageColour(): void {
     for (const { style } of [document.body, panel]) style.removeProperty('background-color');
+  }
+
+  function pushBackEntry(): void {
+    stack().push(BACK_KEY, () => finishClose(true));
   }
 
   function open(): boolean {
@@ -79,10 +86,10 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     const takeover = Boolean(app()?.prepareNativePlayerOpen?.());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
-    stack().push(BACK_KEY, () => finishClose(true));
+    pushBackEntry();
     const dressed = state.modeRegistry.onOpen();
     parts.view.syncUi();
-    void rise(takeover, dressed);
+    rising = rise(takeover, dressed);
     return true;
   }
 
@@ -130,7 +137,8 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   }
 
   function close(skipNav = false): void {
-    if (!state.isOpen) return;
+    // Asked before the stack is touched: closing the question above the page would drop its recording.
+    if (!state.isOpen || isHeld(!skipNav)) return;
     if (skipNav) {
       if (stack().contains(BACK_KEY)) {
         SHEET_KEYS.forEach(stack().detach);
@@ -159,10 +167,15 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   /** A recording that nobody has decided on holds the page: the question must be seen. */
   function isHeld(byUser: boolean): boolean {
     const current = closing.begin();
-    const goOn = () => {
-      if (current()) finishClose(byUser);
-    };
-    if (!parts.follow.holdsPage(goOn)) return false;
+    let holds = false;
+    // Back has taken the page's entry. It returns once the stack is through, and before the question's.
+    queueMicrotask(() => {
+      if (holds && state.isOpen && !stack().contains(BACK_KEY)) pushBackEntry();
+    });
+    holds = parts.follow.holdsPage(() => {
+      if (current()) close(!byUser);
+    });
+    if (!holds) return false;
     if (!isNativeScreenOpen()) {
       showPanel();
       panel.classList.add('is-expanded');
@@ -233,5 +246,10 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   }
   core.on('trackchange', getReady);
 
-  return { open, close };
+  function show(): Promise<void> {
+    open();
+    return rising;
+  }
+
+  return { open, show, close };
 }

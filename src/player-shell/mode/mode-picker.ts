@@ -3,6 +3,8 @@
 import { resolveAsset } from '../../kernel/assets/asset-base';
 import { html, type Markup, paint } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
+import { runChecks } from '../../kernel/self-check';
+import { PICKER_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
 import { nativeModeSpec, type PlayerVisualMode } from './mode-spec';
 import { createThemePreview } from './theme-preview';
@@ -126,6 +128,7 @@ function create(options: ModeSheetOptions): ModeSheet {
     setShown(true);
     window.LmrOverlayStack!.push(SHEET_KEY, hideNow);
     listEl.scrollTop = 0;
+    void runChecks(PICKER_CHECKS, { sheet: sheetEl, key: fabEl }, () => !sheetEl.hidden);
   }
 
   function hideNow(): void {

@@ -1,11 +1,13 @@
 /** The quiet looks: black words on the work's own colour, on cream paper or on a landscape. */
 import { createLatest } from '../../kernel/latest';
 import { probe } from '../../kernel/probe';
+import { runChecks } from '../../kernel/self-check';
 import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
 import { adjustColor, ensureVivid, liftToLightRange } from './colour-math';
 import { dissolve } from './dissolve';
 import { clearBlackInk, syncBlackInk } from './lyric-chrome';
+import { PAPER_CHECKS } from './mode-checks';
 import { isImmersiveModeId, type ModeViewContext, type PlayerVisualMode } from './mode-spec';
 import { scenicUrlForTrack } from './scenic-picture';
 
@@ -100,7 +102,11 @@ export function buildColorMode(): PlayerVisualMode {
     async onTrack({ els, track }) {
       const current = newest.begin();
       await measureCover(track);
-      if (current()) layPaper(els, colours().lastLightHex);
+      if (!current()) return;
+      const { lastNaturalHex: natural, lastLightHex: light } = colours();
+      layPaper(els, light);
+      const painted = els.colorBg.dataset['tint']!;
+      void runChecks(PAPER_CHECKS, { natural, light, painted }, () => current() && !els.panel.hidden);
     },
     applyView,
   };

@@ -4,6 +4,8 @@ import { neededElement } from '../../kernel/element';
 import { html } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
+import { runChecks } from '../../kernel/self-check';
+import { PREVIEW_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
 import { WAVE_FONT } from './mode-spec';
 import { createCarousel } from './preview-carousel';
@@ -154,6 +156,7 @@ export function createThemePreview(modes: PlayerModeController, closeSheet: () =
       }
       show(true);
       window.LmrOverlayStack!.push(PREVIEW_KEY, hideNow);
+      void runChecks(PREVIEW_CHECKS, { page, id }, () => !page.hidden);
     },
   };
 }

@@ -2,7 +2,7 @@
 import { fileNameOf } from '../../kernel/file-name';
 import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { isNativeApp } from '../../kernel/native-bridge';
-import { headersFor } from '../../kernel/own-servers';
+import { isOwnServer } from '../../kernel/own-servers';
 import { probe } from '../../kernel/probe';
 import { saveBlob } from '../../kernel/save-blob';
 import type { PageState } from '../full/page-state';
@@ -12,7 +12,11 @@ type Mode = 'save' | 'wechat';
 const FAILED = '下载失败';
 
 async function download(url: string, name: string, headers: Record<string, string>): Promise<void> {
-  const answer = await window.fetch(url, { credentials: 'include', headers: headersFor(url, headers) });
+  // A host of others may allow plain requests only, and our cookies are none of its business.
+  const request: RequestInit = isOwnServer(url)
+    ? { credentials: 'include', headers }
+    : { credentials: 'omit' };
+  const answer = await window.fetch(url, request);
   if (!answer.ok) throw new Error(FAILED);
   saveBlob(await answer.blob(), name);
 }

@@ -1,5 +1,6 @@
 /** The page of comments over the player, or over a video whose work it is about. */
 import { probe } from '../../kernel/probe';
+import { runChecks } from '../../kernel/self-check';
 import type { WorkId } from '../../kernel/work';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';
@@ -7,6 +8,7 @@ import type { PageState } from '../full/page-state';
 import { askComments, createCommentThread } from './comment-thread';
 import { liftAboveKeyboard } from './composer-lift';
 import { createPageSheet, type PageSheet } from './page-sheet';
+import { COMMENT_CHECKS } from './sheet-checks';
 
 export interface CommentsPart extends PageSheet {
   openForWork(id: WorkId, title: string): void;
@@ -46,6 +48,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
     }
     els.commentTitle.textContent = `${title || '作品'} · 评论`;
     sheet.open();
+    void runChecks(COMMENT_CHECKS, page, () => !page.hidden);
     thread.turnTo({ id, title });
   }
 

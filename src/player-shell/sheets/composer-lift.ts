@@ -1,11 +1,21 @@
+import { flag, probe } from '../../kernel/probe';
+
 /**
  * The phone's keyboard may cover the page instead of shrinking it. The page then keeps as much room at
  * its foot, so that the field stays in sight.
  */
 export function liftAboveKeyboard(page: HTMLElement, composer: HTMLElement): void {
+  let told = '';
+
   function apply(): void {
     const focused = !page.hidden && composer.contains(document.activeElement);
-    page.style.paddingBottom = focused ? `${coveredHeight()}px` : '';
+    const lift = focused ? coveredHeight() : 0;
+    page.style.paddingBottom = focused ? `${lift}px` : '';
+    const reason = lift ? 'ok' : focused ? 'zero' : 'blur';
+    if (page.hidden || told === reason + lift) return;
+    told = reason + lift;
+    const ime = window.LmrStatusBar?.imePx() ?? 0;
+    probe('work-comment.lift', { reason, lift, ime, focused: flag(focused), key: `cmt-lift-${lift}` });
   }
 
   const view = window.visualViewport;

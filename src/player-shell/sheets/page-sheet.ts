@@ -1,4 +1,5 @@
 /** What opens over the player's page. There is one at a time, each with a step of its own in the history. */
+import { takeFocus } from '../../kernel/take-focus';
 import { reportSheet } from '../full/open-probes';
 import { setDim } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
@@ -36,11 +37,16 @@ export function createPageSheet(
   const key = `player-${name}`;
   const stack = () => window.LmrOverlayStack!;
 
+  let giveFocusBack = () => {};
+
   function show(on: boolean): void {
+    const isNew = on && element.hidden;
     element.hidden = !on;
     element.setAttribute('aria-hidden', String(!on));
     onShow?.(on);
     setDim(els, on);
+    if (isNew) giveFocusBack = takeFocus(element);
+    else if (!on) giveFocusBack();
   }
 
   function hideNow(): void {

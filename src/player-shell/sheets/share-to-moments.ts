@@ -10,6 +10,30 @@ interface PublishAnswer {
 }
 
 const FAILED = '发布失败';
+const HEAD_LENGTH = 80;
+
+/** The JSON decides, whatever the status. Without any there is no answer. */
+async function publish(
+  workId: WorkId,
+): Promise<{ answer: PublishAnswer | null; http: number; bodyHead: string }> {
+  const app = window.LumoraNativeApp!;
+  const body = new FormData();
+  body.set('track_id', String(workId));
+  const request = {
+    method: 'POST',
+    body,
+    credentials: 'include',
+    headers: app.nativeRequestHeaders(),
+  } as const;
+  const response = await window.fetch(window.lmrAbsApi!('api/moments.php?action=publish'), request);
+  const text = await response.text();
+  const facts = { http: response.status, bodyHead: text.slice(0, HEAD_LENGTH) };
+  try {
+    return { answer: JSON.parse(text) || null, ...facts };
+  } catch {
+    return { answer: null, ...facts };
+  }
+}
 
 export async function shareToMoments(workId: WorkId, toast: (text: string) => void): Promise<void> {
   const report = (reason: string, facts = {}) =>
@@ -23,15 +47,9 @@ export async function shareToMoments(workId: WorkId, toast: (text: string) => vo
     report('guest');
     return window.UserHeader!.showLoginModal();
   }
-  const body = new FormData();
-  body.set('track_id', String(workId));
   try {
-    const request = { method: 'POST', body };
-    const answer = await window.LumoraNativeApp!.fetchJson<PublishAnswer>(
-      'api/moments.php?action=publish',
-      request,
-    );
-    const refusal = answer?.error || answer?.message || '';
+    const { answer, ...facts } = await publish(workId);
+    const refusal = String(answer?.error || answer?.message || '');
     if (answer?.success === true) {
       report('ok');
       toast('已发到动态');
@@ -39,7 +57,8 @@ export async function shareToMoments(workId: WorkId, toast: (text: string) => vo
       report('guest');
       window.UserHeader!.showLoginModal();
     } else {
-      report('fail');
+      const reason = answer ? 'fail' : 'bad-json';
+      report(reason, { ...(!answer && facts), key: `work:${workId}:${reason}` });
       toast(refusal || FAILED);
     }
   } catch (error) {

@@ -1,6 +1,8 @@
 /** Where the user picks how long it goes on playing: a menu of times, and two wheels for one of their own. */
 import { html, toElement } from '../../kernel/html';
 import { pause } from '../../kernel/pause';
+import { runChecks } from '../../kernel/self-check';
+import { PICKER_CHECKS } from './sheet-checks';
 import { createSlidingSheet, SLIDE_MS } from './sliding-sheet';
 import { createTimeWheel } from './time-wheel';
 
@@ -78,6 +80,8 @@ export function createSleepMenu(timer: Timer): SleepMenu {
     picker.show();
     hours.turnTo(0);
     minutes.turnTo(FIRST_MINUTES);
+    const wheels = { picker: pickerElement, wanted: FIRST_MINUTES, hour: hours.value, minute: minutes.value };
+    void runChecks(PICKER_CHECKS, wheels, picker.isOpen);
   }
 
   function show(): void {

@@ -1,13 +1,16 @@
 /** The study sheet: what helps to learn the work that plays. It is for members. */
 
+import { createLatest } from '../../kernel/latest';
 import { loadScript } from '../../kernel/load-script';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
+import { runChecks } from '../../kernel/self-check';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { exportAudio } from './audio-export';
 import { type ChoiceSheet, createPageSheet, openOverNative } from './page-sheet';
+import { STUDY_CHECKS } from './sheet-checks';
 import { createStudyExtras } from './study-extras';
 
 declare global {
@@ -35,6 +38,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
   const { els, onToast } = state;
   const sheet = createPageSheet(state, { name: 'study', element: els.studySheet });
   const openExtras = createStudyExtras(state);
+  const documentWish = createLatest();
 
   const choices: Record<Choice, () => void> = {
     extras: openExtras,
@@ -43,7 +47,10 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     'share-audio': () => void exportAudio(state, 'wechat'),
     read: () => parts.follow.readAlong(),
     aloud() {
-      if (!parts.content.hasFollowTimed()) return onToast('需要字幕才能使用朗读');
+      if (!parts.content.hasFollowTimed()) {
+        probe('follow-read.enter', { reason: 'aloud-no-srt', src: 'study', key: 'aloud-no-srt' });
+        return onToast('需要字幕才能使用朗读');
+      }
       window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
       parts.follow.readAloud();
     },
@@ -58,13 +65,16 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
       onToast('请先播放作品');
       return probe('player-doc.open', { reason: 'no-track', key: 'doc-open' });
     }
+    const current = documentWish.begin();
+    if (!window.LmrPlayerDocExport) onToast('正在准备文档…');
     try {
       await loadDocuments();
     } catch {
+      if (!current()) return;
       onToast('生成组件未就绪');
       return probe('player-doc.pdf', { reason: 'no-lib', key: 'doc-pdf' });
     }
-    openOverNative('doc', () => window.LmrPlayerDocExport!.open(track));
+    if (current() && state.isOpen) openOverNative('doc', () => window.LmrPlayerDocExport!.open(track));
   }
 
   function syncStudyFab(): void {
@@ -90,6 +100,8 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
       parts.content.syncLyricToolbar();
       parts.follow.prepare();
       sheet.open();
+      const timed = parts.content.hasFollowTimed();
+      void runChecks(STUDY_CHECKS, { els, timed }, () => !els.studySheet.hidden);
     },
     syncStudyFab,
     syncStudySheetButtons(timed) {

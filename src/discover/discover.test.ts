@@ -1,0 +1,98 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { fakeServer } from '../../test/fake-server';
+import { mountMarkup } from '../../test/page';
+import { type Hub, startingState } from '../content/hub-box';
+import { pageOpeners } from '../content/page-openers';
+import { requestJson } from '../kernel/request';
+import type { WorkTrack } from '../kernel/work';
+import { installDiscoverTab } from './discover-tab';
+import { dailyColumns } from './feed-strips';
+import { rankRows } from './rank-pages';
+import { highlightSearchName } from './search/search-hits';
+import { installWorkList } from './work-list';
+
+test('a rank skips what it cannot show, and keeps the numbers of the rest', () => {
+  const items = [
+    { id: 1, title: '春晓', artist: '孟浩然', collection_name: '唐诗' },
+    null,
+    {},
+    { id: '4', title: null, name: 7, author_name: '李白', cover_url: null },
+  ];
+  const rows = rankRows('works', items as never).map(({ title, meta }) => [title, meta]);
+  expect(rows).toEqual([
+    ['1.春晓', '孟浩然 · 唐诗'],
+    ['4.7', '李白'],
+  ]);
+});
+
+test.each([
+  [[1, 2], []],
+  [[1, 2, 0, 4, 5, 6, 7], [[4, 5, 6]]],
+])('of the new works %j only whole columns show', (ids, columns) => {
+  expect(dailyColumns(ids.map(id => ({ id }))).map(works => works.map(({ id }) => id))).toEqual(columns);
+});
+
+test.each([
+  ['xABy ab', 'ab', 'x<em class="search-hit-em">AB</em>y ab'],
+  ['<b>(1%', '(1%', '&lt;b&gt;<em class="search-hit-em">(1%</em>'],
+  ['<b>', '<b>', '<em class="search-hit-em">&lt;b&gt;</em>'],
+  ['明月', '.', '明月'],
+])('in %s the words %s are marked as text', (text, query, marked) => {
+  expect(highlightSearchName(text, query).text).toBe(marked);
+});
+
+async function hubWithList() {
+  await mountMarkup('discover/discover.html');
+  vi.stubGlobal('LMR_CONTENT_CONFIG', { apiBase: '', contentApiBase: '/content' });
+  vi.stubGlobal('LumoraNativeApp', { fetchJson: requestJson });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const played: WorkTrack[] = [];
+  const hub = {
+    state: startingState(),
+    player: { submitQueue: vi.fn() },
+    switchTab: vi.fn(),
+    playQueue: vi.fn(),
+    playFromList: (index: number) => played.push(hub.state.items[index]!),
+  } as unknown as Hub;
+  installDiscoverTab();
+  installWorkList();
+  Object.assign(
+    hub,
+    pageOpeners(hub),
+    window.LmrDiscoverRank!.attach(hub),
+    window.LmrDiscoverWorkList!.attach(hub),
+  );
+  return { hub, played };
+}
+
+const textAt = (id: string) => document.getElementById(id)!.textContent;
+
+test("an author's list stays theirs when the list before answers late, and plays the row that was tapped", async () => {
+  const { hub, played } = await hubWithList();
+  let answerGenre = (_: object) => {};
+  fakeServer({
+    'cid=3': () => new Promise(resolve => (answerGenre = resolve)),
+    'zid=12': { success: true, items: [{ id: 8, title: '静夜思' }], pagination: { total: 1 } },
+  });
+  hub.openCategoryList({ id: 3, name: '宋词' });
+  hub.openAuthorList({ id: 12, name: '李白' });
+  await expect.poll(() => textAt('list-status')).toBe('共 1 篇');
+  answerGenre({ success: true, items: [{ id: 9, title: '雨霖铃' }] });
+  await new Promise(resolve => setTimeout(resolve, 100));
+
+  hub.state.items = [{ id: 99 }];
+  document.querySelector<HTMLElement>('#works-list button')!.click();
+  expect(played.map(({ id }) => id)).toEqual([8]);
+
+  document.getElementById('btn-discover-play-all')!.click();
+  const list = { type: 'tingdan', playAll: true, id: 'discover-12', name: '李白' };
+  await vi.waitFor(() => expect(hub.playQueue).toHaveBeenCalledWith([{ id: 8, title: '静夜思' }], 0, list));
+});
+
+test('a list that failed is not called empty', async () => {
+  const { hub } = await hubWithList();
+  fakeServer({ 'works.php': { success: false, message: '没有这个体裁' } });
+  hub.openCategoryList({ id: 3, name: '宋词' });
+  await expect.poll(() => textAt('list-status')).toBe('加载失败：没有这个体裁');
+  expect(textAt('works-list')).toBe('');
+});

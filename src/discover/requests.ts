@@ -1,0 +1,46 @@
+/** How the discover tab and the search ask the server, and read what it says. */
+import { isPlainObject } from '../kernel/is-plain-object';
+import type { ServerAnswer } from '../kernel/request';
+import { wholeNumber } from '../kernel/whole-number';
+import type { WorkTrack } from '../kernel/work';
+
+export interface Paging {
+  page: number;
+  totalPages: number;
+  total: number;
+}
+
+export interface WorksPage extends ServerAnswer {
+  items?: WorkTrack[];
+  pagination?: { page?: number; total_pages?: number; total?: number };
+}
+
+export const apiUrl = (path: string) =>
+  `${window.LMR_CONTENT_CONFIG!.apiBase.replace(/\/+$/, '')}/api/${path}`;
+export const perPage = () => window.LMR_CONTENT_CONFIG!.perPage || 30;
+
+export async function ask<T extends object>(url: string): Promise<Partial<T>> {
+  return (await window.LumoraNativeApp!.fetchJson<T>(url)) ?? {};
+}
+
+/** `paint` runs twice when an answer of last time was kept; then a failure goes unheard. */
+export function loadBlock<T extends object>(
+  url: string,
+  priority: 0 | 1,
+  paint: (answer: Partial<T>) => void,
+  failed: (error: unknown) => void,
+): Promise<void> {
+  return window.LmrFetchLane!.run(url, priority, () => ask<T>(url), 'discover').then(paint, failed);
+}
+
+export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? '').trim());
+export const listOf = <T>(value: T[] | null | undefined): T[] => (Array.isArray(value) ? value : []);
+export const rowsOf = <T>(value: T[] | null | undefined): T[] => listOf(value).filter(isPlainObject);
+
+export function pagingOf({ pagination }: Partial<WorksPage>, asked: number): Paging {
+  return {
+    page: wholeNumber(pagination?.page) || asked,
+    totalPages: wholeNumber(pagination?.total_pages) || 1,
+    total: wholeNumber(pagination?.total),
+  };
+}

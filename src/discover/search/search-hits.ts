@@ -1,0 +1,67 @@
+/** How a hit looks, and what a tap on it does. */
+import type { Hub } from '../../content/hub-box';
+import { html, type Markup } from '../../kernel/html';
+import { wholeNumber } from '../../kernel/whole-number';
+import type { WorkId, WorkTrack } from '../../kernel/work';
+import { textOf } from '../requests';
+
+export interface SearchHit {
+  id: WorkId;
+  name?: string;
+  kind?: string;
+  duration_label?: string;
+  /** The passage that holds the words. */
+  snippet?: string;
+}
+
+/** Marks the first place where the words occur. */
+export function highlightSearchName(text: string, query: string): Markup {
+  const words = query.trim().replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+  const found = words ? new RegExp(words, 'i').exec(text) : null;
+  if (!found) return html`${text}`;
+  const [before, after] = [text.slice(0, found.index), text.slice(found.index + found[0].length)];
+  return html`${before}<em class="search-hit-em">${found[0]}</em>${after}`;
+}
+
+const nameOf = (hit: SearchHit, query: string) => highlightSearchName(textOf(hit.name) || '未命名', query);
+
+export function hitCard(hit: SearchHit, index: number, query: string): Markup {
+  const [length, snippet] = [textOf(hit.duration_label), textOf(hit.snippet)];
+  const isText = hit.kind === 'yuanwen' || snippet !== '';
+  return html`<button class="search-hit${isText && ' search-content-item'}" type="button" data-hit="${index}"><span>${nameOf(hit, query)}</span>${
+    length && html`<small>${length}</small>`
+  }${snippet && html`<span class="search-snippet">${highlightSearchName(snippet, query)}</span>`}</button>`;
+}
+
+export const hitChip = (hit: SearchHit, index: number, query: string) =>
+  html`<button class="lmr-chip" type="button" data-hit="${index}"><span>${nameOf(hit, query)}</span></button>`;
+
+export function onHit(host: Element, type: 'click' | 'pointerdown', run: (index: number) => void): void {
+  host.addEventListener(type, ({ target }) => {
+    const hit = (target as Element).closest<HTMLElement>('[data-hit]');
+    if (hit) run(Number(hit.dataset['hit']));
+  });
+}
+
+export const trackOf = ({ id, name }: SearchHit): WorkTrack => ({ id, title: textOf(name) });
+
+/** The works that were found with it are its queue. */
+export function playHit(hub: Hub, hit: SearchHit, found: WorkTrack[]): void {
+  const id = wholeNumber(hit.id);
+  if (!id) return;
+  const queue = found.filter(work => work.id);
+  let index = queue.map(work => wholeNumber(work.id)).lastIndexOf(id);
+  if (index < 0) index = queue.push({ id, title: '正在打开' }) - 1;
+  void hub.playQueue(queue, index);
+}
+
+export function openHit(hub: Hub, hit: SearchHit, category: string): void {
+  const id = wholeNumber(hit.id);
+  const kind = hit.kind || category;
+  if (!id) return;
+  if (kind === 'user') return void window.switchToPersonalHomePage?.(id);
+  if (kind === 'tingdan') return hub.openPlaylistFromHome(id);
+  hub.leaveSearchPage();
+  window.LmrHomeShell?.goToPage?.(kind);
+  window.LmrHomeShell?.openCatalog?.(kind, id);
+}

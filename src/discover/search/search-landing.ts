@@ -1,0 +1,69 @@
+/** What the search page offers before anything is typed: hot words, the last queries, some works. */
+import type { Hub } from '../../content/hub-box';
+import { neededElement } from '../../kernel/element';
+import { html, paint } from '../../kernel/html';
+import type { ServerAnswer } from '../../kernel/request';
+import type { WorkTrack } from '../../kernel/work';
+import { setStatus } from '../page-buttons';
+import { listOf, rowsOf, textOf } from '../requests';
+import { forgetSearches, recentSearches } from './recent-searches';
+import { hitCard, hitChip, onHit, playHit } from './search-hits';
+
+export interface SearchLanding extends ServerAnswer {
+  hot_keywords: string[];
+  browse_any: WorkTrack[];
+}
+
+export const LANDING_FAILED = '搜索失败：网络错误';
+const FORGET = '清空最近搜索';
+
+function paintWords(block: 'hot' | 'recent', words: string[]): void {
+  neededElement(`search-${block}-wrap`).hidden = words.length === 0;
+  const chips = words.map((name, index) => hitChip({ id: 0, name }, index, ''));
+  paint(neededElement(`search-${block}-tags`), html`${chips}`);
+}
+
+export function createLanding(hub: Hub) {
+  const browse = neededElement('search-browse-hits');
+  let hot: string[] = [];
+  let recent: string[] = [];
+  let works: WorkTrack[] = [];
+
+  function paintRecent(): void {
+    recent = recentSearches();
+    paintWords('recent', recent.length ? [FORGET, ...recent] : []);
+  }
+
+  onHit(neededElement('search-hot-tags'), 'click', index => hub.openSearchPage(hot[index]));
+  onHit(neededElement('search-recent-tags'), 'click', index => {
+    if (index > 0) return hub.openSearchPage(recent[index - 1]);
+    forgetSearches();
+    paintRecent();
+  });
+  onHit(browse, 'pointerdown', index => hub.prefetchWork(works[index]!));
+  onHit(browse, 'click', index => playHit(hub, works[index]!, works));
+
+  return {
+    begin(): void {
+      paintRecent();
+      setStatus('search-landing-status', '');
+    },
+    /** Tells how many things it shows. */
+    show(answer: Partial<SearchLanding>): number {
+      hot = listOf(answer.hot_keywords).map(textOf).filter(Boolean);
+      works = rowsOf(answer.browse_any);
+      paintWords('hot', hot);
+      const cards = works.map(({ id, full_title, title, duration_label }, index) =>
+        hitCard({ id, name: full_title || title, duration_label }, index, ''),
+      );
+      paint(browse, cards.length ? html`${cards}` : html`<p class="discover-empty">没有作品</p>`);
+      neededElement('search-browse-wrap').hidden = false;
+      return hot.length + works.length;
+    },
+    fail(): void {
+      neededElement('search-hot-wrap').hidden = true;
+      neededElement('search-browse-wrap').hidden = true;
+      setStatus('search-landing-status', LANDING_FAILED, true);
+    },
+  };
+}

@@ -1,0 +1,146 @@
+/** The search page lies over the tab that it was opened from. */
+import { contentApi, type Hub } from '../../content/hub-box';
+import { neededElement } from '../../kernel/element';
+import { createLatest } from '../../kernel/latest';
+import { sentenceOf } from '../../kernel/message-of';
+import { flag, probe } from '../../kernel/probe';
+import { encodeFields } from '../../kernel/request';
+import { PLACEHOLDER } from '../../personal-home/header-search';
+import { ask, perPage } from '../requests';
+import { rememberSearch } from './recent-searches';
+import { createLanding, LANDING_FAILED, type SearchLanding } from './search-landing';
+import { createResults, type SearchResult } from './search-results';
+
+export interface SearchPage {
+  openSearchPage(query?: string): void;
+  /** Returns to the tab that was open before. */
+  leaveSearchPage(): void;
+  /** The top bar as the search page has it, or as all other tabs do. */
+  setSearchChrome(on: boolean): void;
+}
+
+declare global {
+  interface Window {
+    LmrSearchPage?: { attach(hub: Hub): SearchPage };
+  }
+}
+
+function setSearchChrome(on: boolean): void {
+  document.body.classList.toggle('lmr-search-open', on);
+  neededElement('lmr-home-logo').hidden = on;
+  neededElement('btn-search-back').hidden = !on;
+  // The home page shows its own bar again.
+  if (on) neededElement('home-category-nav').hidden = true;
+}
+
+function report(branch: 'landing' | 'query', n: number, failure?: object): void {
+  probe('search.run', { reason: n ? 'ok' : 'empty', n, empty: flag(!n), branch, key: branch, ...failure });
+}
+
+function attach(hub: Hub): SearchPage {
+  const { state } = hub;
+  const input = neededElement<HTMLInputElement>('search-input');
+  const ranges = [...neededElement('search-duration').querySelectorAll('button')];
+  const landing = createLanding(hub);
+  const results = createResults(hub, page => runSearch(asked.query, page));
+  const latest = createLatest();
+  let asked = { query: '', page: 1 };
+  /** Empty: any length. */
+  let duration = '';
+
+  const showsResults = () => !neededElement('search-results-wrap').hidden;
+
+  function showView(isResults: boolean): void {
+    neededElement('search-heading').textContent = isResults ? '搜索结果' : '搜索';
+    neededElement('search-empty').hidden = isResults;
+    neededElement('search-results-wrap').hidden = !isResults;
+    for (const tag of ranges) {
+      const isChosen = tag.dataset['range'] === (duration || 'default');
+      tag.classList.toggle('is-active', isChosen);
+      tag.setAttribute('aria-pressed', String(isChosen));
+    }
+  }
+
+  async function loadSearchLanding(): Promise<void> {
+    const current = latest.begin();
+    state.query = '';
+    asked = { query: '', page: 1 };
+    results.clear();
+    landing.begin();
+    showView(false);
+    const answer = await ask<SearchLanding>(`${contentApi()}/search.php`).catch(() => null);
+    if (!current()) return;
+    if (answer?.success) report('landing', landing.show(answer));
+    if (answer) return;
+    landing.fail();
+    report('landing', 0, { reason: 'http', text: LANDING_FAILED });
+  }
+
+  async function runSearch(query: string, page = 1): Promise<void> {
+    if (!query && !duration) return loadSearchLanding();
+    const current = latest.begin();
+    const fields = { q: query, page, per_page: perPage(), duration: duration || undefined };
+    const asking = ask<SearchResult>(`${contentApi()}/search.php?${encodeFields(fields)}`);
+    asked = { query, page };
+    Object.assign(state, { mode: 'search', query, cid: 0, zid: 0 });
+    if (query) rememberSearch(query);
+    results.begin();
+    showView(true);
+    try {
+      const answer = await asking;
+      if (!current()) return;
+      if (!answer.success) throw new Error(answer.message || '搜索失败');
+      if (answer.empty) void loadSearchLanding();
+      report('query', answer.empty ? 0 : results.show(answer, { query, page, worksOnly: duration !== '' }));
+    } catch (error) {
+      if (!current()) return;
+      results.clear(`搜索失败：${sentenceOf(error, '网络错误')}`);
+      report('query', 0, { reason: 'http' });
+    }
+  }
+
+  function leaveSearchPage(): void {
+    // Otherwise the keyboard stays, and the next tap on the box opens nothing.
+    input.blur();
+    void hub.switchTab(state.tabBeforeSearch === 'search' ? 'home' : state.tabBeforeSearch);
+    if (input.value.trim()) return;
+    input.placeholder = PLACEHOLDER;
+    window.UserHeaderRotatingSuggestion?.startRotation();
+  }
+
+  function openSearchPage(words = ''): void {
+    const query = words.trim();
+    const isNew = state.tab !== 'search';
+    if (isNew) {
+      state.tabBeforeSearch = state.tab;
+      void hub.switchTab('search');
+      window.LmrOverlayStack!.push('search', leaveSearchPage);
+    }
+    input.value = query;
+    input.focus();
+    if (query || isNew || !showsResults()) void runSearch(query);
+  }
+
+  const onTap = (id: string, run: () => unknown) => neededElement(id).addEventListener('click', run);
+  onTap('btn-search-back', () => window.LmrOverlayStack!.closeUntil('search') || leaveSearchPage());
+  onTap('btn-search-retry', () => runSearch(asked.query, asked.page));
+  onTap('btn-search-random', () => {
+    duration = '';
+    input.value = '';
+    void loadSearchLanding();
+  });
+  for (const tag of ranges) {
+    const range = tag.dataset['range'] === 'default' ? '' : tag.dataset['range']!;
+    tag.addEventListener('click', () => {
+      if (range === duration) return;
+      duration = range;
+      void runSearch(asked.query);
+    });
+  }
+
+  return { setSearchChrome, openSearchPage, leaveSearchPage };
+}
+
+export function installSearchPage(): void {
+  window.LmrSearchPage = { attach };
+}

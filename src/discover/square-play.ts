@@ -1,0 +1,50 @@
+import type { Hub } from '../content/hub-box';
+import { sentenceOf } from '../kernel/message-of';
+import { flag, probe } from '../kernel/probe';
+import { toast } from '../kernel/toast';
+import { wholeNumber } from '../kernel/whole-number';
+import type { WorkId } from '../kernel/work';
+import { textOf } from './requests';
+
+/** A reading that a member has published. */
+export interface SquareSubmission {
+  id?: WorkId;
+  share_id?: WorkId;
+  square_share_id?: WorkId;
+  work_id?: WorkId;
+  title?: string;
+  cover_url?: string;
+  username?: string;
+}
+
+const MISSING = '还没有这首投稿';
+
+/** True: it has started. Guests may hear these too. */
+export async function playSquareShare(hub: Hub, item: SquareSubmission): Promise<boolean> {
+  const shareId = wholeNumber(item.share_id) || wholeNumber(item.square_share_id);
+  const workId = wholeNumber(item.work_id);
+  const entry = { shareId, workId, hasPlayer: 1, hasWorkId: flag(workId > 0) };
+  probe('share.play', { reason: 'entry', ...entry, key: `s${shareId}-w${workId}` });
+
+  const report = (reason: string) =>
+    probe('square.play', { shareId, workId, reason, key: `share:${shareId || 'none'}` });
+  const refuse = (text: string) => {
+    report('missing');
+    toast(text);
+    return false;
+  };
+  if (!shareId) return refuse(MISSING);
+
+  const face = { title: textOf(item.title), cover_url: textOf(item.cover_url) };
+  const queue = [{ id: workId, ...face, square_share_id: shareId }];
+  hub.setTingdanCtx(null);
+  hub.state.items = queue;
+  try {
+    // One that a later tap has overtaken is not missing.
+    if (!(await hub.playWork(queue[0]!, 0))) return hub.state.items === queue && refuse(MISSING);
+  } catch (error) {
+    return refuse(sentenceOf(error, MISSING));
+  }
+  report('ok');
+  return true;
+}

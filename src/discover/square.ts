@@ -1,0 +1,142 @@
+/** Members' readings: the first five on the discover tab, all of them on a page of their own. */
+import { neededElement } from '../kernel/element';
+import { createLatest } from '../kernel/latest';
+import { flag, probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
+import { createSharedRuns } from '../kernel/shared-runs';
+import { toast } from '../kernel/toast';
+import { wholeNumber } from '../kernel/whole-number';
+import { coverFacts } from './cover-facts';
+import { indexedRow, onRow } from './indexed-rows';
+import { bindPageButtons } from './page-buttons';
+import { apiUrl, ask, loadBlock, rowsOf, textOf } from './requests';
+import type { SquareSubmission } from './square-play';
+
+interface SquareFeed {
+  items: SquareSubmission[];
+  total: number | string;
+}
+
+type Play = (item: SquareSubmission) => unknown;
+
+const COLUMN_ROWS = 5;
+const PER_PAGE = 20;
+const PAGE_KEY = 'discover-square-page';
+const OPEN_CLASS = 'lmr-square-more-open';
+
+/** Gives the function that paints an answer into the list and tells what it has painted. */
+function bindRows(list: Element, play: Play) {
+  let items: SquareSubmission[] = [];
+  onRow(list, 'click', index => play(items[index]!));
+  return (answer: Partial<SquareFeed>) => {
+    items = rowsOf(answer.items).filter(item => item.share_id || item.id);
+    const rows = items.map(({ title, cover_url, username }, index) =>
+      indexedRow(index, { title: textOf(title), cover: textOf(cover_url), meta: textOf(username) }),
+    );
+    renewChildren(list, rows);
+    const n = items.length;
+    const coverEmpty = items.filter(({ cover_url }) => !/^https?:\/\//i.test(textOf(cover_url))).length;
+    const reason = !n ? 'empty' : coverEmpty ? 'cover-empty' : 'ok';
+    return { n, empty: flag(!n), reason, coverEmpty, total: wholeNumber(answer.total) || n };
+  };
+}
+
+/** Gives the function that loads it. */
+export function createSquareColumn(play: Play): () => Promise<void> {
+  const once = createSharedRuns<void>();
+  const paintRows = bindRows(neededElement('discover-square-list').firstElementChild!, play);
+
+  function paint(answer: Partial<SquareFeed>, failure?: { reason: string; url: string }): void {
+    const told = paintRows(answer);
+    neededElement('discover-square').hidden = told.n === 0;
+    probe('square.feed', { ...told, limit: COLUMN_ROWS, ...failure, key: 'feed' });
+  }
+
+  return () => {
+    const url = apiUrl(`square/feed.php?limit=${COLUMN_ROWS}`);
+    return once(url, () => loadBlock<SquareFeed>(url, 0, paint, () => paint({}, { reason: 'http', url })));
+  };
+}
+
+export function createSquarePage(play: Play): { close(): void } {
+  const root = neededElement(PAGE_KEY);
+  const list = neededElement('discover-square-page-list');
+  const more = neededElement('btn-discover-square-more');
+  const back = neededElement('btn-discover-square-back');
+  const paintRows = bindRows(list, play);
+  const paintButtons = bindPageButtons(
+    {
+      prev: 'btn-discover-square-prev',
+      label: 'discover-square-pager-label',
+      next: 'btn-discover-square-next',
+    },
+    load,
+  );
+  const latest = createLatest();
+  let page = 1;
+  let total = 0;
+
+  const report = (fields: object) =>
+    probe('square.more', { reason: 'ok', n: 0, page, per: PER_PAGE, total, key: 'square.more', ...fields });
+
+  /** What stands where there are no rows. */
+  function showInstead(what?: 'waiting' | 'empty' | 'failed'): void {
+    for (const name of ['waiting', 'empty', 'failed'])
+      neededElement(`${PAGE_KEY}-${name}`).hidden = name !== what;
+    neededElement('discover-square-pager').hidden = total <= PER_PAGE;
+    paintButtons({ page, totalPages: Math.max(1, Math.ceil(total / PER_PAGE)) });
+  }
+
+  async function load(wanted: number): Promise<void> {
+    const current = latest.begin();
+    const url = apiUrl(`square/feed.php?page=${wanted}&per_page=${PER_PAGE}`);
+    if (!list.childElementCount) showInstead('waiting');
+    const answer = await ask<SquareFeed>(url).catch(() => null);
+    if (!current()) return;
+    if (!answer) {
+      if (list.childElementCount) toast('加载失败');
+      else showInstead('failed');
+      return report({ reason: 'http', url });
+    }
+    const told = paintRows(answer);
+    page = wanted;
+    total = told.total;
+    showInstead(told.n ? undefined : 'empty');
+    list.parentElement!.scrollTop = 0;
+    probe('square.feed', { ...told, page, per: PER_PAGE, more: 1, key: 'square.feed' });
+  }
+
+  function setOpen(on: boolean): void {
+    root.hidden = !on;
+    for (const { classList } of [document.documentElement, document.body]) classList.toggle(OPEN_CLASS, on);
+    (on ? back : more).focus({ preventScroll: true });
+  }
+
+  function hide(): void {
+    latest.drop();
+    setOpen(false);
+    window.LmrOverlayStack!.detach(PAGE_KEY);
+  }
+
+  function open(): void {
+    report({ via: 'click', n: 1 });
+    setOpen(true);
+    const { reason, position, top, width, height, botVis } = coverFacts(root);
+    const box = { pagePos: position, pageT: top, pageH: height, pageW: width, botVis };
+    report({ via: 'overlay', reason, n: 1, vis: 1, ...box });
+    window.LmrOverlayStack!.push(PAGE_KEY, hide);
+    page = 1;
+    total = 0;
+    list.replaceChildren();
+    void load(1);
+  }
+
+  function close(): void {
+    if (!root.hidden && !window.LmrOverlayStack!.closeUntil(PAGE_KEY)) hide();
+  }
+
+  more.addEventListener('click', open);
+  back.addEventListener('click', close);
+  neededElement('btn-discover-square-retry').addEventListener('click', () => void load(page));
+  return { close };
+}

@@ -1,0 +1,60 @@
+/** What the player's looks and their picker check of themselves. */
+import { isLightColour, luminance, parseColour } from '../../kernel/colour';
+import type { SelfCheck } from '../../kernel/self-check';
+import { ensureVivid } from './colour-math';
+
+/** Black words need paper at least that light. */
+const LIGHT_PAPER = 230;
+const LEAST_PX = 8;
+
+export const PAPER_CHECKS: SelfCheck<Record<'natural' | 'light' | 'painted', string>>[] = [
+  {
+    probe: 'color-mode.paint',
+    find(colours) {
+      const { natural, light, painted } = colours;
+      const is = (hex: string) => hex.toLowerCase() === painted.toLowerCase();
+      const colour = parseColour(painted);
+      const lum = colour ? Math.round(luminance(colour)) : 0;
+      const faults = {
+        'vivid-applied': natural && is(ensureVivid(natural)),
+        'still-dark': lum > 0 && lum < LIGHT_PAPER,
+        'natural-not-lifted': light && !is(light) && is(natural),
+      };
+      const reason = Object.entries(faults).find(([, isSo]) => isSo)?.[0];
+      return reason !== undefined && { reason, ...colours, lum };
+    },
+  },
+];
+
+export const PICKER_CHECKS: SelfCheck<{ sheet: HTMLElement; key: HTMLElement }>[] = [
+  {
+    probe: 'mode-sheet.hit',
+    find: ({ sheet }) => getComputedStyle(sheet).pointerEvents === 'none' && { reason: 'pe-none' },
+  },
+  {
+    probe: 'mode-fab.icon',
+    find({ key }) {
+      const icon = key.querySelector('.lmr-i');
+      if (!icon?.classList.contains('lmr-i-palette')) {
+        return { reason: 'not-palette', cls: icon?.className.slice(0, 48) ?? '', key: 'icon' };
+      }
+      const want = key.closest('.is-bg-color, .is-bg-image') ? 'black' : 'white';
+      const ink = parseColour(getComputedStyle(icon).color);
+      const got = ink ? (isLightColour(ink) ? 'white' : 'black') : '';
+      return got !== want && { reason: 'stroke', want, got };
+    },
+  },
+];
+
+export const PREVIEW_CHECKS: SelfCheck<{ page: HTMLElement; id: string }>[] = [
+  {
+    probe: 'player-skin.preview',
+    key: 'preview-miss',
+    find({ page, id }) {
+      const { pointerEvents: pvPe, visibility: pvVis } = getComputedStyle(page);
+      const { offsetWidth: pvW, offsetHeight: pvH } = page;
+      const isDead = pvPe === 'none' || pvVis === 'hidden' || Math.min(pvW, pvH) < LEAST_PX;
+      return isDead && { reason: 'ui-miss', id, pvHid: 0, pvPe, pvVis, pvW, pvH };
+    },
+  },
+];

@@ -1,0 +1,99 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp, serve } from './journey.ts';
+
+const openDiscover = (page: Page) => page.locator('#bottom-nav').getByText('发现').tap();
+const rankRow = (page: Page, kind: string) => page.locator(`[data-rank="${kind}"] .work-row-btn`).first();
+const titleOf = async (page: Page, kind: string) =>
+  (await rankRow(page, kind).locator('.work-title').innerText()).replace(/^1\./, '');
+
+const sounds = (page: Page, title: string) =>
+  page.waitForFunction(wanted => {
+    const core = window.LmrPlayerCore!.getCore()!;
+    return core.track?.title === wanted && core.getState().playing;
+  }, title);
+
+async function search(page: Page, words: string): Promise<void> {
+  await page.locator('#search-input').fill(words);
+  await page.keyboard.press('Enter');
+}
+
+test.each([{ shell: false }, { shell: true }])('what others love is found and heard, %o', async options => {
+  const { page } = await openApp({ user: 'demo', ...options });
+  await openDiscover(page);
+  await rankRow(page, 'works').tap();
+  await sounds(page, await titleOf(page, 'works'));
+
+  for (const kind of ['authors', 'guji']) {
+    await page.locator(`.mini-queue-tab[data-rank="${kind}"]`).tap();
+    await rankRow(page, kind).tap();
+    await page.locator('#home-catalog-title', { hasText: await titleOf(page, kind) }).waitFor();
+    await page.goBack();
+  }
+
+  await page.locator('#btn-discover-square-more').tap();
+  await page.locator('#btn-discover-square-next').tap();
+  await page.getByText('第 2 / 2 页').waitFor();
+  const reading = page.locator('#discover-square-page-list .work-title').first();
+  await reading.tap();
+  await sounds(page, (await reading.innerText()).replace(' · 跟读', ''));
+  await page.goBack();
+  await page.locator('#discover-square-page').waitFor({ state: 'hidden' });
+  await page.locator('#discover-rank').waitFor();
+});
+
+test('half a line finds the poem, whatever was asked before', async () => {
+  const { page, server } = await openApp({ user: 'demo' });
+  await page.locator('#search-input').tap();
+  await page.locator('#search-hot-wrap').waitFor();
+
+  server.weather.set('api/content/search.php', 'slow', { ms: 1500, times: 1 });
+  const late = page.waitForResponse(response => decodeURIComponent(response.url()).includes('q=苏轼'));
+  await search(page, '苏轼');
+  await search(page, '疑是地上');
+  await (await late).finished();
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 100)));
+  await page.locator('#search-yuanwen-hits .search-hit', { hasText: '静夜思' }).tap();
+  await sounds(page, '静夜思');
+
+  await search(page, '李白');
+  await page.locator('#btn-search-next').tap();
+  await page.locator('#pager-search-label', { hasText: '第 2 /' }).waitFor();
+  await page.locator('#search-category-nav').getByText('作者').tap();
+  await page.locator('#search-author-hits button').tap();
+  await page.locator('#home-catalog-title', { hasText: '李白' }).waitFor();
+  await page.goBack();
+  await page.locator('#panel-catalog').waitFor({ state: 'hidden' });
+
+  await page.locator('#search-input').tap();
+  const recent = await page.locator('#search-recent-tags button').allInnerTexts();
+  expect(recent).toEqual(['清空最近搜索', '李白', '疑是地上', '苏轼']);
+});
+
+test('what has failed says so, and comes at the next try', async () => {
+  const server = await serve();
+  server.weather.set('api/discover/ranks.php', 'fail');
+  const { page, errors } = await openApp({ server });
+  errors.expect(/status of 500/);
+  await openDiscover(page);
+  await page.locator('[data-rank="works"] .discover-empty', { hasText: '加载失败' }).waitFor();
+  server.weather.clear();
+  await page.locator('#btn-discover-rank-retry').tap();
+  await rankRow(page, 'works').waitFor();
+
+  await page.locator('#btn-discover-square-more').tap();
+  await page.getByText('第 1 / 2 页').waitFor();
+  server.weather.set('api/square/feed.php', 'rubbish', { times: 1 });
+  await page.locator('#btn-discover-square-next').tap();
+  await page.getByText('加载失败').filter({ visible: true }).waitFor();
+  expect(await page.locator('#discover-square-pager-label').innerText()).toBe('第 1 / 2 页');
+  await page.goBack();
+
+  await page.locator('#search-input').tap();
+  await page.locator('#search-hot-wrap').waitFor();
+  server.weather.set('api/content/search.php', 'fail', { times: 1 });
+  await search(page, '春晓');
+  await page.getByText('搜索失败：服务器出错了').waitFor();
+  await page.locator('#btn-search-retry').tap();
+  await page.locator('#search-player-hits .search-hit-em').first().waitFor();
+});

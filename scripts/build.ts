@@ -16,6 +16,7 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   'js/lumora-crash-log': 'lists/lumora-crash-log.ts',
   'js/lumora-app-config': 'lists/lumora-app-config.ts',
   'js/divineModeEarlyInit': 'lists/divineModeEarlyInit.ts',
+  'js/native-player-checks': 'lists/native-player-checks.ts',
   'js/player-document': 'lists/player-document.ts',
   'js/player-follow-read': 'lists/player-follow-read.ts',
   'js/lumoraServiceWorkerRegister': 'lists/lumoraServiceWorkerRegister.ts',

@@ -17,6 +17,10 @@ import { installHomeChrome } from '../native/splash/home-chrome-ready';
 import { installNativeSplash } from '../native/splash/splash';
 import { installStatusBar } from '../native/status-bar/status-bar';
 import { installThemeManager } from '../native/theme-manager';
+import { installEngineFlags } from '../native-player/bridge/engine-flags';
+import { installFollowReadRecorder } from '../native-player/bridge/follow-read-recorder';
+import { installPlayerBridge } from '../native-player/bridge/player-bridge';
+import { installScreenAvailability } from '../native-player/bridge/screen-availability';
 import { socialShell } from '../personal-home/social-entry';
 
 // Owners of the native facade's members stand between its configuration and the facade itself.
@@ -32,6 +36,10 @@ runList([
   installNativeNav,
   installNativeShare,
   installNativeNotify,
+  installScreenAvailability,
+  installPlayerBridge,
+  installEngineFlags,
+  installFollowReadRecorder,
   installNativeApp,
   installHomeChrome,
   installStatusBar,

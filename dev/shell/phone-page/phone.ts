@@ -132,6 +132,7 @@ function show(): void {
   element('outside-what').textContent = state.outside;
   element<HTMLInputElement>('offline').checked = !state.online;
   element<HTMLInputElement>('asleep').checked = state.asleep;
+  element<HTMLInputElement>('player-screen').checked = state.playerScreen;
   element('status-offline').hidden = state.online;
   element('status-wifi').toggleAttribute('hidden', !state.online);
 
@@ -167,6 +168,10 @@ onClick('lock-next', () => phone.engine.skip('next'));
 onClick('lock-heart', () => phone.engine.favorite());
 bindSwitch('offline', off => setOnline(!off));
 bindSwitch('asleep', power);
+bindSwitch('player-screen', playerScreen => {
+  phone.change({ playerScreen });
+  start();
+});
 const weather = element<HTMLSelectElement>('weather');
 weather.addEventListener('change', () =>
   setWeather(weather.value ? `route=${API}&mode=${weather.value}` : `clear=${API}`),

@@ -113,6 +113,7 @@ export function takeRoutes(server: Server): void {
     if (!isAdmin(exchange.needUser())) throw new Refusal('没有权限');
     const items = takes.all
       .filter(take => take.status)
+      .sort((a, b) => Number(b.status === 'pending') - Number(a.status === 'pending'))
       .map(({ id, userId, workId, status }) => ({
         id,
         username: accounts.card(userId).username,

@@ -5,16 +5,14 @@ import { sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/whole-number';
 import { onTap } from '../form-parts';
-import { pageSteps } from './page-steps';
+import { createPagedList, pageSteps } from './paged-list';
 import {
   bindStaffPage,
   cells,
   cellText,
-  createStaffList,
   itemsOf,
   LOADING,
   messageRow,
-  onRowButton,
   READ_FAILED,
   type Row,
 } from './staff-list';
@@ -42,13 +40,11 @@ export function initAppUsers(): void {
   const body = element('appUsersTableBody');
   const pager = element('appUsersPager');
   if (!body || !pager) return;
-  let page = 1;
 
-  const list = createStaffList(body, {
-    path: () => `api/app-users.php?page=${page}`,
+  const list = createPagedList(body, pager, {
+    path: 'api/app-users.php',
     loading: messageRow(COLUMNS, LOADING),
-    clear: () => pager.replaceChildren(),
-    draw(answer) {
+    draw(answer, page) {
       const rows = itemsOf(answer);
       const total = wholeNumber(answer['total']);
       paint(pager, html`<span class="app-users-total">共 ${total} 人</span>${pageSteps(answer, page)}`);
@@ -62,12 +58,6 @@ export function initAppUsers(): void {
     },
   });
 
-  function loadUsers(wanted: number): void {
-    page = wanted;
-    void list.load();
-  }
-
-  bindStaffPage('btn-app-users', 'profile-app-users', () => loadUsers(1));
-  onTap('profile-app-users-refresh', () => loadUsers(page));
-  onRowButton(pager, loadUsers);
+  bindStaffPage('btn-app-users', 'profile-app-users', list.loadFirst);
+  onTap('profile-app-users-refresh', () => void list.load());
 }

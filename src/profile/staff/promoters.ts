@@ -8,7 +8,7 @@ import { NO_NETWORK } from '../../kernel/request';
 import { toast } from '../../kernel/toast';
 import { userIdOf } from '../../kernel/user';
 import { postParts } from '../profile-data';
-import { pageSteps } from './page-steps';
+import { createPagedList, pageSteps } from './paged-list';
 import {
   bindStaffPage,
   cells,
@@ -47,13 +47,11 @@ export function initPromoters(): void {
   const body = element('promotersTableBody');
   const pager = element('promotersPager');
   if (!body || !pager) return;
-  let page = 1;
 
-  const list = createStaffList(body, {
-    path: () => `api/promoter-list.php?page=${page}`,
+  const list = createPagedList(body, pager, {
+    path: 'api/promoter-list.php',
     loading: messageRow(COLUMNS, LOADING),
-    clear: () => pager.replaceChildren(),
-    draw(answer) {
+    draw(answer, page) {
       const rows = itemsOf(answer);
       const n = rows.length;
       paint(pager, pageSteps(answer, page));
@@ -66,11 +64,6 @@ export function initPromoters(): void {
     },
   });
 
-  function loadList(wanted: number): void {
-    page = wanted;
-    void list.load();
-  }
-
   function payOut(id: number): void {
     if (!window.confirm('确认一次发清该推荐官的待发放金额？')) return;
     const send = () => postParts('api/promoter-payout.php', { user_id: String(id) });
@@ -82,8 +75,7 @@ export function initPromoters(): void {
     });
   }
 
-  bindStaffPage('btn-promoters', 'profile-promoters', () => loadList(1));
-  onRowButton(pager, loadList);
+  bindStaffPage('btn-promoters', 'profile-promoters', list.loadFirst);
   onRowButton(body, payOut);
 }
 

@@ -1,9 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Answer, fakeServer, noNetwork, silence } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { installHistorySteps } from '../../kernel/history-steps';
 import { installPageConfig } from '../../kernel/page-config';
 import { emitPageEvent } from '../../kernel/page-events';
+import { installFetchLane } from '../../lanes/fetch-lane';
 import { installServerSession } from '../../native/account/server-session';
 import { installUserBootstrap } from '../../native/account/user-bootstrap';
 import { installNativeConfig } from '../../native/native-config';
@@ -132,6 +133,21 @@ test('an overtaken load is not drawn, nor one of the account before', async () =
     expect($('#promotersTableBody').textContent).not.toContain('老周');
   }
   expect($('#profile-promoters-overlay').hidden).toBe(true);
+});
+
+test('the next account does not join a request of the last one', async () => {
+  installFetchLane();
+  onTestFinished(() => void delete window.LmrFetchLane);
+  const late = held(listOf({ referee_name: '甲' }));
+  const sent = fakeServer({ 'api/': late.route });
+  tap('#btn-invitees');
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2, level: '管理员' };
+  emitPageEvent('lumora-login-success', {});
+  fakeServer({ 'api/': listOf({ referee_name: '乙' }) });
+  tap('#btn-invitees');
+  await late.arrive();
+  await reads('#inviteesTableBody', '乙');
 });
 
 test('a payout is sent once, also when the list is drawn anew meanwhile, and a refusal is told', async () => {

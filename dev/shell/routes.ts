@@ -47,7 +47,10 @@ export function shellRoutes(dist: string): Room {
   return ({ on }) => {
     on.get('phone', exchange => staticFile(`${HERE}phone-page`, 'phone.html', exchange));
     on.get('dev/shell/phone.js', script('phone-page/phone.ts'));
-    on.get('dev/shell/page-script.js', async () => new Reply(await shellScript({ screen: true }), { type: TYPES['.js'] }));
+    on.get(
+      'dev/shell/page-script.js',
+      async () => new Reply(await shellScript({ screen: true }), { type: TYPES['.js'] }),
+    );
     on.get(
       'dev/shell/phone.css',
       async () => new Reply(await compile('phone-page/phone.css'), { type: TYPES['.css'] }),

@@ -97,7 +97,8 @@ export function installShell(page: Window & typeof globalThis = window, screenSt
   const faults = new Faults(page.sessionStorage);
   const tell: Context['tell'] = (plugin, event, payload) => hearers.tell(plugin, event, payload);
   const context: Context = { phone, natives, tell };
-  if (screenStyles && phone.state.playerScreen) context.screen = new PlayerScreen(context, page, screenStyles);
+  if (screenStyles && phone.state.playerScreen)
+    context.screen = new PlayerScreen(context, page, screenStyles);
   const plugins = Object.entries(PLUGINS).map(([name, make]) => [name, make(context)]);
 
   page.LumoraBridge = createBridge(Object.fromEntries(plugins) as PluginTable, hearers, faults);

@@ -340,7 +340,10 @@ export interface ScreenQueue {
 
 /** The state of the screen's keys. The screen merges what it is sent. */
 export type ScreenActions = Partial<
-  Record<'favorited' | 'liked' | 'downloaded' | 'study' | 'myRead' | 'myReadPlaying' | 'myReadLock', boolean> &
+  Record<
+    'favorited' | 'liked' | 'downloaded' | 'study' | 'myRead' | 'myReadPlaying' | 'myReadLock',
+    boolean
+  > &
     Record<'followRead' | 'followRec' | 'followArmed' | 'followPause' | 'followAloud', boolean> &
     Record<'commentCount' | 'followCount' | 'likeN' | 'favN', number> & { pickLabel: string }
 >;

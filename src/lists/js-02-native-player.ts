@@ -7,4 +7,12 @@ import { installPaintRepush } from '../native-player/lyrics/paint-repush';
 import { installPlaybackDiagnostics } from '../native-player/lyrics/playback-diagnostics';
 import { installNativePlayer } from '../native-player/screen/attach';
 
-runList([installContentCache, installLyricFill, installLyricRetry, installNextLane, installPaintRepush, installPlaybackDiagnostics, installNativePlayer]);
+runList([
+  installContentCache,
+  installLyricFill,
+  installLyricRetry,
+  installNextLane,
+  installPaintRepush,
+  installPlaybackDiagnostics,
+  installNativePlayer,
+]);

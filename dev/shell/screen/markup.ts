@@ -64,7 +64,9 @@ export function listRows({ list, queue, queueIndex, modes, modeId, sleep }: Mode
   const lists = {
     '': () => [],
     queue: () =>
-      queue.map(({ title, artist }, at) => choice('queuePick', at, [title, artist].filter(Boolean).join(' · '), at === queueIndex)),
+      queue.map(({ title, artist }, at) =>
+        choice('queuePick', at, [title, artist].filter(Boolean).join(' · '), at === queueIndex),
+      ),
     mode: () => modes.map(({ id, label }) => choice('modePick', id, label, id === modeId)),
     sleep: () => [
       SLEEP_MINUTES.map(minutes => choice('sleepPick', minutes * 60, `${minutes}分钟`)),

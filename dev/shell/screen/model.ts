@@ -1,4 +1,12 @@
-import type { ScreenActions, ScreenCue, ScreenFx, ScreenLayout, ScreenMode, ScreenSpec, ScreenTrack } from '../../../src/kernel/native-bridge';
+import type {
+  ScreenActions,
+  ScreenCue,
+  ScreenFx,
+  ScreenLayout,
+  ScreenMode,
+  ScreenSpec,
+  ScreenTrack,
+} from '../../../src/kernel/native-bridge';
 
 /** Everything that the screen knows: what came over the bridge, and what the user did on it. */
 export const freshModel = () => ({
@@ -37,8 +45,17 @@ export type Look = Omit<ScreenSpec, 'id' | 'nativeUi' | 'extras'> & { extras: Pa
 
 /** An opening carries no spec, so the screen draws plainly until it is told one. */
 export function lookOf({ specs, modeId, track }: Model): Look {
-  const plain = track?.immersive ? { chrome: 'immersive', lyric: 'immersive' } : { chrome: 'shell', lyric: 'classic' };
-  return specs[modeId] ?? { ...plain, bg: track?.immersive ? 'none' : 'color', vinyl: !track?.immersive, extras: {} };
+  const plain = track?.immersive
+    ? { chrome: 'immersive', lyric: 'immersive' }
+    : { chrome: 'shell', lyric: 'classic' };
+  return (
+    specs[modeId] ?? {
+      ...plain,
+      bg: track?.immersive ? 'none' : 'color',
+      vinyl: !track?.immersive,
+      extras: {},
+    }
+  );
 }
 
 /** Cream and random pages have one layout only. */
@@ -54,8 +71,14 @@ export const cuesOf = ({ track }: Model): ScreenCue[] => track?.cues ?? [];
 export function cueAt(model: Model, seconds: number): number {
   const cues = cuesOf(model);
   if (!cues.length) return -1;
-  return model.track!.timed ? Math.max(0, cues.findLastIndex(cue => cue.start <= seconds + 0.05)) : 0;
+  return model.track!.timed
+    ? Math.max(
+        0,
+        cues.map(cue => cue.start <= seconds + 0.05).lastIndexOf(true),
+      )
+    : 0;
 }
 
 /** Files of a mode are paths of the site; the shell carries its own copies. */
-export const assetUrl = (path = '') => (/^\/(images|sound)\//.test(path) ? `/lumora/zanfer-assets${path}` : path);
+export const assetUrl = (path = '') =>
+  /^\/(images|sound)\//.test(path) ? `/lumora/zanfer-assets${path}` : path;

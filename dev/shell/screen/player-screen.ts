@@ -1,4 +1,10 @@
-import type { EngineState, Loose, NativeEvents, ScreenTrack, ScreenVisual } from '../../../src/kernel/native-bridge';
+import type {
+  EngineState,
+  Loose,
+  NativeEvents,
+  ScreenTrack,
+  ScreenVisual,
+} from '../../../src/kernel/native-bridge';
 import type { Context } from '../context';
 import { assetUrl, cuesOf, freshModel, layoutOf, lookOf, type Model } from './model';
 import { engineReport } from './reports';
@@ -35,11 +41,18 @@ export class PlayerScreen {
     this.heard.openAt = this.page.performance.now();
     const { showing } = this.model;
     const upright = { suspended: false, revealed: false, rotated: false, locked: false, lockShown: true };
-    Object.assign(this.model, upright, { showing: true, list: '', modeId: track.modeId, layout: track.chromeLayout });
+    Object.assign(this.model, upright, {
+      showing: true,
+      list: '',
+      modeId: track.modeId,
+      layout: track.chromeLayout,
+    });
     this.after('slide', SLIDE_MS, () => this.tell('opened', undefined));
     // As on a phone, the answer comes after whatever was told before.
     await new Promise<void>(resolve => this.context.natives.setTimeout(resolve));
-    this.view ??= new ScreenView(this.page, this.styles, this.context.phone.engine, (key, value) => this.press(key, value));
+    this.view ??= new ScreenView(this.page, this.styles, this.context.phone.engine, (key, value) =>
+      this.press(key, value),
+    );
     this.setTrack(track);
     if (this.model.showing) this.view.slide('in', SLIDE_MS, !showing);
     return { showMs: Math.round(this.page.performance.now() - this.heard.openAt), cueN: track.cues.length };
@@ -69,7 +82,14 @@ export class PlayerScreen {
     this.heard.tracks++;
     const { coverUrl, coverHex, scenicUrl, pinyin, translation } = track;
     const kept = this.model;
-    this.change({ track, coverUrl, pinyin, translation, coverHex: coverHex || kept.coverHex, scenicUrl: scenicUrl || kept.scenicUrl });
+    this.change({
+      track,
+      coverUrl,
+      pinyin,
+      translation,
+      coverHex: coverHex || kept.coverHex,
+      scenicUrl: scenicUrl || kept.scenicUrl,
+    });
   }
 
   setVisual({ id, spec, coverHex, scenicUrl, warmUrl }: ScreenVisual): void {
@@ -143,7 +163,9 @@ export class PlayerScreen {
       case 'seek':
         return engine.seek(Number(value) * engine.state().duration);
       case 'line':
-        return model.track?.timed && !model.actions.followRead ? engine.seek(cuesOf(model)[Number(value)]!.start) : this.toggleView();
+        return model.track?.timed && !model.actions.followRead
+          ? engine.seek(cuesOf(model)[Number(value)]!.start)
+          : this.toggleView();
       case 'view':
         return this.toggleView();
       case 'pinyin':
@@ -176,7 +198,8 @@ export class PlayerScreen {
   private toggleView(): void {
     const { chrome } = lookOf(this.model);
     if (chrome === 'shell') this.change({ layout: this.model.layout === 'short' ? 'long' : 'short' });
-    if (chrome === 'shell' || (chrome === 'immersive' && !this.model.rotated)) this.tell('lyricViewToggle', undefined);
+    if (chrome === 'shell' || (chrome === 'immersive' && !this.model.rotated))
+      this.tell('lyricViewToggle', undefined);
   }
 
   private showLock(shown = true): void {

@@ -7,7 +7,14 @@ type Sound = Pick<EngineState, 'trackId' | 'playing' | 'currentTime'>;
 
 const MEASURED = {
   ...{ coverVis: 0, chromeOn: 1, divineChars: 9, lyricStroke: 2, lyricBodyH: 200, scrollVis: 0, pyVis: 8 },
-  ...{ progressInline: 1, jiaohuBelow: 1, shortInRow: 1, jiaohuModeVis: 1, transportQueueVis: 1, searchVis: 1 },
+  ...{
+    progressInline: 1,
+    jiaohuBelow: 1,
+    shortInRow: 1,
+    jiaohuModeVis: 1,
+    transportQueueVis: 1,
+    searchVis: 1,
+  },
   ...{ overlayFill: 1, statusHidden: 1, landFabParent: 'overlay', favTint: 'none', iconInk: 'FF111111' },
   ...{ lyricStrokeHex: 'FFFFFF', xuanFace: 1, pyFace: 'arimo', zhuokai: 1, playVisH: 60, starN: 1 },
 };
@@ -18,7 +25,15 @@ const FOG = {
 };
 const NO_FOG = { glOn: 0, fogShown: 0, fogRun: 0, glParent: 'none' };
 const LAND = { fogLand: 1, landFabRot: 90, playH: 60, playCorners: '10,100;70,100;70,160;10,160' };
-const FIRE = { fireDrawn: 1, fireRise: 1, fireCoreY: 1, tongueFloor: 1, fireJag: 1, sparkBorn: 1, fireRightGrow: 115 };
+const FIRE = {
+  fireDrawn: 1,
+  fireRise: 1,
+  fireCoreY: 1,
+  tongueFloor: 1,
+  fireJag: 1,
+  sparkBorn: 1,
+  fireRightGrow: 115,
+};
 const SEEK_KINDS: Record<string, string> = { none: 'cream', fog: 'cover' };
 
 /** Where a cover gave no colour. */
@@ -63,11 +78,28 @@ export function chromeReport(model: Model, sound: Sound): Loose {
     ...MEASURED,
     ...engineReport(model, sound),
     ...{ overlayVis: model.showing ? 0 : 8, webAbove: flag(model.suspended || model.revealed) },
-    ...{ modeId: model.modeId, trackId: sound.trackId, playing: sound.playing, activeCue: cueAt(model, sound.currentTime) },
-    ...{ chromeKind: chrome, bgKind: bg, lyric, vinyl: flag(vinyl), paperInk: flag(extras.paperInk), bgAsset: extras.bgAsset },
+    ...{
+      modeId: model.modeId,
+      trackId: sound.trackId,
+      playing: sound.playing,
+      activeCue: cueAt(model, sound.currentTime),
+    },
+    ...{
+      chromeKind: chrome,
+      bgKind: bg,
+      lyric,
+      vinyl: flag(vinyl),
+      paperInk: flag(extras.paperInk),
+      bgAsset: extras.bgAsset,
+    },
     ...{ seekTrack: extras.seekTrack, timeColor: extras.seekText, seekKind: SEEK_KINDS[bg] ?? 'table' },
     seekFill: extras.seekFill === 'cover' ? 'FFFFFF' : extras.seekFill,
-    ...{ chromeLayout: layout, lyricLong: flag(isTall), actionsVis: isTall ? 8 : 0, vinylVis: flag(vinyl && !isTall) },
+    ...{
+      chromeLayout: layout,
+      lyricLong: flag(isTall),
+      actionsVis: isTall ? 8 : 0,
+      vinylVis: flag(vinyl && !isTall),
+    },
     ...{ locked: flag(locked), lockOpen: flag(!locked), lockShown: flag(isTall && model.lockShown) },
     lyricParent: chrome === 'cream' ? 'column' : 'host',
     lyricInk: bg === 'color' || extras.paperInk ? '111111' : 'FFFFFF',

@@ -12,9 +12,13 @@ export function screenCalls(screen: PlayerScreen): Partial<PlayerUiPlugin> {
     setVisual: async visual => screen.setVisual(visual),
     bindCover: async cover =>
       screen.change({ ...cover, fogHex: model.fogHex === null ? null : cover.coverHex || model.fogHex }),
-    setQueue: async ({ queueJson, queueIndex }) => screen.change({ queue: JSON.parse(queueJson), queueIndex }),
+    setQueue: async ({ queueJson, queueIndex }) =>
+      screen.change({ queue: JSON.parse(queueJson), queueIndex }),
     setModes: async ({ modes }) =>
-      screen.change({ modes, specs: { ...model.specs, ...Object.fromEntries(modes.map(({ id, spec }) => [id, spec])) } }),
+      screen.change({
+        modes,
+        specs: { ...model.specs, ...Object.fromEntries(modes.map(({ id, spec }) => [id, spec])) },
+      }),
     setLoop: async loop => screen.change({ loop }),
     setSleep: async sleep => screen.change({ sleep }),
     setActionChrome: async actions => screen.change({ actions: { ...model.actions, ...actions } }),

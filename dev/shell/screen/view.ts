@@ -41,7 +41,10 @@ export class ScreenView {
     private readonly engine: Engine,
     press: (key: string, value: string) => void,
   ) {
-    this.frame = Object.assign(page.document.createElement('iframe'), { id: 'phone-player', title: '播放器' });
+    this.frame = Object.assign(page.document.createElement('iframe'), {
+      id: 'phone-player',
+      title: '播放器',
+    });
     this.frame.style.cssText = FRAME;
     page.document.documentElement.append(this.frame);
     const own = this.frame.contentDocument!;
@@ -54,7 +57,8 @@ export class ScreenView {
     this.bar = this.one('input');
 
     this.root.addEventListener('click', ({ target }) => {
-      const { key = 'nothing', value = '' } = (target as Element).closest<HTMLElement>('[data-key]')?.dataset ?? {};
+      const { key = 'nothing', value = '' } =
+        (target as Element).closest<HTMLElement>('[data-key]')?.dataset ?? {};
       press(key, value);
     });
     this.bar.addEventListener('input', () => (this.isDragging = true));
@@ -74,7 +78,10 @@ export class ScreenView {
     for (const running of this.frame.getAnimations()) running.cancel();
     const duration = matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : ms;
     const transform = [now, way === 'in' ? 'none' : 'translateY(100%)'];
-    this.frame.animate({ transform }, { duration, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)', fill: 'forwards' });
+    this.frame.animate(
+      { transform },
+      { duration, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)', fill: 'forwards' },
+    );
     if (way === 'in') this.frame.focus();
   }
 
@@ -101,9 +108,23 @@ export class ScreenView {
     const { model, root } = this;
     const { chrome, bg, lyric, vinyl, extras } = lookOf(model);
     const isOnPaper = chrome === 'shell' || chrome === 'cream' || extras.paperInk;
-    Object.assign(root.dataset, { chrome, bg, lyric, layout: layoutOf(model), ink: isOnPaper ? 'dark' : 'light' });
+    Object.assign(root.dataset, {
+      chrome,
+      bg,
+      lyric,
+      layout: layoutOf(model),
+      ink: isOnPaper ? 'dark' : 'light',
+    });
     const { pinyin, translation, locked, effectOn, actions, track } = model;
-    const marks = { vinyl, pinyin, translation, locked, effect: effectOn, timed: track?.timed, recording: actions.followRec };
+    const marks = {
+      vinyl,
+      pinyin,
+      translation,
+      locked,
+      effect: effectOn,
+      timed: track?.timed,
+      recording: actions.followRec,
+    };
     for (const [name, on] of Object.entries(marks)) root.classList.toggle(`is-${name}`, Boolean(on));
     const values = {
       paper: model.coverHex || PAPER,
@@ -121,7 +142,9 @@ export class ScreenView {
 
   private paintKeys(): void {
     const { model, drawn } = this;
-    for (const [name, { shown, on, icon, label, note = '', disabled }] of Object.entries(keyLooks(model, drawn.playing))) {
+    for (const [name, { shown, on, icon, label, note = '', disabled }] of Object.entries(
+      keyLooks(model, drawn.playing),
+    )) {
       const key = this.one<HTMLButtonElement>(`.key[data-key="${name}"]`);
       Object.assign(key, { hidden: !shown, disabled: Boolean(disabled) });
       if (on !== undefined) key.setAttribute('aria-pressed', String(on));
@@ -181,7 +204,10 @@ export class ScreenView {
     const { currentTime, duration, playing } = this.engine.state();
     if (!this.isDragging) this.bar.value = String(duration ? currentTime / duration : 0);
     this.bar.style.setProperty('--at', `${Number(this.bar.value) * 100}%`);
-    write(this.bar.previousElementSibling!, formatTime(this.isDragging ? Number(this.bar.value) * duration : currentTime));
+    write(
+      this.bar.previousElementSibling!,
+      formatTime(this.isDragging ? Number(this.bar.value) * duration : currentTime),
+    );
     write(this.bar.nextElementSibling!, duration ? formatTime(duration) : '--:--');
     if (playing !== this.drawn.playing) {
       this.drawn.playing = playing;

@@ -1,6 +1,11 @@
 /** A while after a mode has been put up: does the screen draw what the mode asks for? */
 import { flag } from '../../kernel/probe';
-import { currentFullModeId, nativeChromeLayoutAndLyrics, nativeModeSpec, type Report } from '../screen/screen-reads';
+import {
+  currentFullModeId,
+  nativeChromeLayoutAndLyrics,
+  nativeModeSpec,
+  type Report,
+} from '../screen/screen-reads';
 import type { ScreenState } from '../screen/screen-state';
 import { allAbove, check, each, first, type Row } from './check-frame';
 
@@ -10,8 +15,20 @@ const SHELL_NUMBERS = `paperInk vinyl vinylVis lyricLong playVisH titleGY closeG
 const SHELL_TEXTS = 'lyric chromeKind iconInk bodyFace pyFace align0 align1';
 
 function stars({ n, numbers, texts }: Report, id: string): void {
-  const facts = { id, bg: 'stars', ...numbers('starN starReuse meteorOn meteorN nebulaA showerInt'), ...texts('seekTrack') };
-  first(SKIN, [[n('starN') < 1, 'star-missing'], [true, 'star-ok']], { ...facts, key: `${id}:stars:${n('starReuse')}` });
+  const facts = {
+    id,
+    bg: 'stars',
+    ...numbers('starN starReuse meteorOn meteorN nebulaA showerInt'),
+    ...texts('seekTrack'),
+  };
+  first(
+    SKIN,
+    [
+      [n('starN') < 1, 'star-missing'],
+      [true, 'star-ok'],
+    ],
+    { ...facts, key: `${id}:stars:${n('starReuse')}` },
+  );
 }
 
 function fire({ n, numbers, texts }: Report, id: string): void {
@@ -36,7 +53,14 @@ function fire({ n, numbers, texts }: Report, id: string): void {
     [n('fireReuse') === 1, 'fire-reuse'],
   ];
   first(SKIN, shape, facts);
-  each(SKIN, [[n('fireOpaque') === 1, 'fire-opaque', `${id}:opaque`], [n('sparkBorn') < 1, 'spark-missing', `${id}:spark`]], facts);
+  each(
+    SKIN,
+    [
+      [n('fireOpaque') === 1, 'fire-opaque', `${id}:opaque`],
+      [n('sparkBorn') < 1, 'spark-missing', `${id}:spark`],
+    ],
+    facts,
+  );
 }
 
 function paper({ n, on, text, upper, numbers, texts }: Report, id: string): void {
@@ -51,7 +75,14 @@ function paper({ n, on, text, upper, numbers, texts }: Report, id: string): void
     [barLight, 'bar-light'],
     [true, 'paper-ok'],
   ];
-  const facts = { id, bg: 'gif', bgAsset, barLight, ...numbers('paperInk xuanFace'), ...texts('lyricInk lyricStrokeHex') };
+  const facts = {
+    id,
+    bg: 'gif',
+    bgAsset,
+    barLight,
+    ...numbers('paperInk xuanFace'),
+    ...texts('lyricInk lyricStrokeHex'),
+  };
   first(SKIN, rows, { ...facts, key: `${id}:paper:${n('paperInk')}` });
 }
 

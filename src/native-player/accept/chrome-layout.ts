@@ -28,7 +28,11 @@ function judgeMinimal({ n, on, text, numbers, texts }: Report): void {
     [!on('jiaohuBelow'), 'jiaohu-top'],
     [text('colGravity') === 'bottom' || on('colWrap'), 'column-wrap', 'minimal-pin'],
     [isOther(text('lyricParent'), 'column'), 'lyrics-not-column', 'minimal-pin'],
-    [allAbove(0, n('closeGY'), title) && Math.abs(n('closeGY') - title) > 16, 'title-not-close', 'minimal-pin'],
+    [
+      allAbove(0, n('closeGY'), title) && Math.abs(n('closeGY') - title) > 16,
+      'title-not-close',
+      'minimal-pin',
+    ],
     [allAbove(0, actions, title) && title > actions - 40, 'title-at-jiaohu', 'minimal-pin'],
     [actions > 0 && n('lyricBottom') > actions + 8, 'lyric-past-play', 'minimal-pin'],
     [!on('searchVis'), 'search-btn', '', numbers('searchVis')],
@@ -57,7 +61,12 @@ function splitRows({ n, on, has, text, numbers, texts }: Report): Row[] {
     [isOther(text('lyricParent'), 'host', 'none'), 'lyrics-not-host'],
     [on('downloadVis'), 'download-shown', '', { downloadVis: 1 }],
     [on('jiaohuOrphan'), 'jiaohu-orphan', '', { jiaohuOrphan: 1 }],
-    [on('commentCount') && !on('commentBadgeVis'), 'comment-badge', '', numbers('commentCount commentBadgeVis')],
+    [
+      on('commentCount') && !on('commentBadgeVis'),
+      'comment-badge',
+      '',
+      numbers('commentCount commentBadgeVis'),
+    ],
     [on('iconTextOn'), 'icon-text', '', { iconTextOn: 1 }],
     [short && showsPinyinKey, 'py-on-short'],
     [short && isGapWide, 'mode-yi-gap', '', numbers('modeYiGap jiaohuGap')],
@@ -68,7 +77,12 @@ function splitRows({ n, on, has, text, numbers, texts }: Report): Row[] {
     [layout === 'long' && on('chromeOn') && !on('statusHidden'), 'status-on-long', '', status],
     [tall && n('actionsVis', 8) === 0, 'jiaohu-on-long'],
     [land && text('landFabParent') !== 'overlay', 'land-fab-not-strip', '', numbers('overlayRot')],
-    [short && isStacked, 'progress-stack', '', { ...bar, ...numbers('screenH playW progressInline seekFirst progressVertical') }],
+    [
+      short && isStacked,
+      'progress-stack',
+      '',
+      { ...bar, ...numbers('screenH playW progressInline seekFirst progressVertical') },
+    ],
   ];
 }
 
@@ -85,9 +99,18 @@ function judgeRandomPage({ n, on, numbers, flags }: Report): void {
     n('rCloseT', -1) >= 0 && n('rCloseT') < n('cutTop'),
   ];
   const reason = !on('rHostV') ? 'host-miss' : misses.includes(true) ? 'ui-miss' : 'ok';
-  const page = window.LmrRandomRoomDoor?.part<{ accept?(name: string, fields: ProbeExtra): void }>('rand.page');
+  const page = window.LmrRandomRoomDoor?.part<{ accept?(name: string, fields: ProbeExtra): void }>(
+    'rand.page',
+  );
   page?.accept?.('random.page', {
-    ...{ via: 'js', persist: reason !== 'ok', key: 'random-ui', reason, favT: n('rFavT'), vinylT: n('rVinylT') },
+    ...{
+      via: 'js',
+      persist: reason !== 'ok',
+      key: 'random-ui',
+      reason,
+      favT: n('rFavT'),
+      vinylT: n('rVinylT'),
+    },
     ...numbers('rHostV colV rTitleT rPlayW rHostW rFavT rVinylT searchV playVisW cutTop'),
     ...{ ...numbers('rPlayX rHostX rPlayOn rCloseT', -1), ...flags('playing') },
   });
@@ -98,7 +121,8 @@ export const layoutChecks = (env: ScreenState) => ({
     check(env, { when: () => currentFullModeId() === 'minimal', frames: 2 }, judgeMinimal),
   settleRandomPageAccept: judgeRandomPage,
   settleNativeChromeSplitAccept(asked: string): void {
-    const fail = (reason: string, more = {}) => probe(SPLIT, { reason, layout: asked, key: `split-${asked}`, ...more });
+    const fail = (reason: string, more = {}) =>
+      probe(SPLIT, { reason, layout: asked, key: `split-${asked}`, ...more });
     const onFailure = (error: unknown) => fail('state-throw', { err: messageOf(error) });
     const onNoReport = () => offers('getChromeState') || fail('no-plugin');
     check(env, { when: () => usesNativeImmersiveChrome(), read: 'lyrics', onNoReport, onFailure }, report => {
@@ -106,7 +130,10 @@ export const layoutChecks = (env: ScreenState) => ({
       judgeSleepKey(report);
       judgeFollowChrome(report);
       const layout = report.text('chromeLayout') || asked;
-      const facts = { ...report.texts('lyricParent pyParent landFabParent'), ...report.numbers('actionsVis pyVis', -1) };
+      const facts = {
+        ...report.texts('lyricParent pyParent landFabParent'),
+        ...report.numbers('actionsVis pyVis', -1),
+      };
       first(SPLIT, splitRows(report), { ...facts, layout, key: `split-${layout}` });
     });
   },

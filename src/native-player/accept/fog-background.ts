@@ -9,7 +9,8 @@ const READ_AGAIN_MS = 800;
 /** Fewer gaps between frames say nothing. */
 const LEAST_GAPS = 9;
 
-export const showsFog = ({ on, text }: Report) => on('fogShown') || on('glOn') || text('glParent') === 'overlay';
+export const showsFog = ({ on, text }: Report) =>
+  on('fogShown') || on('glOn') || text('glParent') === 'overlay';
 
 function judgeFrames({ n, text, flags, texts, numbers }: Report): void {
   const gaps = { n: n('fogJankN'), over: n('fogJankOver'), maxGap: n('fogJankMax'), p95: n('fogJankP95') };
@@ -23,8 +24,11 @@ function judgeFrames({ n, text, flags, texts, numbers }: Report): void {
     ...{ coverSlot: flag(cover === 'slot'), coverOpaque: flag(cover.startsWith('opaque:')) },
     ...flags('pageBgOn scrimOn winOpaque webAbove glReady glOn'),
     ...texts('fogCover overlayBg glParent fogHex coverHex'),
-    ...numbers(`overlayVis fogWebGone fogGap fogGapRaw fogMs fogShown fogRun fogIndex fogVisW fogVisH fogBoxW
-      fogBoxH slotW slotH glW glH fogAlpha`, -1),
+    ...numbers(
+      `overlayVis fogWebGone fogGap fogGapRaw fogMs fogShown fogRun fogIndex fogVisW fogVisH fogBoxW
+      fogBoxH slotW slotH glW glH fogAlpha`,
+      -1,
+    ),
   });
 }
 
@@ -49,7 +53,11 @@ export function fogBackgroundChecks(env: ScreenState) {
     // The fog of the mode before goes only after the new one has been sent.
     settleNativeBgApplyAccept: (): void =>
       check(env, { when: () => nativeModeSpec().bg === 'none', frames: 2, read: 'fog' }, report => {
-        const facts = { modeId: currentFullModeId(), ...report.numbers('fogShown glOn'), ...report.texts('glParent bgKind') };
+        const facts = {
+          modeId: currentFullModeId(),
+          ...report.numbers('fogShown glOn'),
+          ...report.texts('glParent bgKind'),
+        };
         each('native-bg.apply', [[showsFog(report), 'fog-on-cream', 'cream']], facts);
       }),
   };

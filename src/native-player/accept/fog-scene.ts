@@ -8,7 +8,15 @@ import { allAbove, check, each, first, isOther, isTall, type Row } from './check
 
 const CHROME = 'native-cloud.chrome';
 /** Matters of taste: they end the table without a record. */
-const SILENT = ['too-dim', 'fog-full-screen', 'fog-hollow', 'fog-egg', 'fog-mottle', 'fog-hard-top', 'fog-static'];
+const SILENT = [
+  'too-dim',
+  'fog-full-screen',
+  'fog-hollow',
+  'fog-egg',
+  'fog-mottle',
+  'fog-hard-top',
+  'fog-static',
+];
 const FRAME_FAULTS = ['draw-over-budget', 'gap-wide'];
 
 const layerRows = ({ n, on, text, upper }: Report): Row[] => [
@@ -63,12 +71,22 @@ function judgeScene(report: Report): void {
   if (SILENT.includes(reason)) return;
   const facts = {
     ...{ reason, parent: text('glParent'), ...texts('fogHex fogCover fogShader lyricParent') },
-    ...numbers('fogShown fogVisW fogVisH fogLumMid fogPageLum fogLumMax fogLumLow colH landHostH lyricMid fogCloudN'),
+    ...numbers(
+      'fogShown fogVisW fogVisH fogLumMid fogPageLum fogLumMax fogLumLow colH landHostH lyricMid fogCloudN',
+    ),
     ...{ ...numbers('fogSpread fogMs', -1), ...flags('glOn pageBgOn scrimOn') },
   };
-  if (!FRAME_FAULTS.includes(reason)) return probe('native-gl.bg', { ...facts, key: `${reason}:d${n('fogDetail')}` });
+  if (!FRAME_FAULTS.includes(reason))
+    return probe('native-gl.bg', { ...facts, key: `${reason}:d${n('fogDetail')}` });
   probe('native-fog.frame', {
-    ...{ ...facts, key: reason, kind: 'cloud', fogNoise: 155, visible: n('visibleLyrics'), ...texts('overlayBg') },
+    ...{
+      ...facts,
+      key: reason,
+      kind: 'cloud',
+      fogNoise: 155,
+      visible: n('visibleLyrics'),
+      ...texts('overlayBg'),
+    },
     ...{ stacked: 1, ready: 1, shader: 1, clouds: n('glClouds'), w: n('glW'), h: n('glH') },
     ...numbers(`slotW slotH scrollH fogRun fogLumMin fogLumTop fogLumSpan fogBaseLum fogMistLum fogIndex fogAlpha
       fogWebGone fogScale fogDetail fogPreset fogBufW fogBufH fogSpec fogSteps fogLayers fogGap fogGray fogLift`),
@@ -87,7 +105,9 @@ function judgeLyrics({ n, on, has, text, upper, numbers, texts }: Report, hasTex
     [text('lyric') === 'zhuokai' && !on('zhuokai'), 'no-zhuokai', 'font', texts('modeId lyric')],
   ]);
   const stroke = { chars: n('divineChars'), stroke: n('lyricStroke') };
-  each('native-lyrics.stroke', [[hasLine && on('divineChars') && !on('lyricStroke'), 'no-stroke', 'stroke', stroke]]);
+  each('native-lyrics.stroke', [
+    [hasLine && on('divineChars') && !on('lyricStroke'), 'no-stroke', 'stroke', stroke],
+  ]);
   const isDark = sounds && isOther(upper('lyricInk'), 'FFFFFF') && !on('paperInk');
   each('native-lyrics.ink', [[isDark, 'not-white', 'ink', { ink: text('lyricInk') }]]);
   if (!has('zhuoMiss') || !(on('zhuoHit') || on('zhuoMiss'))) return;
@@ -118,7 +138,12 @@ function judgeChrome({ n, on, has, text, numbers, texts, flags }: Report): void 
     [long && isOther(parent, 'overlay'), 'orient-in-host', 'orient-parent', { parent }],
     [long && !parent, 'fabs-orphaned', 'orient-parent', { parent }],
     [isRaised, 'long-fab-raised', 'long-fab', { ...numbers('playGY playH screenH overlayPadB'), gap }],
-    [layout === 'land' && parent !== 'overlay', 'fab-rotated', 'land-fab', { parent, ...numbers('overlayRot') }],
+    [
+      layout === 'land' && parent !== 'overlay',
+      'fab-rotated',
+      'land-fab',
+      { parent, ...numbers('overlayRot') },
+    ],
     [tall && n('pyVis', 8) === 0, 'py-on-long', 'py-long', { pyVis: 0 }],
     [long && on('closeShown'), 'close-on-long', 'close-long'],
     [long && on('modeTop'), 'mode-on-long', 'mode-long'],
@@ -126,11 +151,18 @@ function judgeChrome({ n, on, has, text, numbers, texts, flags }: Report): void 
     [hasLock && on('locked') && on('lockOpen'), 'lock-open-when-locked', 'lock-icon'],
   ];
   if (first(CHROME, rows, { layout })) return;
-  each(CHROME, [[hasLock && !on('locked') && !on('lockOpen'), 'lock-closed-when-open', 'lock-icon']], { layout });
+  each(CHROME, [[hasLock && !on('locked') && !on('lockOpen'), 'lock-closed-when-open', 'lock-icon']], {
+    layout,
+  });
   const isWrongStroke = isOther(text('modeStroke'), on('chromeOn') ? 'white' : 'black');
   each('native-icon.src', [
     [isOther(text('searchIcon'), 'se3'), 'search-not-se3', 'search', texts('searchIcon')],
-    [isOther(text('orientGlyph'), 'fa-mobile-screen-button'), 'orient-not-fa', 'orient', texts('orientGlyph')],
+    [
+      isOther(text('orientGlyph'), 'fa-mobile-screen-button'),
+      'orient-not-fa',
+      'orient',
+      texts('orientGlyph'),
+    ],
     [isOther(text('lockGlyph'), 'fa-lock', 'fa-lock-open'), 'lock-not-fa', 'lock', texts('lockGlyph')],
     [isOther(text('modeGlyph'), 'fa-palette'), 'mode-not-palette', 'mode', texts('modeGlyph')],
     [isWrongStroke, 'mode-stroke', '', { ...texts('modeStroke'), ...flags('chromeOn') }],

@@ -17,9 +17,24 @@ export function judgeFollowChrome({ n, on, text }: Report): void {
     key: `frch:${follow}:${layout}:${kind}`,
   });
   each('player.follow-read.hint', [[follow && kind === 'land', 'land-rot']], turns);
-  const [study, hint, exit, sleep, myRead] = ['studyVis', 'hintVis', 'exitVis', 'sleepTok', 'myReadVis'].map(text);
+  const [study, hint, exit, sleep, myRead] = ['studyVis', 'hintVis', 'exitVis', 'sleepTok', 'myReadVis'].map(
+    text,
+  );
   probe('follow-read.chrome', {
-    ...{ reason: 'native', mode: '', chrome, kind, layout, follow, study, hint, exit, sleep, myRead, wall: Date.now() },
+    ...{
+      reason: 'native',
+      mode: '',
+      chrome,
+      kind,
+      layout,
+      follow,
+      study,
+      hint,
+      exit,
+      sleep,
+      myRead,
+      wall: Date.now(),
+    },
     key: `nch:${chrome}:${layout}:${kind}:${study}:${exit}`,
   });
 }

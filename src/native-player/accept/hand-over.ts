@@ -2,7 +2,21 @@
 import type { NativeEvents } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import {
-  afterFrame, bodyHas, currentFullModeId, find, fullPlayerApi, isUnseen, nativeChromeLayoutAndLyrics, nativeModeSpec, nativeUsesFog, offers, panelHas, playerPanel, type Report, rootHas, styleOf,
+  afterFrame,
+  bodyHas,
+  currentFullModeId,
+  find,
+  fullPlayerApi,
+  isUnseen,
+  nativeChromeLayoutAndLyrics,
+  nativeModeSpec,
+  nativeUsesFog,
+  offers,
+  panelHas,
+  playerPanel,
+  type Report,
+  rootHas,
+  styleOf,
 } from '../screen/screen-reads';
 import type { ScreenState } from '../screen/screen-state';
 import { check, each, first, isTall, type Row } from './check-frame';
@@ -29,7 +43,11 @@ function judgeLock({ n, on, has, text, texts, flags }: Report): void {
     [true, 'ok', '', { lyricGone: 0 }],
   ];
   const facts = { scrollVis: n('scrollVis', -1), fabVis: flag(on('lockShown')), key: 'lyrics' };
-  first('native-lock.lyrics', rows, { ...facts, ...flags('lockAutoHidden'), ...texts('modeId chromeLayout') });
+  first('native-lock.lyrics', rows, {
+    ...facts,
+    ...flags('lockAutoHidden'),
+    ...texts('modeId chromeLayout'),
+  });
 }
 
 function judgeWebPlayer({ nativePlayerUiOpen: isCovered }: ScreenState): void {
@@ -38,7 +56,12 @@ function judgeWebPlayer({ nativePlayerUiOpen: isCovered }: ScreenState): void {
   const openMs = window.__lmrOpenQueueAt ? Date.now() - window.__lmrOpenQueueAt : -1;
   each('native-ui.handoff', [
     [isCovered && !nativeUi, 'overlay-open', 'handoff', { ui: 'overlay' }],
-    [!isCovered && nativeUi, offers('open') ? 'overlay-missing' : 'no-plugin', 'handoff', { id, openMs, pageBg: fillOf('body') }],
+    [
+      !isCovered && nativeUi,
+      offers('open') ? 'overlay-missing' : 'no-plugin',
+      'handoff',
+      { id, openMs, pageBg: fillOf('body') },
+    ],
   ]);
   each('native-orient.bg', [[bodyHas('divine-screen-rotated'), 'body-rotated', 'orient']]);
   if (isCovered || playerPanel()?.hidden) return;
@@ -65,8 +88,22 @@ function judgeWebMode(env: ScreenState, id: string): void {
 function judgeUncovered(): void {
   const bar = { vis: visibilityOf('.topbar'), bg: fillOf('.topbar'), key: 'topbar' };
   const home = { homeVis: visibilityOf('#panel-home'), pageBg: fillOf('html'), key: 'home' };
-  first('native-ui.sheet-out', [[bar.vis === 'hidden', 'topbar-hidden'], [bar.bg === WHITE, 'topbar-white']], bar);
-  first('native-ui.sheet-out', [[home.homeVis === 'hidden', 'home-hidden'], [home.pageBg === WHITE, 'page-white']], home);
+  first(
+    'native-ui.sheet-out',
+    [
+      [bar.vis === 'hidden', 'topbar-hidden'],
+      [bar.bg === WHITE, 'topbar-white'],
+    ],
+    bar,
+  );
+  first(
+    'native-ui.sheet-out',
+    [
+      [home.homeVis === 'hidden', 'home-hidden'],
+      [home.pageBg === WHITE, 'page-white'],
+    ],
+    home,
+  );
 }
 
 export const handOverChecks = (env: ScreenState) => ({
@@ -88,7 +125,10 @@ export const handOverChecks = (env: ScreenState) => ({
       each('native-sheet.out', [[on('fogRun'), nativeUsesFog() ? 'ok' : 'fog-stuck', 'out']], facts);
     });
     check(env, {}, ({ n, on }) =>
-      each('native-sheet.out', [[on('winOpaque'), 'win-bg', 'out']], { fogRun: 0, winOpaque: n('winOpaque') }),
+      each('native-sheet.out', [[on('winOpaque'), 'win-bg', 'out']], {
+        fogRun: 0,
+        winOpaque: n('winOpaque'),
+      }),
     );
   },
   settleNativeCloseFlashAccept(): void {
@@ -98,8 +138,14 @@ export const handOverChecks = (env: ScreenState) => ({
       each('native-ui.close', [[bg === GREEN, 'green-flash', '', { bg }]]);
     }, FLASH_MS);
   },
-  settleNativeLockHideAccept: (): void => check(env, { ms: LOCK_MS, read: nativeChromeLayoutAndLyrics }, judgeLock),
-  settleNativeLockRevealAccept({ locked, autoHidden, layout, shown }: NativeEvents['LumoraPlayerUi']['lockChrome']): void {
+  settleNativeLockHideAccept: (): void =>
+    check(env, { ms: LOCK_MS, read: nativeChromeLayoutAndLyrics }, judgeLock),
+  settleNativeLockRevealAccept({
+    locked,
+    autoHidden,
+    layout,
+    shown,
+  }: NativeEvents['LumoraPlayerUi']['lockChrome']): void {
     if (!locked || autoHidden || shown || !isTall(layout)) return;
     probe('native-lock.reveal', { reason: 'still-hidden', locked: 1, shown: 0, layout, key: 'reveal' });
   },

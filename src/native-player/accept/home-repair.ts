@@ -1,7 +1,15 @@
 /** The app's bars must be back when the player has gone, and only be hidden while something covers them. */
 import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
-import { bodyHas, find, fullPlayerApi, layerFacts, nativeChromeState, rootHas, styleOf } from '../screen/screen-reads';
+import {
+  bodyHas,
+  find,
+  fullPlayerApi,
+  layerFacts,
+  nativeChromeState,
+  rootHas,
+  styleOf,
+} from '../screen/screen-reads';
 import type { ScreenState } from '../screen/screen-state';
 
 const WAIT_MS = { open: 280, close: 360 };
@@ -21,11 +29,19 @@ function readHomeTopChrome(env: ScreenState) {
   const [bar, categories, bottom] = ['#lmr-header, .topbar', '#home-category-nav', '#bottom-nav'] as const;
   const settled = flag(rootHas('lmr-player-sheet-settled'));
   const nativeUi = flag(rootHas('lmr-native-player-ui'));
-  const hiders = [...['lmr-full-player-open', ...HIDERS].filter(bodyHas), settled && 'settled', nativeUi && 'native-ui'];
+  const hiders = [
+    ...['lmr-full-player-open', ...HIDERS].filter(bodyHas),
+    settled && 'settled',
+    nativeUi && 'native-ui',
+  ];
   return {
     ...{ barVis: styleOf(bar, 'visibility'), barDisp: styleOf(bar, 'display'), barH: heightOf(bar) },
     ...{ catVis: styleOf(categories, 'visibility'), catH: heightOf(categories) },
-    ...{ botN: flag(find(bottom)), botVis: styleOf(bottom, 'visibility'), botDisp: styleOf(bottom, 'display') },
+    ...{
+      botN: flag(find(bottom)),
+      botVis: styleOf(bottom, 'visibility'),
+      botDisp: styleOf(bottom, 'display'),
+    },
     ...{ botH: heightOf(bottom), botY: Math.round(find(bottom)?.getBoundingClientRect().top ?? -1) },
     navHide: hiders.filter(Boolean).join(),
     pvHid: hiddenOf('#full-player-mode-preview'),
@@ -53,7 +69,7 @@ function missingBar(seen: ReturnType<typeof readHomeTopChrome>): string | undefi
 }
 
 export function showHomeBars(): void {
-  if (bodyHas('lmr-tab-home') && !HIDERS.some(bodyHas)) window.LmrHomeShell?.showNav(true);
+  if (bodyHas('lmr-tab-home') && !HIDERS.some(bodyHas)) window.LmrHomeShell?.showNav?.(true);
 }
 
 export async function settleHomeTopChromeAccept(env: ScreenState, phase: 'open' | 'close'): Promise<void> {
@@ -62,10 +78,12 @@ export async function settleHomeTopChromeAccept(env: ScreenState, phase: 'open' 
   if (isOpen !== (phase === 'open')) return;
   if (phase === 'close') {
     showHomeBars();
-    for (const { classList } of [document.body, document.documentElement]) classList.remove('lmr-full-player-open');
+    for (const { classList } of [document.body, document.documentElement])
+      classList.remove('lmr-full-player-open');
   }
   const seen = readHomeTopChrome(env);
-  const record = (reason: string, more = {}) => probe(`home-chrome.${phase}`, { ...seen, ...more, reason, phase, key: phase });
+  const record = (reason: string, more = {}) =>
+    probe(`home-chrome.${phase}`, { ...seen, ...more, reason, phase, key: phase });
   if (phase === 'close') {
     const stuck = seen.settled ? 'settled-stuck' : seen.nativeUi && 'native-ui-stuck';
     const reason = missingBar(seen) ?? stuck;
@@ -73,7 +91,10 @@ export async function settleHomeTopChromeAccept(env: ScreenState, phase: 'open' 
   } else if (missingBar(seen) && env.nativePlayerUiOpen) {
     const report = await nativeChromeState().catch(() => record('hide-no-chrome'));
     if (report === undefined || report?.on('showing')) return;
-    const screen = { statusHidden: report?.n('statusHidden') ?? -1, layout: report?.text('chromeLayout') ?? '' };
+    const screen = {
+      statusHidden: report?.n('statusHidden') ?? -1,
+      layout: report?.text('chromeLayout') ?? '',
+    };
     record('hide-no-overlay', { ...layerFacts(report), ...screen });
   }
 }

@@ -1,6 +1,14 @@
 /** Whether the screen really shows the mode. One that has vanished or lies under the page is brought back. */
 import { flag, probe } from '../../kernel/probe';
-import { afterFrame, currentFullModeId, isOverlayGone, layerFacts, layoutWithFog, nativeModeSpec, type Report } from '../screen/screen-reads';
+import {
+  afterFrame,
+  currentFullModeId,
+  isOverlayGone,
+  layerFacts,
+  layoutWithFog,
+  nativeModeSpec,
+  type Report,
+} from '../screen/screen-reads';
 import { env } from '../screen/screen-state';
 import { applyNativeVisual } from '../screen/visual-effects';
 import { isSheetRaised, pinNativeOverlayAboveWeb } from '../screen/web-host';
@@ -42,9 +50,11 @@ async function judge(want: string): Promise<boolean> {
     const again = await read();
     return !again || !(isOverlayGone(again) || isBuried(again));
   } else if (facts.javaMode && facts.javaMode !== want) record('java-miss', `${want}:java-miss`);
-  else if (want === 'cloud' && !report.on('fogShown') && !report.on('glOn')) record('surface-empty', want, 'native-gl.bg');
+  else if (want === 'cloud' && !report.on('fogShown') && !report.on('glOn'))
+    record('surface-empty', want, 'native-gl.bg');
   else {
-    if (want === 'minimal' && facts.lyric === 'classic') record('cream-lyric-classic', want, 'mode-sheet.pick');
+    if (want === 'minimal' && facts.lyric === 'classic')
+      record('cream-lyric-classic', want, 'mode-sheet.pick');
     if (want === 'minimal' && report.on('coverVis')) record('cover-on-cream', want, 'mode-sheet.pick');
     record('painted', `${want}:painted`);
     if (want === 'random') env.checks?.settleRandomPageAccept(report);
@@ -57,8 +67,10 @@ export async function settleModeSurfaceAccept(id: string): Promise<boolean> {
   const live = currentFullModeId();
   const want = id || live;
   if (live && want !== live) probe('mode-sheet.pick', { reason: 'surface-mismatch', want, live, key: want });
-  if (!nativeModeSpec(want).nativeUi) probe(SURFACE, { reason: 'web', want, live, key: `${want || 'web'}:web` });
-  else if (!env.nativePlayerUiOpen) probe('native-ui.handoff', { reason: 'surface-web', id: want, key: 'surface' });
+  if (!nativeModeSpec(want).nativeUi)
+    probe(SURFACE, { reason: 'web', want, live, key: `${want || 'web'}:web` });
+  else if (!env.nativePlayerUiOpen)
+    probe('native-ui.handoff', { reason: 'surface-web', id: want, key: 'surface' });
   else {
     return judge(want).catch(() => {
       probe(SURFACE, { reason: 'chrome-throw', want, key: `${want}:throw` });

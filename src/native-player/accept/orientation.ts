@@ -15,7 +15,12 @@ function judgeFrame(report: Report): void {
   const { n, on, has, text, numbers, texts } = report;
   const parent = text('landFabParent');
   each('native-orient.safe', [
-    [has('orientGY') && on('cutT') && n('orientGY') < n('cutT') + 8, 'under-cutout', 'cutout', numbers('orientGY orientGX cutT')],
+    [
+      has('orientGY') && on('cutT') && n('orientGY') < n('cutT') + 8,
+      'under-cutout',
+      'cutout',
+      numbers('orientGY orientGX cutT'),
+    ],
     [parent !== 'overlay', 'fab-rotated', 'fab', { parent, ...numbers('overlayRot') }],
   ]);
   const bodyH = n('lyricBodyH');
@@ -25,14 +30,33 @@ function judgeFrame(report: Report): void {
     [exceeds(n('overlayBoxW'), n('screenH')), 'window-tall', 'band-size', numbers('overlayBoxW screenH')],
   ]);
   each('native-orient.box', [
-    [exceeds(n('visBoxH'), n('overlayBoxH')), 'overlay-not-vis', 'overlay-vis', numbers('overlayBoxH visBoxH parentH')],
-    [exceeds(n('visBoxH'), n('screenH')), 'vis-taller-than-screen', 'vis', numbers('visBoxH parentH screenH')],
+    [
+      exceeds(n('visBoxH'), n('overlayBoxH')),
+      'overlay-not-vis',
+      'overlay-vis',
+      numbers('overlayBoxH visBoxH parentH'),
+    ],
+    [
+      exceeds(n('visBoxH'), n('screenH')),
+      'vis-taller-than-screen',
+      'vis',
+      numbers('visBoxH parentH screenH'),
+    ],
     [isFogShort(report), 'fog-short-of-overlay', 'fog', numbers('fogVisH fogBoxH visBoxH overlayBoxH')],
   ]);
-  each('native-orient.web', [[on('webAbove'), 'web-over-fog', 'web', { webAbove: 1, ...texts('overlayBg') }]]);
+  each('native-orient.web', [
+    [on('webAbove'), 'web-over-fog', 'web', { webAbove: 1, ...texts('overlayBg') }],
+  ]);
   each('native-orient.status', [[!on('statusHidden'), 'bar-visible', 'status', { hidden: 0 }]]);
   const fog = { land: n('fogLand'), ...numbers('glOn'), w: n('glW'), h: n('glH'), parent: text('glParent') };
-  first('native-orient.fog', [[!on('fogLand'), 'still-portrait', 'fog'], [!on('glOn'), 'gl-off', 'fog']], fog);
+  first(
+    'native-orient.fog',
+    [
+      [!on('fogLand'), 'still-portrait', 'fog'],
+      [!on('glOn'), 'gl-off', 'fog'],
+    ],
+    fog,
+  );
 }
 
 function judgeKeys(report: Report): void {
@@ -71,7 +95,12 @@ function judgeKeys(report: Report): void {
   const guesses: Record<string, Row> = {
     cover: [isOther(cover, 'gone', 'empty'), cover, 'guess-cover'],
     clip: [isClipped, 'clip', 'guess-clip', clip],
-    box: [box && seenBox && !ltrbOverlap(box, seenBox), 'box-mismatch', 'box-mis', texts('orientBox orientVisBox')],
+    box: [
+      box && seenBox && !ltrbOverlap(box, seenBox),
+      'box-mismatch',
+      'box-mis',
+      texts('orientBox orientVisBox'),
+    ],
     nav: [isAtEdge, 'under-nav', 'guess-nav', numbers('playGY playH screenH')],
     host: [parent !== 'overlay', 'fab-parent', 'guess-host', { parent, ...numbers('overlayRot') }],
     colz: [isUnderHost, 'column-under-host', 'guess-colz', numbers('hostIndex columnZ')],

@@ -19,7 +19,12 @@ function note(menu: HTMLElement): void {
   probe('native-play.sleep-sheet', {
     ...{ via: 'overlay', kind: 'sleep', key: 'sleep-open', reason: isGone ? 'fog-gone' : 'ok' },
     ...{ sleepVis: flag(menu.classList.contains('is-open')), sleepDisp: menu.style.display },
-    ...{ fogN: flag(find(HOST)), fogVis: styleOf(HOST, 'visibility'), fogDisp, javaGone: flag(fogDisp === 'none') },
+    ...{
+      fogN: flag(find(HOST)),
+      fogVis: styleOf(HOST, 'visibility'),
+      fogDisp,
+      javaGone: flag(fogDisp === 'none'),
+    },
   });
 }
 
@@ -39,6 +44,10 @@ function stamp({ type: event }: Event): void {
 }
 
 export function installExpandProbe(): void {
-  document.addEventListener('click', event => (event.target as Element).closest?.('#mini-meta') && stamp(event), true);
+  document.addEventListener(
+    'click',
+    event => (event.target as Element).closest?.('#mini-meta') && stamp(event),
+    true,
+  );
   document.addEventListener('visibilitychange', stamp, true);
 }

@@ -1,14 +1,38 @@
 /** A raised sheet must show above the screen with nothing around it, and leave nothing behind. */
 import { flag, probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/whole-number';
-import { afterFrame, currentFullModeId, find, isOverlayGone, layerFacts, layoutWithFog, nativeChromeState, nativeUsesFog, playerPanel, type Report, styleOf } from '../screen/screen-reads';
+import {
+  afterFrame,
+  currentFullModeId,
+  find,
+  isOverlayGone,
+  layerFacts,
+  layoutWithFog,
+  nativeChromeState,
+  nativeUsesFog,
+  playerPanel,
+  type Report,
+  styleOf,
+} from '../screen/screen-reads';
 import type { ScreenState } from '../screen/screen-state';
-import { nativeHomeHidden, nativeWebSheetKind, panelSheetDiag, sheetAccept, sheetOfKind } from '../screen/sheet-kinds';
+import {
+  nativeHomeHidden,
+  nativeWebSheetKind,
+  panelSheetDiag,
+  sheetAccept,
+  sheetOfKind,
+} from '../screen/sheet-kinds';
 import { check, each, first, type Row } from './check-frame';
 import { showsFog } from './fog-background';
 
 const OPEN = 'native-sheet.open';
-const DIMS = ['#full-player-dim', '#mini-queue-overlay', '#full-player-mode-overlay', '.sleep-timer-backdrop', '#add-playlist-modal'];
+const DIMS = [
+  '#full-player-dim',
+  '#mini-queue-overlay',
+  '#full-player-mode-overlay',
+  '.sleep-timer-backdrop',
+  '#add-playlist-modal',
+];
 
 const fillOf = (selector: string) => styleOf(selector, 'background-color');
 const isFilled = (colour: string) => !['', 'rgba(0, 0, 0, 0)', 'transparent'].includes(colour);

@@ -33,5 +33,5 @@ export function installEngineFlags(): void {
       if (isNative()) void tellShell(isNativeEngineFlagOn());
     },
   };
-  window.LmrNativeConfig!.register('native.engine', window.LmrNativeEngine);
+  window.LmrNativeConfig!.nativePartRegister('native.engine', window.LmrNativeEngine);
 }

@@ -24,7 +24,13 @@ declare global {
 
 /** What is needed of the shell's updater. */
 export interface ShellGate {
-  apkGate?: Partial<{ localCode: number; remoteCode: number; uiEnsureReason: string; checked: boolean; uiOn: boolean }>;
+  apkGate?: Partial<{
+    localCode: number;
+    remoteCode: number;
+    uiEnsureReason: string;
+    checked: boolean;
+    uiOn: boolean;
+  }>;
   getInstalledVersionCode?(): Promise<number>;
   fetchRemoteAppVersion?(): Promise<{ version_code?: unknown } | null>;
   applyRemoteApkUrls?(remote: unknown, code: number, latest: number): void;
@@ -87,5 +93,5 @@ export function installScreenAvailability(): void {
       return reason === 'ok';
     },
   };
-  window.LmrNativeConfig!.register('native.playerMode', window.LmrNativePlayerMode);
+  window.LmrNativeConfig!.nativePartRegister('native.playerMode', window.LmrNativePlayerMode);
 }

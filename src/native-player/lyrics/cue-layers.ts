@@ -14,7 +14,9 @@ export function cuePack(state: Report, track: WorkTrack | null) {
   const isCovered = rootHas('lmr-native-player-ui');
   const jsCue0 = beginning(track ? nativePlayerCuesPayload(track, FIRST_CUES).cues[0]?.text : '');
   const natCue0 = beginning(state.text('cue0'));
-  const painted = isCovered ? state.text('paintCue0') : find(ACTIVE_LINE)?.textContent?.replace(/\s+/g, ' ').trim();
+  const painted = isCovered
+    ? state.text('paintCue0')
+    : find(ACTIVE_LINE)?.textContent?.replace(/\s+/g, ' ').trim();
   return {
     jsCue0,
     natCue0,

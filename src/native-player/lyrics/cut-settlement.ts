@@ -66,7 +66,13 @@ export async function settleCut(core: PlayerCore, prev: string, next: string): P
   const waveTid = want || core._loadWantId;
   probe('native-play.cut', {
     ...{ reason, prev, next, engine, playing, want, nCue: layers.boxN, overlayUi: 1, randomLive, ...layers },
-    ...{ openTid: want, engTitle, uiTitle: layers.natCue0, engT: state.n('currentTime', -1), key: `${next}:eng` },
+    ...{
+      openTid: want,
+      engTitle,
+      uiTitle: layers.natCue0,
+      engT: state.n('currentTime', -1),
+      key: `${next}:eng`,
+    },
     ...{ ...UNREAD, ...after, packLanded: flag(after.packLanded && !isMissed) },
     ...{ screenId: screenId(core), engId: engine, persist: reason !== 'cut-ok' },
     ...{ plugTid, jsTid: idOf(core.track), waveTid, sceneKey: `${plugTid}|${waveTid}` },

@@ -20,7 +20,14 @@ const MOST_STEPS = 80;
 
 export function logFill(ev: string, track: WorkTrack, facts: object = {}): void {
   const log = (window.__lmrLyricFillLog ??= []);
-  log.push({ at: Date.now(), id: idOf(track), ev, yw: track.yuanwen?.length ?? 0, srt: track.srt?.length ?? 0, ...facts });
+  log.push({
+    at: Date.now(),
+    id: idOf(track),
+    ev,
+    yw: track.yuanwen?.length ?? 0,
+    srt: track.srt?.length ?? 0,
+    ...facts,
+  });
   if (log.length > MOST_STEPS) log.shift();
 }
 
@@ -28,7 +35,10 @@ const isBody = (text: string, title: string) => text.trim() !== '' && !(title &&
 
 export function noteLyricsPushed(track: WorkTrack, cues: ScreenCue[]): void {
   const plain = (track.yuanwen ?? '').replace(/<[^>]*>|[（(][^）)]*[）)]/g, '').trim();
-  const line = plain.split(/[\r\n]/, 1)[0]!.trim().slice(0, 48);
+  const line = plain
+    .split(/[\r\n]/, 1)[0]!
+    .trim()
+    .slice(0, 48);
   const firstBody = line || (cues.find(({ text }) => isBody(text, track.title ?? ''))?.text ?? '');
   const rows = { firstText: cues[0]?.text ?? '', activeText: '', count: cues.length, drawn: -1 };
   window.__lmrNativeLyric = { at: Date.now(), trackId: idOf(track), firstBody, ...rows };

@@ -55,7 +55,12 @@ async function repush(core: PlayerCore, source: WorkTrack): Promise<RepushResult
     if (!packCueN) await window.LmrCutAlign?.flushAfterAlign(core);
     else await window.LumoraNativeApp!.updateNativePlayerUi(source, { forceRepush: true, lyricsPack });
     if (isStale()) break;
-    result = { ...(await readBack(core, packCueN)), didRepush: 1, packCueN, cuesJsonLen: lyricsPack.cuesJson.length };
+    result = {
+      ...(await readBack(core, packCueN)),
+      didRepush: 1,
+      packCueN,
+      cuesJsonLen: lyricsPack.cuesJson.length,
+    };
     if (!packCueN || result.packLanded || (!pushes && result.afterNatEmpty === 0)) break;
   }
   if (isStale()) return { ...result, staleDrop: 1, packLanded: 0 };

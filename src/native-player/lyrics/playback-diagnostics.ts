@@ -25,7 +25,12 @@ export interface PlayDiagnostics {
   snapTid(core: PlayerCore): string;
   resumeCore(core: PlayerCore): void;
   /** This record is what marks the random page live. */
-  randomOpen(page: RandomRecorder, items: WorkTrack[], data: { source?: unknown } | null, native: unknown): void;
+  randomOpen(
+    page: RandomRecorder,
+    items: WorkTrack[],
+    data: { source?: unknown } | null,
+    native: unknown,
+  ): void;
 }
 
 declare global {
@@ -54,9 +59,24 @@ export function createPlayDiagnostics(): PlayDiagnostics {
       const { currentTime: pos, duration: dur = 0, buffered = 0, http = 0 } = state;
       const intent = { isPlaying: flag(state.isPlaying), playWhenReady: flag(state.playWhenReady) };
       const key = `buf-${core._nativeTrackId}`;
-      probe('native-play.buffer', { reason: 'rebuf', state: 'BUFFERING', ...intent, pos, dur, buffered, http, key });
+      probe('native-play.buffer', {
+        reason: 'rebuf',
+        state: 'BUFFERING',
+        ...intent,
+        pos,
+        dur,
+        buffered,
+        http,
+        key,
+      });
     },
-    seekHead({ _nativeTrackId: id, _nativeTime: pos, _nativeDuration: dur, _nativePlaying, _pendingNativeSeek }) {
+    seekHead({
+      _nativeTrackId: id,
+      _nativeTime: pos,
+      _nativeDuration: dur,
+      _nativePlaying,
+      _pendingNativeSeek,
+    }) {
       if (id !== head.id) head = { id, polls: 0 };
       if (head.polls >= STUCK_POLLS) return;
       head.polls = dur > 1 && pos <= HEAD_S && _nativePlaying ? head.polls + 1 : 0;
@@ -85,8 +105,21 @@ export function createPlayDiagnostics(): PlayDiagnostics {
     randomOpen(page, items, data, native) {
       const q0 = idOf(items[0]);
       const reuse = flag(q0 && q0 === beforeId);
-      const queue = { n: items.length, source: String(data?.source ?? ''), native: flag(native), beforeId, q0, reuse };
-      page.accept?.('random.page', { via: 'overlay', reason: 'ok', key: 'random-open', persist: reuse === 1, ...queue });
+      const queue = {
+        n: items.length,
+        source: String(data?.source ?? ''),
+        native: flag(native),
+        beforeId,
+        q0,
+        reuse,
+      };
+      page.accept?.('random.page', {
+        via: 'overlay',
+        reason: 'ok',
+        key: 'random-open',
+        persist: reuse === 1,
+        ...queue,
+      });
     },
   };
 }

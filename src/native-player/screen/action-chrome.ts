@@ -7,7 +7,7 @@ import { env } from './screen-state';
 
 const COUNTS = ['followCount', 'likeN', 'favN'];
 
-function valueOf(key: string, given: unknown): number | boolean | undefined {
+function readValue(key: string, given: unknown): number | boolean | undefined {
   if (given === null || given === undefined) return undefined;
   if (key === 'commentCount') return wholeNumber(given);
   if (COUNTS.includes(key)) return Math.max(0, wholeNumber(given));
@@ -16,7 +16,7 @@ function valueOf(key: string, given: unknown): number | boolean | undefined {
 
 export function setNativeActionChrome(partial: ScreenActions = {}): void {
   const news = Object.entries(partial)
-    .map(([key, given]) => [key as keyof ScreenActions, valueOf(key, given)] as const)
+    .map(([key, given]) => [key as keyof ScreenActions, readValue(key, given)] as const)
     .filter(([key, value]) => value !== undefined && value !== env.nativeActionChrome[key]);
   Object.assign(env.nativeActionChrome, Object.fromEntries(news));
   if (news.length) void pushNativeActionChrome();

@@ -1,10 +1,18 @@
 /** The page's half of the phone's own player screen: the shell draws, the page feeds it and obeys it. */
+
+import { loadScript } from '../../kernel/load-script';
 import type { ScreenActions } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
+import { whenIdle } from '../../kernel/when-idle';
 import type { WorkTrack } from '../../kernel/work';
 import { emptyPush } from '../accept/lyric-repair';
 import { setNativeActionChrome } from './action-chrome';
-import { type CloseOptions, closeNativePlayerUi, endNativePlayerSheetChrome, leaveNativeSurface } from './close';
+import {
+  type CloseOptions,
+  closeNativePlayerUi,
+  endNativePlayerSheetChrome,
+  leaveNativeSurface,
+} from './close';
 import { canUseNativeGlBg, punchNativeGlPaint, setNativeGlBg } from './gl-background';
 import { syncNativeCloudChrome } from './immersive-chrome';
 import { finishNativeLyricsFetch, updateNativePlayerUi } from './lyrics-settle';
@@ -17,8 +25,6 @@ import type { PushOptions } from './track-push';
 import { stopNativeAmbient } from './visual-effects';
 import { concealWebPlayerPage, revealWebPlayerAfterNative, setNativePlayerUiSuspended } from './web-host';
 import { openNativeWebSheet, releaseNativePlayerSheet, scheduleReleaseNativePlayerSheet } from './web-sheets';
-import { loadScript } from '../../kernel/load-script';
-import { whenIdle } from '../../kernel/when-idle';
 
 /** Callers reach it through `LumoraNativeApp`. The promises never reject. */
 export interface NativePlayerApi {

@@ -4,7 +4,15 @@ import { setNativeGlBg } from './gl-background';
 import { fullPlayerApi, playerPanel, tell } from './screen-reads';
 import { env } from './screen-state';
 import { stopNativeAmbient } from './visual-effects';
-import { clearSheetMarks, hidePanel, markSheetOut, revealWebPlayerAfterNative, setFullPlayerOpenClass, setNativePlayerUiHostClass, teardownNativeBgHost } from './web-host';
+import {
+  clearSheetMarks,
+  hidePanel,
+  markSheetOut,
+  revealWebPlayerAfterNative,
+  setFullPlayerOpenClass,
+  setNativePlayerUiHostClass,
+  teardownNativeBgHost,
+} from './web-host';
 
 export interface CloseOptions {
   /** The web player takes over. */
@@ -26,7 +34,10 @@ function forgetScreen(): void {
   clearSheetMarks();
 }
 
-export async function closeNativePlayerUi({ keepWeb = false, deferChrome = false }: CloseOptions = {}): Promise<void> {
+export async function closeNativePlayerUi({
+  keepWeb = false,
+  deferChrome = false,
+}: CloseOptions = {}): Promise<void> {
   if (!env.nativePlayerUiOpen) return keepWeb ? revealWebPlayerAfterNative() : undefined;
   void stopNativeAmbient();
   env.nativeCloseKeepWeb = keepWeb;

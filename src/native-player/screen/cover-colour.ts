@@ -19,7 +19,10 @@ export function nativeColorPaintHex(): string {
 }
 
 export async function resolveColorHex(coverUrl: string): Promise<string> {
-  if (!nativeColorPaintHex()) await colours()?.getDominantColor(coverUrl).catch(() => {});
+  if (!nativeColorPaintHex())
+    await colours()
+      ?.getDominantColor(coverUrl)
+      .catch(() => {});
   return nativeColorPaintHex();
 }
 

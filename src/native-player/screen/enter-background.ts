@@ -9,7 +9,12 @@ import { nativeModeSpec, usesNativeImmersiveChrome } from './screen-reads';
 import { env } from './screen-state';
 import { scenicUrlForTrack } from './track-snapshot';
 import { applyNativeVisual, pinHeldGifVisual, pushNativeFxChrome, readNativeFx } from './visual-effects';
-import { concealWebPlayerPage, pinNativeOverlayAboveWeb, prepareNativeBgHost, teardownNativeBgHost } from './web-host';
+import {
+  concealWebPlayerPage,
+  pinNativeOverlayAboveWeb,
+  prepareNativeBgHost,
+  teardownNativeBgHost,
+} from './web-host';
 
 declare global {
   interface Window {
@@ -30,12 +35,24 @@ async function switchBackground(id: string, track: WorkTrack): Promise<void> {
   await setNativeGlBg(false, 'off');
   if (bg === 'none') return;
   const record = (facts: object) =>
-    probe('native-skin.bg', { reason: bg === 'gif' ? 'held' : bg, bg, id, ...facts, cream: 0, key: `${id}:${bg}` });
+    probe('native-skin.bg', {
+      reason: bg === 'gif' ? 'held' : bg,
+      bg,
+      id,
+      ...facts,
+      cream: 0,
+      key: `${id}:${bg}`,
+    });
   if (bg === 'color') record({ waitHex: 0, painted: nativeColorPaintHex() });
   else if (bg === 'image') record({ scenicUrl: scenicUrlForTrack(track).slice(0, 80) });
   else {
     const scene = { fire: flag(bg === 'gl'), stars: flag(bg === 'stars'), pcm: flag(bg === 'pcm') };
-    record({ asset: extras.bgAsset, hasAudio: flag(extras.hasAudio), hasEffect: flag(extras.hasEffect), ...scene });
+    record({
+      asset: extras.bgAsset,
+      hasAudio: flag(extras.hasAudio),
+      hasEffect: flag(extras.hasEffect),
+      ...scene,
+    });
   }
   env.checks?.settleBackground(id);
 }

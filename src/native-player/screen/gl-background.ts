@@ -27,7 +27,8 @@ export function punchNativeGlPaint(): void {
 }
 
 function restoreNativeGlPaint(): void {
-  for (const [{ style }, colour] of punched) Object.assign(style, { background: '', backgroundColor: colour });
+  for (const [{ style }, colour] of punched)
+    Object.assign(style, { background: '', backgroundColor: colour });
   punched.clear();
 }
 
@@ -43,7 +44,9 @@ export async function setNativeGlBg(on: boolean, kind = 'cloud', coverHex = ''):
   if (!plugin) return fail('no-plugin');
   restoreNativeGlPaint();
   try {
-    const asking = plugin.setActive(on ? { on, kind: 'cloud', base: ownColour(coverHex) } : { on, kind: 'off' });
+    const asking = plugin.setActive(
+      on ? { on, kind: 'cloud', base: ownColour(coverHex) } : { on, kind: 'off' },
+    );
     const answer = await within(PATIENCE_MS, asking);
     if (!on || !isOn(answer?.on)) return fail('inactive');
   } catch {

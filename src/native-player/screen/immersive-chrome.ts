@@ -1,6 +1,14 @@
 /** The three layouts of the immersive modes: short, long, and turned on its side. */
 import type { ScreenLayout } from '../../kernel/native-bridge';
-import { afterFrame, find, fullPlayerApi, nativeUsesFog, playerPanel, tell, usesNativeImmersiveChrome } from './screen-reads';
+import {
+  afterFrame,
+  find,
+  fullPlayerApi,
+  nativeUsesFog,
+  playerPanel,
+  tell,
+  usesNativeImmersiveChrome,
+} from './screen-reads';
 import { env } from './screen-state';
 
 const FOG_SCENE_MS = 600;
@@ -15,7 +23,9 @@ export function nativeCloudChromeId(): ScreenLayout {
 export function syncNativeCloudChrome(): void {
   if (!env.nativePlayerUiOpen || !usesNativeImmersiveChrome()) return;
   const layout = nativeCloudChromeId();
-  void tell('setChromeLayout', { layout }).then(taken => taken && env.checks?.settleNativeChromeSplitAccept(layout));
+  void tell('setChromeLayout', { layout }).then(
+    taken => taken && env.checks?.settleNativeChromeSplitAccept(layout),
+  );
 }
 
 let fogTimers: number[] = [];

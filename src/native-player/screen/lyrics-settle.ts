@@ -5,7 +5,12 @@ import { currentCore } from '../../player-shell/core/current-core';
 import { fetchWork } from '../lyrics/lyric-fill';
 import { dropStaleFetch, oweLyrics, wantsOther } from '../lyrics/wanted-work';
 import { nativeCloudChromeId } from './immersive-chrome';
-import { cuesBodyPyMissing, FIRST_CUES, type NativeLyricsPack, nativePlayerCuesPayload } from './lyrics-payload';
+import {
+  cuesBodyPyMissing,
+  FIRST_CUES,
+  type NativeLyricsPack,
+  nativePlayerCuesPayload,
+} from './lyrics-payload';
 import { ask, fullPlayerApi, offers, readReport, usesNativeImmersiveChrome } from './screen-reads';
 import { env } from './screen-state';
 import { type PushOptions, pushNativePlayerQueue, pushNativePlayerUi } from './track-push';
@@ -15,13 +20,25 @@ import { pinHeldGifVisual } from './visual-effects';
 /** The road that led here, for the probes. */
 type Phase = 'open' | 'skip' | 'prefetch';
 
-const TEXTS = ['srt', 'yuanwen', 'yiwen', 'zhuyintxt', 'biaotizhuyin', 'dynasty_pinyin', 'full_title', 'yinduiyi'] as const;
+const TEXTS = [
+  'srt',
+  'yuanwen',
+  'yiwen',
+  'zhuyintxt',
+  'biaotizhuyin',
+  'dynasty_pinyin',
+  'full_title',
+  'yinduiyi',
+] as const;
 
 /** The work whose untimed rows were shown ahead of its fetch. */
 let lyricsPaintId = '';
 
 /** How the rest of the app tells the screen that the work or its text has changed. */
-export async function updateNativePlayerUi(track: WorkTrack | null, options: PushOptions = {}): Promise<void> {
+export async function updateNativePlayerUi(
+  track: WorkTrack | null,
+  options: PushOptions = {},
+): Promise<void> {
   if (!track) return;
   const pushing = pushNativePlayerUi(track, options);
   if (!options.forceRepush) void ensureNativePlayerLyrics(track, 'skip');
@@ -97,7 +114,12 @@ function noteSources(track: WorkTrack, fetchOk: boolean): void {
   if (env.nativePlayerUiOpen) fullPlayerApi()?.syncUi();
 }
 
-export async function finishNativeLyricsFetch(track: WorkTrack, phase: Phase, wantId: string, fetchOk: boolean): Promise<void> {
+export async function finishNativeLyricsFetch(
+  track: WorkTrack,
+  phase: Phase,
+  wantId: string,
+  fetchOk: boolean,
+): Promise<void> {
   if (!offers('updateTrack')) return noteSources(track, fetchOk);
   if (env.lyricsFetchId === wantId) env.lyricsFetchWait = false;
   if (dropStaleFetch(currentCore(), { currentPlayerTrack, pinHeldGifVisual }, track, wantId)) return;
@@ -127,7 +149,11 @@ async function settleNativeLyricsAccept(given: WorkTrack, phase: Phase, fetchOk:
   }
 }
 
-async function verifyNativeLyricsDrawn(track: WorkTrack, phase: Phase, pack: NativeLyricsPack): Promise<void> {
+async function verifyNativeLyricsDrawn(
+  track: WorkTrack,
+  phase: Phase,
+  pack: NativeLyricsPack,
+): Promise<void> {
   if (usesNativeImmersiveChrome()) return fullPlayerApi()?.syncUi();
   const state = readReport((await ask('getLyricsState').catch(() => null)) ?? {});
   if (!env.nativePlayerUiOpen || !state.on('showing')) return;
@@ -137,7 +163,12 @@ async function verifyNativeLyricsDrawn(track: WorkTrack, phase: Phase, pack: Nat
   reportNativeLyricsAccept(track, phase, pack, facts);
 }
 
-function reportNativeLyricsAccept(track: WorkTrack, phase: Phase, pack: NativeLyricsPack, outcome: object): void {
+function reportNativeLyricsAccept(
+  track: WorkTrack,
+  phase: Phase,
+  pack: NativeLyricsPack,
+  outcome: object,
+): void {
   const name = `native-lyrics.${phase}`;
   probe(name, {
     probe: name,

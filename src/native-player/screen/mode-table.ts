@@ -3,7 +3,17 @@ import { messageOf } from '../../kernel/message-of';
 import type { ScreenSpec } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import {
-  currentFullModeId, find, fullPlayerApi, isOverlayGone, layerFacts, nativeChromeState, nativeModeSpec, panelHas, playerPanel, type Report, tell,
+  currentFullModeId,
+  find,
+  fullPlayerApi,
+  isOverlayGone,
+  layerFacts,
+  nativeChromeState,
+  nativeModeSpec,
+  panelHas,
+  playerPanel,
+  type Report,
+  tell,
 } from './screen-reads';
 import { env } from './screen-state';
 
@@ -39,7 +49,11 @@ export function pushNativePlayerModes(): void {
     immersive,
     spec: packNativeSpec(id),
   }));
-  void tell('setModes', { modesJson: JSON.stringify(modes), modes, activeId: currentFullModeId() || 'color' });
+  void tell('setModes', {
+    modesJson: JSON.stringify(modes),
+    modes,
+    activeId: currentFullModeId() || 'color',
+  });
 }
 
 const isHidden = (selector: string) => flag(find(selector)?.hidden);

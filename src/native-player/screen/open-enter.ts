@@ -13,7 +13,12 @@ import { ensureNativePlayerLyrics } from './lyrics-settle';
 import { overlayCapable, pushNativePlayerModes } from './mode-table';
 import { ask, currentFullModeId, nativeModeSpec, offers } from './screen-reads';
 import { env } from './screen-state';
-import { nativePlayerUiFields, pushNativeLoop, pushNativePlayerQueue, pushNativePlayerUi } from './track-push';
+import {
+  nativePlayerUiFields,
+  pushNativeLoop,
+  pushNativePlayerQueue,
+  pushNativePlayerUi,
+} from './track-push';
 import { currentPlayerTrack, isNamed, nativeQueueSnapshot } from './track-snapshot';
 import { markSheetOut, setFullPlayerOpenClass, setNativePlayerUiHostClass } from './web-host';
 

@@ -30,7 +30,10 @@ const HANDLERS: { [Name in keyof Events]: (told: Events[Name]) => unknown } = {
   lyricViewToggle,
   queuePick({ index }) {
     const row = Number.parseInt(String(index), 10);
-    if (Number.isFinite(row)) currentCore()?.playAt(row).catch(() => {});
+    if (Number.isFinite(row))
+      currentCore()
+        ?.playAt(row)
+        .catch(() => {});
   },
   modeSheet: pushNativePlayerModes,
   modePick,
@@ -78,7 +81,8 @@ function lyricViewToggle(): void {
   const block = page.viewToggleBlock();
   page.toggleViewMode();
   const after = page.getLyricLayout();
-  if (after === before) probe('native-lyrics.view', { reason: block || 'layout-unchanged', before, after, key: 'view' });
+  if (after === before)
+    probe('native-lyrics.view', { reason: block || 'layout-unchanged', before, after, key: 'view' });
   syncNativeCloudChrome();
   env.checks?.settleViewToggle(before, after);
 }
@@ -88,7 +92,9 @@ async function modePick({ id }: Events['modePick']): Promise<void> {
   const { nativeUi } = nativeModeSpec(id);
   probe('native-mode.pick', { id, handoff: nativeUi ? 'native' : 'web', key: id });
   env.nativeModeHandoff = true;
-  await fullPlayerApi()?.setMode(id).catch(() => {});
+  await fullPlayerApi()
+    ?.setMode(id)
+    .catch(() => {});
   env.nativeModeHandoff = false;
   if (!nativeUi) env.checks?.settleNativeWebModeAccept(id);
 }

@@ -1,5 +1,11 @@
 /** Calls to the screen and looks at the page. Nothing is kept here, so every script may import it. */
-import { isOn, type Loose, type NativeFlag, nativePlugin, type PlayerUiPlugin } from '../../kernel/native-bridge';
+import {
+  isOn,
+  type Loose,
+  type NativeFlag,
+  nativePlugin,
+  type PlayerUiPlugin,
+} from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { within } from '../../kernel/within';
 import type { NativeModeSpec } from '../../player-shell/mode/mode-spec';
@@ -54,7 +60,12 @@ export function readReport(raw: Loose): Report {
   const text = (field: string) => String(raw[field] ?? '');
   const on = (field: string) => isOn(raw[field] as NativeFlag) || n(field) > 0;
   const copy = (fields: string, read: (field: string) => unknown) =>
-    Object.fromEntries(fields.trim().split(/\s+/).map(field => [field, read(field)]));
+    Object.fromEntries(
+      fields
+        .trim()
+        .split(/\s+/)
+        .map(field => [field, read(field)]),
+    );
   return {
     raw,
     has,

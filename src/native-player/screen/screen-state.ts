@@ -2,7 +2,7 @@ import type { ScreenActions } from '../../kernel/native-bridge';
 import type { ScreenChecks } from '../accept/checks';
 
 /** What the page knows of the phone's own player screen. */
-export const env = {
+const state = {
   /** Open or opening. */
   nativePlayerUiOpen: false,
   /** The screen has answered: it shows. */
@@ -46,8 +46,9 @@ export const env = {
   lyricsFetchWait: false,
   /** Numbers the records of web sheets. */
   sheetRecords: 0,
-  /** They only record, so they load late and only where there is a screen. */
-  checks: undefined as ScreenChecks | undefined,
 };
 
-export type ScreenState = Omit<typeof env, 'checks'>;
+export type ScreenState = typeof state;
+
+/** The checks only record, so they load late and only where there is a screen. */
+export const env: ScreenState & { checks?: ScreenChecks } = state;

@@ -131,6 +131,6 @@ export async function pushNativePlayerQueue(): Promise<void> {
 
 export function pushNativeLoop(): void {
   const loop = currentCore()?.getLoopMeta();
-  const label = loop?.short || loop?.label || '循环';
+  const label = loop?.shortLabel || loop?.label || '循环';
   if (env.nativePlayerUiOpen) void tell('setLoop', { label, mode: loop?.id ?? 'list' });
 }

@@ -6,7 +6,14 @@ import { specPaintHex } from './cover-colour';
 import { armFogChecks, syncNativeCloudChrome } from './immersive-chrome';
 import { FIRST_CUES, nativePlayerCuesPayload } from './lyrics-payload';
 import { packNativeSpec } from './mode-table';
-import { ask, currentFullModeId, nativeModeSpec, offers, tell, usesNativeImmersiveChrome } from './screen-reads';
+import {
+  ask,
+  currentFullModeId,
+  nativeModeSpec,
+  offers,
+  tell,
+  usesNativeImmersiveChrome,
+} from './screen-reads';
 import { env } from './screen-state';
 import { currentPlayerTrack, scenicUrlForTrack } from './track-snapshot';
 
@@ -48,13 +55,25 @@ export function pinHeldGifVisual(): void {
   const id = currentFullModeId();
   void applyNativeVisual(id);
   const { cues, timed } = nativePlayerCuesPayload(track, FIRST_CUES);
-  probe('native-skin.bg', { reason: 'gif', bg: 'gif', nCue: cues.length, timed: flag(timed), id, key: 'gif-pin' });
+  probe('native-skin.bg', {
+    reason: 'gif',
+    bg: 'gif',
+    nCue: cues.length,
+    timed: flag(timed),
+    id,
+    key: 'gif-pin',
+  });
 }
 
 export function pushNativeFxChrome(): void {
   if (!env.nativePlayerUiOpen) return;
   const { hasEffect = false, hasAudio = false } = usesNativeImmersiveChrome() ? nativeModeSpec().extras : {};
-  const keys = { hasEffect, hasAudio, effectOn: hasEffect && env.nativeEffectOn, audioOn: hasAudio && env.nativeAmbientOn };
+  const keys = {
+    hasEffect,
+    hasAudio,
+    effectOn: hasEffect && env.nativeEffectOn,
+    audioOn: hasAudio && env.nativeAmbientOn,
+  };
   void tell('setFxChrome', keys).then(taken => taken && env.checks?.settleNativeFxPinAccept());
 }
 
@@ -64,7 +83,8 @@ function scheduleNativeFxChrome([wait, ...later] = FX_AGAIN_MS): void {
   env.nativeFxPushTimer = wait ? window.setTimeout(() => scheduleNativeFxChrome(later), wait) : 0;
 }
 
-const reportNoAsset = (asset: string) => probe('native-skin.ambient', { reason: 'no-asset', asset, key: 'no-asset' });
+const reportNoAsset = (asset: string) =>
+  probe('native-skin.ambient', { reason: 'no-asset', asset, key: 'no-asset' });
 const reportToggle = (reason: string, kind: string) => probe('native-fx.toggle', { reason, kind, key: kind });
 
 /** The screen may have kept sound and effect on while a sheet lay over it. */

@@ -80,7 +80,10 @@ export function teardownNativeBgHost({ keepPlugins = false } = {}): void {
   playerPanel()?.classList.remove('lmr-native-bg-host');
   markFakeLandscape(false);
   if (!fullPlayerApi()?.isOpen()) hidePanel();
-  if (!keepPlugins) fullPlayerApi()?.parkImmersive().catch(() => {});
+  if (!keepPlugins)
+    fullPlayerApi()
+      ?.parkImmersive()
+      .catch(() => {});
 }
 
 /** The page lies over the screen for as long as one of its layers holds a key. */

@@ -4,7 +4,17 @@ import { flag, probe } from '../../kernel/probe';
 import { currentCore } from '../../player-shell/core/current-core';
 import { moveWeb } from './gl-background';
 import { syncNativePlayerUiForMode } from './open-enter';
-import { afterFrame, currentFullModeId, find, fullPlayerApi, layerFacts, nativeChromeState, nativeUsesFog, playerPanel, styleOf } from './screen-reads';
+import {
+  afterFrame,
+  currentFullModeId,
+  find,
+  fullPlayerApi,
+  layerFacts,
+  nativeChromeState,
+  nativeUsesFog,
+  playerPanel,
+  styleOf,
+} from './screen-reads';
 import { env } from './screen-state';
 import { nativeHomeHidden, nativeWebSheetKind, panelSheetDiag, sheetAccept } from './sheet-kinds';
 import { currentPlayerTrack } from './track-snapshot';
@@ -37,7 +47,13 @@ export function openNativeWebSheet(open: () => void, kind = 'sheet'): void {
   try {
     open();
   } catch (error) {
-    probe('native-sheet.open', { reason: 'throw', kind, msg: messageOf(error), vis: 0, key: `${kind}-throw` });
+    probe('native-sheet.open', {
+      reason: 'throw',
+      kind,
+      msg: messageOf(error),
+      vis: 0,
+      key: `${kind}-throw`,
+    });
   }
 }
 
@@ -84,7 +100,8 @@ export function releaseNativePlayerSheet(force = false): void {
     sheetAccept(env, name, { reason, via, force: flag(force), liveKind, wall, key: `${key}:${wall}` });
   if (force) record('native-sheet.release', 'ok', 'release-force', 'rel-force');
   else if (liveKind === 'queue') {
-    for (const name of ['follow-read.sheet', 'native-sheet.release']) record(name, 'still-open', 'release-early', 'rel-skip');
+    for (const name of ['follow-read.sheet', 'native-sheet.release'])
+      record(name, 'still-open', 'release-early', 'rel-skip');
   } else if (liveKind) record('native-sheet.release', 'other-sheet', 'release-keep', 'rel-keep');
   if (force || !(liveKind || awaited)) void giveScreenBack();
 }

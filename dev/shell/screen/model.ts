@@ -71,12 +71,7 @@ export const cuesOf = ({ track }: Model): ScreenCue[] => track?.cues ?? [];
 export function cueAt(model: Model, seconds: number): number {
   const cues = cuesOf(model);
   if (!cues.length) return -1;
-  return model.track!.timed
-    ? Math.max(
-        0,
-        cues.map(cue => cue.start <= seconds + 0.05).lastIndexOf(true),
-      )
-    : 0;
+  return model.track!.timed ? Math.max(0, cues.map(cue => cue.start <= seconds + 0.05).lastIndexOf(true)) : 0;
 }
 
 /** Files of a mode are paths of the site; the shell carries its own copies. */

@@ -16,7 +16,7 @@ import { isSheetRaised, pinNativeOverlayAboveWeb } from '../screen/web-host';
 const SURFACE = 'mode-sheet.surface';
 
 /** The page has no reason to lie on top. */
-const isBuried = (report: Report) => report.on('webAbove') && !env.nativeSuspendKeys.size && !isSheetRaised();
+const isUncovered = () => !env.nativeSuspendKeys.size && !isSheetRaised();
 
 function describe(want: string, report: Report | null) {
   const { bg, lyric, vinyl, extras } = nativeModeSpec(want);
@@ -34,9 +34,12 @@ function describe(want: string, report: Report | null) {
 
 async function judge(want: string): Promise<boolean> {
   const read = () => layoutWithFog(['fog', 'gl'].includes(nativeModeSpec(want).bg));
+  const { signal } = env.opening;
+  const wasUncovered = isUncovered();
+  const isBuried = (report: Report) => report.on('webAbove') && wasUncovered && isUncovered();
   await afterFrame(env);
   const report = await read();
-  if (!env.nativePlayerUiOpen) return false;
+  if (signal.aborted) return false;
   const facts = describe(want, report);
   const record = (reason: string, key = want, name = SURFACE) => probe(name, { ...facts, reason, key });
 

@@ -25,6 +25,7 @@ const randomPart = <Part>(name: string) => window.LmrRandomRoomDoor?.part<Part>(
 
 function forgetScreen(): void {
   clearTimeout(env.nativeFxPushTimer);
+  env.opening.abort();
   env.nativeSuspendKeys.clear();
   env.nativePlayerUiOpen = false;
   env.nativeOverlayReady = false;

@@ -29,7 +29,8 @@ export async function resolveColorHex(coverUrl: string): Promise<string> {
 function nativeFogCoverHex(coverUrl: string): string {
   const known = colours();
   if (!known || !coverUrl.trim()) return '';
-  const isLast = known.urlKey(known.lastNaturalHexUrl) === known.urlKey(coverUrl);
+  // A cover that isn't looked at keeps the colour of the one before.
+  const isLast = known.colorLocked(coverUrl) || known.urlKey(known.lastNaturalHexUrl) === known.urlKey(coverUrl);
   return ownColour(known.hexForUrl(coverUrl)) || (isLast ? ownColour(known.lastNaturalHex) : '');
 }
 

@@ -24,8 +24,9 @@ declare global {
 }
 
 async function raiseFog(track: WorkTrack): Promise<void> {
+  const { signal } = env.opening;
   const hex = await resolveFogHex(track);
-  if (!env.nativePlayerUiOpen || (await setNativeGlBg(true, 'cloud', hex))) return;
+  if (signal.aborted || (await setNativeGlBg(true, 'cloud', hex))) return;
   probe('native-gl.bg', { reason: 'inactive', kind: 'cloud', key: 'surface' });
 }
 
@@ -59,13 +60,14 @@ async function switchBackground(id: string, track: WorkTrack): Promise<void> {
 
 /** False when the screen can't be brought to the front. */
 export async function continueOpen(id: string, track: WorkTrack): Promise<boolean> {
+  const { signal } = env.opening;
   const isImmersive = usesNativeImmersiveChrome(id);
   concealWebPlayerPage();
   env.nativeGifPinned = false;
   // Only the immersive modes turn.
   env.nativeFakeLandscape &&= isImmersive;
   await applyNativeVisual(id);
-  if (!env.nativePlayerUiOpen) return false;
+  if (signal.aborted) return false;
   if (isImmersive) prepareNativeBgHost();
   else teardownNativeBgHost({ keepPlugins: true });
   env.nativeAmbientOn = false;
@@ -73,6 +75,7 @@ export async function continueOpen(id: string, track: WorkTrack): Promise<boolea
 
   const began = Date.now();
   await switchBackground(id, track);
+  if (signal.aborted) return false;
   const drawn = Date.now();
   pinHeldGifVisual();
   syncNativeCloudChrome();
@@ -81,7 +84,7 @@ export async function continueOpen(id: string, track: WorkTrack): Promise<boolea
   void readNativeFx();
   await pinNativeOverlayAboveWeb();
   const pinned = Date.now();
-  const isInFront = env.nativePlayerUiOpen && (await settleModeSurfaceAccept(id));
+  const isInFront = !signal.aborted && (await settleModeSurfaceAccept(id));
   window.__lmrOpenAfter = { bgMs: drawn - began, pinMs: pinned - drawn, settleMs: Date.now() - pinned };
-  return isInFront && env.nativePlayerUiOpen;
+  return isInFront;
 }

@@ -1,5 +1,4 @@
 /** Opens the screen: first with little, so that it rises at once, then with the rest. */
-import { createLatest } from '../../kernel/latest';
 import type { Loose } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
@@ -32,7 +31,15 @@ declare global {
 /** Older shells don't tell when they have slid in. */
 const SHEET_IN_MS = 280;
 
-const openings = createLatest();
+/** False at once when the screen closes: the next opening must not wait for a call that hangs. */
+function untilClosed(step: Promise<boolean>): Promise<boolean> {
+  const { signal } = env.opening;
+  return new Promise(resolve => {
+    const giveUp = () => resolve(false);
+    signal.addEventListener('abort', giveUp);
+    step.then(resolve, giveUp).finally(() => signal.removeEventListener('abort', giveUp));
+  });
+}
 
 function refuse(reason: string, id: string, key = 'handoff'): false {
   probe('native-ui.handoff', { reason, id, key });
@@ -42,13 +49,13 @@ function refuse(reason: string, id: string, key = 'handoff'): false {
 export async function openNativePlayerUi(track: WorkTrack | null): Promise<boolean> {
   if (!offers('open')) return refuse('no-open-fn', currentFullModeId());
   if (!isNamed(track)) return refuse('no-track', currentFullModeId(), 'no-track');
-  env.nativeOpenWait ??= open(track);
+  env.nativeOpenWait ??= untilClosed(open(track));
   return env.nativeOpenWait;
 }
 
 async function open(given: WorkTrack): Promise<boolean> {
-  const isNewest = openings.begin();
-  const stands = () => isNewest() && env.nativePlayerUiOpen;
+  const { signal } = (env.opening = new AbortController());
+  const stands = () => !signal.aborted;
   const id = currentFullModeId();
   env.nativePerfOpenAt = Date.now();
   env.nativePlayerUiOpen = true;
@@ -125,7 +132,7 @@ export async function enterNativeSurface(modeId = ''): Promise<boolean> {
   const opening = env.nativeOpenWait;
   if (!isOpen || !opening) return refuse('open-failed', id);
   const opened = Date.now();
-  if (!(await continueOpen(id, track).catch(() => false))) {
+  if (!(await untilClosed(continueOpen(id, track)))) {
     if (env.nativeOpenWait === opening) void leaveNativeSurface();
     return refuse('open-failed', id);
   }

@@ -12,6 +12,8 @@ const state = {
   nativePerfOpenAt: 0,
   /** Hears that the screen has slid in. */
   onSheetIn: () => {},
+  /** Aborted by the close: what was under way for this opening stops. */
+  opening: new AbortController(),
   /** A close of the page's own whose `closed` is still to come. */
   closeOwed: false,
   /** That close hands over to the web player. */

@@ -8,9 +8,10 @@ import { chromium } from 'playwright-core';
 import { startServer } from '../dev/server/server';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
+import { measureImmersiveLyrics } from './bench/immersive';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
 import { measureMessages } from './bench/messages';
-import { measureHomeScrolling } from './bench/scrolling';
+import { measureHomeScrolling, measureMomentsScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
@@ -27,6 +28,8 @@ const MEASURES = [
   measureLyrics,
   measureHomeScrolling,
   measureLyricsScrolling,
+  measureMomentsScrolling,
+  measureImmersiveLyrics,
   measureSearch,
   measureMessages,
   measureVideos,

@@ -17,10 +17,13 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   'js/lumora-app-config': 'lists/lumora-app-config.ts',
   'js/divineModeEarlyInit': 'lists/divineModeEarlyInit.ts',
   'js/native-player-checks': 'lists/native-player-checks.ts',
+  'js/divinePageMode': 'lists/divinePageMode.ts',
   'js/player-document': 'lists/player-document.ts',
   'js/player-follow-read': 'lists/player-follow-read.ts',
   'js/lumoraServiceWorkerRegister': 'lists/lumoraServiceWorkerRegister.ts',
   sw: 'lists/sw.ts',
+  'js/social-pages': 'lists/social-pages.ts',
+  'js/clean-markup': 'lists/clean-markup.ts',
   'js/video-pager': 'lists/video-pager.ts',
 };
 

@@ -139,6 +139,7 @@ test('wild texts stay text, the box keeps its limits, and the end stays above th
   expect(await overflows()).toBe(false);
 
   await box(page).fill('字'.repeat(600));
+  expect((await page.getByText('消息内容不能超过500字').boundingBox())!.y).toBeLessThan(844 - 400);
   expect(await box(page).inputValue()).toHaveLength(500);
   expect((await box(page).boundingBox())!.height).toBe(148);
   await page.evaluate(() => {

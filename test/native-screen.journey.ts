@@ -140,7 +140,9 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   await key('queue').tap();
   await picture('screen list');
   await screen.locator('[data-key="queuePick"]').nth(2).tap();
-  await page.waitForFunction(() => window.__shell!.phone.engine.state().trackId === String(window.__lmrMiniCore!.queue[2]!.id));
+  await page.waitForFunction(
+    () => window.__shell!.phone.engine.state().trackId === String(window.__lmrMiniCore!.queue[2]!.id),
+  );
   await key('sleep').tap();
   await screen.getByText('15分钟').tap();
   await screen.getByText('将在 15 分钟后停止播放').waitFor();

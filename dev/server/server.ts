@@ -7,7 +7,7 @@
 // The sample works and members lie in dev/library, what the members say in its talk.ts.
 //
 // Bad weather, from a test: server.weather.set('api/content/works.php', 'slow', { ms: 800 })
-// and from the address bar: /dev/weather?route=api/content/*&mode=fail (slow, fail, rubbish, vanish),
+// and from the address bar: /dev/weather?route=api/content/*&mode=fail (slow, fail, rubbish, vanish, ragged),
 // /dev/weather?clear ends it.
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -173,7 +173,9 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
       response.destroy();
       return;
     }
-    const storm = exchange.path.startsWith('dev/') ? null : await weather.meet(exchange);
+    const storm = exchange.path.startsWith('dev/')
+      ? null
+      : await weather.meet(exchange, () => reply(exchange));
     if (storm === 'gone') return;
     await send(response, storm ?? (await reply(exchange)));
     if (request.method === 'POST') store.saveSoon();

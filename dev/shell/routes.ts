@@ -11,7 +11,7 @@ const APP_PAGES = ['', 'index.html', 'boot.html'];
 const SHELL_SCRIPT = '<script src="/dev/shell/page-script.js"></script>';
 
 /** Compiled anew for each request, so that a change is there after a reload. */
-async function compile(file: string, define: Record<string, string> = {}): Promise<string> {
+export async function compile(file: string, define: Record<string, string> = {}): Promise<string> {
   const built = await esbuild.build({
     entryPoints: [HERE + file],
     outdir: HERE,

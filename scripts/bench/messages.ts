@@ -55,7 +55,8 @@ async function watchArrivals(sessionKey: string) {
   socket.addEventListener('message', () => {
     dataset['plain'] ||= String(performance.timeOrigin + performance.now());
   });
-  const content = document.getElementById('messageContent')!;
+  const content = document.getElementById('messageContent');
+  if (!content) return;
   new MutationObserver(() => {
     if (content.scrollHeight) dataset['app'] ||= String(performance.timeOrigin + performance.now());
   }).observe(content, { childList: true });
@@ -77,10 +78,7 @@ function send(kind: 'app' | 'plain'): number {
 export async function measureMessages(bench: Bench): Promise<Figure[]> {
   const [writer, reader] = [await openThread(bench, 'demo', 2), await openThread(bench, 'demo2', 1)];
   const listener = await (await newPhone(bench, { user: '老周读诗' })).newPage();
-  await listener.route('**/bare', route =>
-    route.fulfill({ body: '<p id="messageContent">', contentType: 'text/html' }),
-  );
-  await listener.goto(`${bench.server.url}/bare`);
+  await listener.goto(`${bench.server.url}/lumora/api/get-unread-messages.php`);
   const arrivals = { app: [] as number[], plain: [] as number[] };
   for (const page of [reader, listener]) await page.evaluate(watchArrivals, SESSION_KEY);
   for (let round = 0; round < ROUNDS * 2; round++) {

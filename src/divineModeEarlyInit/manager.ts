@@ -22,6 +22,7 @@ import { DivineModePluginManager } from './plugin-manager';
 export interface ScreenRotation {
   updateButtonVisibility(): void;
   handlePlaybackStateChange(playing: boolean): void;
+  destroy(): void;
 }
 
 const { COLOR, ELEMENT_ID } = DIVINE_MODE;

@@ -32,7 +32,6 @@ declare global {
     LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
-    LmrMomentReplies?: { open?(commentId: string | number): void };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LmrViewDiscoverBridge?: {
       forDiscover(): {
@@ -41,9 +40,6 @@ declare global {
         setRank(kind: string, rows: DiscoverRankRow[], look: RankLook): boolean;
       };
     };
-    __lmrMomentsInited?: boolean;
-    initMomentsPage?: () => void;
-    reloadMomentsList?: () => void;
     /** The store's themes for the player, and the fonts that some looks are written in. */
     LmrThemeEngine?: {
       isStoreId(id: string): boolean;

@@ -1,5 +1,6 @@
 import { runList } from '../kernel/run-list';
+import { installPersonalHome } from '../moments/moments-entry';
 import { installProfileCenter } from '../profile/profile-center';
 import { installWechatLogin } from '../profile/wechat-login';
 
-runList([installWechatLogin, installProfileCenter]);
+runList([installPersonalHome, installWechatLogin, installProfileCenter]);

@@ -245,7 +245,8 @@ export function installConversationList(): void {
       catchUp();
       void refreshUnreadCount();
     },
-    newMessage: onPush,
+    // The bubble in an open thread doesn't wait for the list to be painted and stored.
+    newMessage: push => setTimeout(onPush, 0, push),
     unreadCount: () => void refreshUnreadCount(),
     messagesRead: clearSelfUnreadOnList,
   });

@@ -22,7 +22,7 @@ interface AskOptions {
 const LIMIT_MS = 8000;
 
 /** 0 for a guest. Never opens the sign-in sheet, so timers and pushes may ask. */
-export const viewerId = (): number => window.UserHeader!.getUserData()?.id ?? 0;
+export const viewerId = (): number => window.UserHeader?.getUserData()?.id ?? 0;
 
 /** The same for a tap: a guest is asked to sign in. */
 export function checkUserLogin(): number {

@@ -47,7 +47,7 @@ export const isConnected = () => socket?.readyState === WebSocket.OPEN && owner.
 
 /** Leaves a socket alone that is already the viewer's. */
 export function connect(): void {
-  const viewer = window.UserHeader!.getUserData();
+  const viewer = window.UserHeader?.getUserData();
   const session = readText(SESSION_KEY);
   if (socket && owner.id === viewer?.id && owner.session === session) return;
   close();

@@ -1,3 +1,4 @@
+import { pageModeRoutes } from '../../page-mode/routes';
 import type { Room } from '../server';
 import { accountRoutes } from './account';
 import { audioRoutes } from './audio';
@@ -33,6 +34,7 @@ export const rooms: Room[] = [
   logRoutes,
   pictureRoutes,
   pageRoutes,
+  pageModeRoutes,
   splashRoutes,
   skinRoutes,
   updateRoutes,

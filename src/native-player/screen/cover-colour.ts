@@ -30,7 +30,8 @@ function nativeFogCoverHex(coverUrl: string): string {
   const known = colours();
   if (!known || !coverUrl.trim()) return '';
   // A cover that isn't looked at keeps the colour of the one before.
-  const isLast = known.colorLocked(coverUrl) || known.urlKey(known.lastNaturalHexUrl) === known.urlKey(coverUrl);
+  const isLast =
+    known.colorLocked(coverUrl) || known.urlKey(known.lastNaturalHexUrl) === known.urlKey(coverUrl);
   return ownColour(known.hexForUrl(coverUrl)) || (isLast ? ownColour(known.lastNaturalHex) : '');
 }
 

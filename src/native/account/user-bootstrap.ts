@@ -1,4 +1,5 @@
 /** Asks the server who is signed in, and carries every other question that expects JSON. */
+import { watchAccount } from '../../kernel/account';
 import { isOwnServer, SESSION_HEADER } from '../../kernel/own-servers';
 import { emitPageEvent } from '../../kernel/page-events';
 import { NO_NETWORK } from '../../kernel/request';
@@ -6,7 +7,6 @@ import { writeText } from '../../kernel/storage';
 import { SESSION_KEY } from '../../kernel/stored-keys';
 import type { UserBootstrap } from '../../kernel/user';
 import { within } from '../../kernel/within';
-import { watchAccount } from './account-change';
 import { nativeRequestHeaders } from './server-session';
 import * as records from './user-record';
 

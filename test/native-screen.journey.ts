@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { isNoise } from '../src/kernel/telemetry/probe-noise.ts';
 import { type AppOptions, openApp } from './journey.ts';
 
 type Watched = Window & { seen: string[] };
@@ -39,6 +40,16 @@ async function listen(options: AppOptions = {}) {
   };
 }
 
+/** What the checks say of a screen that is well, beside the outcomes that the log drops. */
+const HEALTHY = / (undefined|visible|land|port|long|playing|stopped|[a-z]+-ok|stars)$/;
+const complaints = (seen: string[]) =>
+  seen.filter(
+    record =>
+      /^(native-(?!play\.)|home-chrome|mode-sheet)/.test(record) &&
+      !HEALTHY.test(record) &&
+      !isNoise(record.split(' ')[1]!),
+  );
+
 const inFront = (page: Page) =>
   page.waitForFunction(() => {
     const frame = document.elementFromPoint(195, 10);
@@ -68,7 +79,7 @@ test('the phone draws the player: words follow the voice, each sheet rises over 
   await key('lyricNext').tap();
   await expect.poll(() => line.innerText()).not.toBe(first);
   await key('pinyin').tap();
-  await screen.locator('.is-active rt').first().waitFor();
+  await screen.locator('.is-active .sign small').first().waitFor();
   await key('like').tap();
   await key('like').and(screen.locator('[aria-pressed="true"]')).waitFor();
   await key('loop').tap();
@@ -108,7 +119,7 @@ test('the phone draws the player: words follow the voice, each sheet rises over 
   await open();
   await key('close').tap();
   await atHome(page);
-  console.log([...new Set(await seen())].join('\n'));
+  expect(complaints(await seen())).toEqual([]);
 });
 
 test('every look is drawn; the immersive ones turn and lock, the cream one has lists of its own', async () => {
@@ -152,7 +163,7 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   await key('mode').tap();
   await screen.getByText('纯色模式').tap();
   await screen.locator('[data-bg="color"]').waitFor();
-  console.log([...new Set(await seen())].join('\n'));
+  expect(complaints(await seen())).toEqual([]);
 });
 
 test('after twenty quick switches title, cover, words and sound agree', async () => {
@@ -223,13 +234,13 @@ test('whichever call fails or never answers, there is a player', async () => {
     await page.evaluate(() => window.__shell!.mend());
   }
 
-  // The screen can't get back on top after a sheet.
+  // A screen that can't get back on top after a sheet is opened anew.
   await open();
   await key('share').tap();
   await raised(page);
   await page.evaluate(() => window.__shell!.fail('LumoraGlBg.concealWeb'));
   await back(page);
-  await webPlayer();
+  await inFront(page);
 });
 
 test('what a bad report shows is repaired', async () => {

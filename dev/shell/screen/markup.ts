@@ -49,7 +49,9 @@ const plain = (text: string) => text.replace(/&(amp|lt|gt|quot);/g, reference =>
 export function cueRow(cue: ScreenCue, index: number): Markup {
   const syllables = cue.py.split(' ').filter(Boolean);
   const sign = (letter: string) =>
-    HAN.test(letter) && syllables.length ? html`<ruby>${letter}<rt>${syllables.shift()}</rt></ruby>` : letter;
+    HAN.test(letter) && syllables.length
+      ? html`<span class="sign"><small>${syllables.shift()}</small>${letter}</span>`
+      : letter;
   const lines = (cue.breakLines.length ? cue.breakLines : cue.text.split('\n')).map(
     line => html`<div><span data-key="line" data-value="${index}">${[...plain(line)].map(sign)}</span></div>`,
   );

@@ -166,6 +166,25 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   expect(complaints(await seen())).toEqual([]);
 });
 
+test('reading along on the screen: the questions rise over it, and the take is kept', async () => {
+  const { page, screen, key, open, picture } = await listen();
+  await open();
+  await key('study').tap();
+  await page.locator('#full-study-sheet').getByText('跟读', { exact: true }).tap();
+  await page.getByText('开始录音').tap();
+  await inFront(page);
+  await key('followOff').waitFor();
+  await key('play').tap();
+  await screen.locator('.is-recording').waitFor();
+  await picture('screen recording');
+  await screen.locator('.screen:not(.is-recording)').waitFor();
+  await key('followOff').tap();
+  await page.locator('#full-follow-save-sheet').getByText('保存', { exact: true }).tap();
+  await inFront(page);
+  await key('myRead').tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getPlaybackSource() === 'myRead');
+});
+
 test('after twenty quick switches title, cover, words and sound agree', async () => {
   const { page, key, open } = await listen();
   await open();

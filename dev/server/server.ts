@@ -51,6 +51,8 @@ export interface ServerOptions {
   port?: number;
   /** The folder of the built app. */
   dist?: string;
+  /** The folder of published bundles; without it there is never an update. */
+  releases?: string;
   /** Keeps the state between runs; without it every run begins anew. */
   stateFile?: string;
   /** Prints neither text messages nor errors. */
@@ -68,6 +70,7 @@ export interface Server {
   on: Routes;
   /** The folder of the built app. */
   dist: string;
+  releases?: string;
   store: Store;
   accounts: Accounts;
   library: Library;
@@ -135,6 +138,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
   const server: Server = {
     on,
     dist: options.dist ?? join(PROJECT, 'dist'),
+    releases: options.releases,
     store,
     accounts,
     library,

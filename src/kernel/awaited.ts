@@ -18,18 +18,8 @@ interface DownloadOptions {
 
 declare global {
   interface Window {
-    /** The revision of the running bundle. */
-    __LMR_OTA_REVISION__?: string;
     LmrViewPrivacyBridge?: { setState?(label: string): boolean };
     LmrViewNotifyBridge?: { setState?(label: string): boolean };
-    /** The shell's version and the bundle's revision. */
-    LumoraAppBuildInfo?: {
-      paintCachedNow?(): void;
-      refresh?(): Promise<unknown>;
-      ensureBadgeElements?(): void;
-    };
-    /** Told when an update of the bundle lies on the phone and the page stays. */
-    LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
     LmrLoginPass?: { show?(): unknown; hide?(): void };

@@ -27,7 +27,7 @@ export interface PreferencesService {
 export interface LifecycleService {
   exit: Ask;
   /** The installed shell: version name and build number. */
-  info: Ask<{ version: string; build: string }>;
+  info: Ask<{ version: string; build?: string; versionCode?: number | string }>;
 }
 
 /** Paths lie in the app's data directory: "lumora-audio/12.mp3". */
@@ -40,6 +40,11 @@ export interface FilesService {
   makeFolder: Ask<void, [at: { path: string }]>;
   /** A file, or a folder with its content. */
   remove: Ask<void, [at: { path: string }]>;
+  list: Ask<{ entries: { name: string; type: 'file' | 'folder' }[] }, [folder: { path: string }]>;
+  /** One file. Creates missing folders. */
+  copy: Ask<void, [file: { from: string; to: string }]>;
+  /** Moves a file or a whole folder at one stroke. Creates missing folders, and replaces a file but no folder. */
+  rename: Ask<void, [move: { from: string; to: string }]>;
   /** Rejects when nothing lies at the path. The size may come as decimal text. */
   stat: Ask<{ size: number | string; type: 'file' | 'folder' }, [at: { path: string }]>;
   /** The `file:` address of a path, whether or not something lies there. */
@@ -119,6 +124,17 @@ export interface Insets {
   ime: number;
 }
 
+/** What became of a package that the shell was asked to download and install. */
+export interface PackageDownload {
+  /** Older packages that it removed. */
+  purged?: number;
+  browser?: boolean;
+  queued?: boolean;
+  inProgress?: boolean;
+  installing?: boolean;
+  headLen?: number;
+}
+
 export interface StatusBarPlugin {
   /** Draws the page under the status bar. */
   overlay: Ask<Partial<Insets>>;
@@ -126,7 +142,10 @@ export interface StatusBarPlugin {
   readBundledFont: Ask<{ b64: string }, [font: { name: string }]>;
   notificationPermissionState: Ask<{ enabled: boolean }>;
   openNotificationSettings: Ask;
-  openExternalUrl: Ask<unknown, [at: { url: string; fileName?: string }]>;
+  openExternalUrl: Ask<
+    PackageDownload | undefined,
+    [at: { url: string; filename: string; fallbackUrl: string }]
+  >;
 }
 
 export interface EngineTrack {

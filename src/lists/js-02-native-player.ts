@@ -6,8 +6,11 @@ import { installNextLane } from '../native-player/lyrics/next-lane';
 import { installPaintRepush } from '../native-player/lyrics/paint-repush';
 import { installPlaybackDiagnostics } from '../native-player/lyrics/playback-diagnostics';
 import { installNativePlayer } from '../native-player/screen/attach';
+import { installInstallPlug, installInstallSocket } from '../updates/shell/install-socket';
 
 runList([
+  installInstallSocket,
+  installInstallPlug,
   installContentCache,
   installLyricFill,
   installLyricRetry,

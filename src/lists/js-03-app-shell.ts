@@ -22,10 +22,16 @@ import { installFollowReadRecorder } from '../native-player/bridge/follow-read-r
 import { installPlayerBridge } from '../native-player/bridge/player-bridge';
 import { installScreenAvailability } from '../native-player/bridge/screen-availability';
 import { socialShell } from '../personal-home/social-entry';
+import { installUpdateStay } from '../updates/page/update-stay';
+import { installNativeOta } from '../updates/page/update-triggers';
+import { installShellFacade } from '../updates/shell/shell-facade';
+import { installShellGate } from '../updates/shell/shell-gate';
+import { installStoreBuild } from '../updates/shell/store-build';
 
 // Owners of the native facade's members stand between its configuration and the facade itself.
 runList([
   installStateWrite,
+  installStoreBuild,
   installNativeConfig,
   installServerSession,
   installScriptLoader,
@@ -36,6 +42,10 @@ runList([
   installNativeNav,
   installNativeShare,
   installNativeNotify,
+  installShellGate,
+  installShellFacade,
+  installUpdateStay,
+  installNativeOta,
   installScreenAvailability,
   installPlayerBridge,
   installEngineFlags,

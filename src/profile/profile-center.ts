@@ -1,6 +1,7 @@
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { flag, probe } from '../kernel/probe';
 import { runList } from '../kernel/run-list';
+import { bindUpdateRows, paintUpdateDots, showLatestBubble } from '../updates/settings/update-rows';
 import { bindAboutAndDeletion } from './about-and-deletion';
 import { bindAccountSettings, paintDefaultNameEdit } from './account-settings';
 import { bindEmailChange } from './email-change';
@@ -10,7 +11,7 @@ import { bindPhoneChange } from './phone-change';
 import { initPlaybackSettings } from './playback-settings';
 import { bindPrivacySettings } from './privacy-settings';
 import { sealClosedOverlays } from './profile-modals';
-import { bindOverlay, hideOverlay } from './profile-overlays';
+import { hideOverlay } from './profile-overlays';
 import { syncAdminVisibility } from './roles';
 import { initStaffPages } from './staff/staff-pages';
 import { loadLibrarySize } from './statistics/library-size';
@@ -38,9 +39,9 @@ export interface ProfileCenter {
   syncAdminVisibility(level: string): void;
   /** Hides the settings page and leaves its entry on the back stack to the caller. */
   closeSettings(): void;
-  // Signs of updates join with their own module.
-  paintUpdateDots?(): void;
-  showLatestBubble?(): void;
+  /** The red dots that tell of an update. */
+  paintUpdateDots(): void;
+  showLatestBubble(): void;
 }
 
 declare global {
@@ -77,6 +78,8 @@ export function installProfileCenter(): void {
     paintCachedStats: paintKeptDurations,
     refreshStats: openListeningCard,
     kickNumbers,
+    paintUpdateDots,
+    showLatestBubble,
   };
   oncePageParsed(() => {
     probe('profile.init', { reason: 'go', key: document.readyState, panel: flag(panel()) });
@@ -90,7 +93,7 @@ export function installProfileCenter(): void {
       bindNotificationSettings,
       bindAboutAndDeletion,
       bindPrivacySettings,
-      () => bindOverlay('btn-profile-settings', 'profile-settings'),
+      bindUpdateRows,
       initPlaybackSettings,
       bindSwitchAccount,
       bindPhoneChange,

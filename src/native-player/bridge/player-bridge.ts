@@ -5,7 +5,6 @@ import { wholeNumber } from '../../kernel/whole-number';
 import { withinOrNull } from '../../kernel/within';
 import type { NativePlayerApi } from '../screen/attach';
 import { tell } from '../screen/screen-reads';
-import { shellGate } from './screen-availability';
 import { nativePlayerScriptDiag } from './script-diagnosis';
 
 export interface PlayerBridge extends NativePlayerApi {
@@ -48,13 +47,13 @@ async function reportNoApi(id = ''): Promise<boolean> {
 /** A contract that can't be read in time counts as met. */
 async function isShellNewEnough(): Promise<boolean> {
   const asking = Promise.all([
-    shellGate()?.getInstalledVersionCode?.(),
+    window.LmrNativeApk!.getInstalledVersionCode(),
     window.LmrNativeBootstrap!.fetchJson<{ min_shell_code?: unknown }>(MANIFEST),
   ]);
   const [local = 0, manifest] = (await withinOrNull(CONTRACT_MS, asking)) ?? [];
   const min = wholeNumber(manifest?.min_shell_code);
   if (!(local > 0 && local < min)) return true;
-  void shellGate()?.offerOrAutoApk?.();
+  window.LmrNativeApk!.offerOrAutoApk();
   probe('shell-contract.refuse', { reason: 'below-min', key: String(local), local, min });
   return false;
 }

@@ -22,28 +22,11 @@ declare global {
   }
 }
 
-/** What is needed of the shell's updater. */
-export interface ShellGate {
-  apkGate?: Partial<{
-    localCode: number;
-    remoteCode: number;
-    uiEnsureReason: string;
-    checked: boolean;
-    uiOn: boolean;
-  }>;
-  getInstalledVersionCode?(): Promise<number>;
-  fetchRemoteAppVersion?(): Promise<{ version_code?: unknown } | null>;
-  applyRemoteApkUrls?(remote: unknown, code: number, latest: number): void;
-  settlePlayerUiEnsureAccept?(reason: string): void;
-  hideApkRequiredPrompt?(): void;
-  offerOrAutoApk?(): unknown;
-}
-
 const PLAYER_UI_LS = 'lumora_native_player_ui_v1';
 const PLAYER_UI_MIN_VERSION_CODE = 24;
 const ANSWER_MS = 3000;
 
-export const shellGate = () => window.LmrNativeApk as ShellGate | undefined;
+const shellGate = () => window.LmrNativeApk!;
 const isNative = () => window.LmrNativeConfig!.isNative();
 const nativeOverlayCapable = () => isNative() && nativePlugin('LumoraPlayerUi', 'open') !== null;
 
@@ -55,16 +38,16 @@ async function probeNativePlayerUi(): Promise<boolean> {
 
 async function judgeShell(): Promise<string> {
   const updater = shellGate();
-  const gate = updater?.apkGate ?? {};
-  const [probed, code = 0, remote] = await Promise.all([
+  const gate = updater.apkGate;
+  const [probed, code, remote] = await Promise.all([
     probeNativePlayerUi(),
-    updater?.getInstalledVersionCode?.(),
-    updater?.fetchRemoteAppVersion?.(),
+    updater.getInstalledVersionCode(),
+    updater.fetchRemoteAppVersion(),
   ]);
   const latest = wholeNumber(remote ? remote.version_code : gate.remoteCode);
   if (code > 0) gate.localCode = code;
   if (latest > 0) gate.remoteCode = latest;
-  updater?.applyRemoteApkUrls?.(remote, code, latest);
+  updater.applyRemoteApkUrls(remote, code, latest);
   if (!probed && code < PLAYER_UI_MIN_VERSION_CODE) return 'no-plugin';
   return code > 0 && latest > code ? 'stale-shell' : 'ok';
 }
@@ -76,20 +59,20 @@ export function installScreenAvailability(): void {
     canOpenNativePlayerUi: () => nativeOverlayCapable() && nativeModeSpec(currentFullModeId()).nativeUi,
     setNativePlayerUiFlag(on) {
       writeText(PLAYER_UI_LS, on ? '1' : '0');
-      Object.assign(shellGate()?.apkGate ?? {}, { checked: false, uiOn: on });
+      Object.assign(shellGate().apkGate, { checked: false, uiOn: on });
       if (on) return;
       void window.LmrNativePlayerBridge!.closeNativePlayerUi();
-      shellGate()?.hideApkRequiredPrompt?.();
+      shellGate().hideApkRequiredPrompt();
     },
     isNativePlayerUiAvailable() {
       if (!isNative() || !hasBridge()) return false;
-      const installed = shellGate()?.apkGate?.localCode ?? 0;
+      const installed = shellGate().apkGate.localCode;
       return nativePlugin('LumoraPlayerUi') !== null || installed >= PLAYER_UI_MIN_VERSION_CODE;
     },
     async ensureNativePlayerUiAvailable() {
       const reason = await judgeShell().catch(() => 'fail');
-      Object.assign(shellGate()?.apkGate ?? {}, { uiEnsureReason: reason });
-      shellGate()?.settlePlayerUiEnsureAccept?.(reason);
+      Object.assign(shellGate().apkGate, { uiEnsureReason: reason });
+      shellGate().settlePlayerUiEnsureAccept(reason);
       return reason === 'ok';
     },
   };

@@ -47,8 +47,7 @@ export function markFakeLandscape(on: boolean): void {
 }
 
 function notifyNativeImmersiveStage(): void {
-  const chrome = window.LmrImmersiveChrome as { syncStage?(): void } | undefined;
-  if (chrome?.syncStage) return chrome.syncStage();
+  if (window.LmrImmersiveChrome) return window.LmrImmersiveChrome.syncStage();
   const host = find('#full-immersive-host');
   const size = { width: host?.clientWidth || innerWidth, height: host?.clientHeight || innerHeight };
   const detail = { isRotated: env.nativeFakeLandscape, ...size };

@@ -121,8 +121,7 @@ async function toggleAmbient(asset: string): Promise<void> {
 }
 
 function nativeActiveBgPlugin(): BackgroundPlugin | null | undefined {
-  const runner = window.LmrZanferPluginRunner as { getActive?(): BackgroundPlugin | null } | undefined;
-  return runner?.getActive?.();
+  return window.LmrZanferPluginRunner?.getActive() as BackgroundPlugin | null | undefined;
 }
 
 /** What the screen doesn't draw itself is left to the page's own background. */

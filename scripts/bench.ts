@@ -1,4 +1,5 @@
 /** How fast the built app is, beside plain pages that do the same: `npm run bench`. */
+
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,11 +9,16 @@ import { chromium } from 'playwright-core';
 import { startServer } from '../dev/server/server';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
+import { measureImmersiveLyrics } from './bench/immersive';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
-import { measureHomeScrolling } from './bench/scrolling';
+import { measureMessages } from './bench/messages';
+import { measurePlayerScreen } from './bench/player-screen';
+import { measureHomeScrolling, measureMomentsScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
+import { measureUpdates } from './bench/updates';
+import { measureVideos } from './bench/videos';
 import { measureWeight } from './bench/weight';
 import { build } from './build';
 import { CHROMIUM_FLAGS, findChromium } from './chromium.mjs';
@@ -25,7 +31,13 @@ const MEASURES = [
   measureLyrics,
   measureHomeScrolling,
   measureLyricsScrolling,
+  measureMomentsScrolling,
+  measureImmersiveLyrics,
+  measurePlayerScreen,
   measureSearch,
+  measureMessages,
+  measureVideos,
+  measureUpdates,
   measureWeight,
 ];
 
@@ -41,7 +53,7 @@ await build({ outdir: dist });
 const server = await startServer({ dist, quiet: true });
 const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
 const stopwatch = await esbuild.build({ entryPoints: [STOPWATCH], bundle: true, write: false });
-const bench: Bench = { server, browser, stopwatch: stopwatch.outputFiles[0]!.text };
+const bench: Bench = { server, dist, browser, stopwatch: stopwatch.outputFiles[0]!.text };
 try {
   await serveBitmaps(bench);
   // `npm run bench -- search` runs only the measures with that word in their name.

@@ -1,10 +1,12 @@
-import { createHash } from 'node:crypto';
 import { readdirSync } from 'node:fs';
-import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname, join, parse, relative, resolve } from 'node:path';
+import { cp, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { dirname, join, parse, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
+import { readRelease } from '../dev/server/releases.ts';
 import type { BuildSettings } from '../src/kernel/build-settings';
+import { INDEX_FILE } from '../src/updates/bundle-files.ts';
+import { writeAssetIndex } from './asset-index.ts';
 import { inlineScripts, joinMarkup } from './markup.ts';
 
 const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
@@ -15,10 +17,18 @@ const TARGET = 'chrome90';
 const SINGLE_SCRIPTS: Record<string, string> = {
   'js/lumora-crash-log': 'lists/lumora-crash-log.ts',
   'js/lumora-app-config': 'lists/lumora-app-config.ts',
+  'js/divineModeEarlyInit': 'lists/divineModeEarlyInit.ts',
+  'js/native-player-checks': 'lists/native-player-checks.ts',
+  'js/lumoraNativeOta': 'lists/lumoraNativeOta.ts',
+  'js/lumoraAppBuildInfo': 'lists/lumoraAppBuildInfo.ts',
+  'js/divinePageMode': 'lists/divinePageMode.ts',
   'js/player-document': 'lists/player-document.ts',
   'js/player-follow-read': 'lists/player-follow-read.ts',
   'js/lumoraServiceWorkerRegister': 'lists/lumoraServiceWorkerRegister.ts',
   sw: 'lists/sw.ts',
+  'js/social-pages': 'lists/social-pages.ts',
+  'js/clean-markup': 'lists/clean-markup.ts',
+  'js/video-pager': 'lists/video-pager.ts',
 };
 
 /** Setting of the app → variable of the build's environment. */
@@ -27,6 +37,7 @@ const SETTINGS = {
   standaloneHost: 'LUMORA_STANDALONE_HOST',
   apiBase: 'LUMORA_API_BASE',
   mediaBase: 'LUMORA_MEDIA_BASE',
+  socketUrl: 'LUMORA_SOCKET_URL',
   nativeOrigin: 'LUMORA_NATIVE_ORIGIN',
   publicOrigin: 'LUMORA_PUBLIC_ORIGIN',
   legalBase: 'LUMORA_LEGAL_BASE',
@@ -36,6 +47,9 @@ const SETTINGS = {
   siteFiling: 'LUMORA_SITE_FILING',
   appFiling: 'LUMORA_APP_FILING',
   filingRegister: 'LUMORA_FILING_REGISTER',
+  storageDomain: 'LUMORA_STORAGE_DOMAIN',
+  storageHost: 'LUMORA_STORAGE_HOST',
+  storageBuckets: 'LUMORA_STORAGE_BUCKETS',
   packageName: 'LUMORA_PACKAGE_NAME',
 } satisfies Record<keyof BuildSettings, string>;
 
@@ -124,29 +138,13 @@ async function buildPages(outdir: string, dev: boolean, liveReload: boolean): Pr
   );
 }
 
-/** Size and SHA-256 of every file, and a revision that changes with any of them. */
-async function writeAssetIndex(outdir: string): Promise<void> {
-  const found = await readdir(outdir, { recursive: true, withFileTypes: true });
-  const names = found
-    .filter(entry => entry.isFile() && !entry.name.endsWith('.map') && entry.name !== 'asset-index.json')
-    .map(entry => relative(outdir, join(entry.parentPath, entry.name)))
-    .sort();
-  const assets = await Promise.all(
-    names.map(async name => {
-      const content = await readFile(join(outdir, name));
-      return { url: name, size: content.length, sha256: createHash('sha256').update(content).digest('hex') };
-    }),
-  );
-  const revision = createHash('sha256').update(JSON.stringify(assets)).digest('hex').slice(0, 12);
-  await writeFile(join(outdir, 'asset-index.json'), JSON.stringify({ revision, assets }));
-}
-
 /** Keeps the compilers warm, so that a second build takes a fraction of the first. Begins with an empty folder. */
 export async function createBuilder({
   outdir = join(ROOT, 'dist'),
   dev = false,
   liveReload = false,
 }: BuildOptions = {}): Promise<Builder> {
+  let index = await readRelease(join(outdir, INDEX_FILE));
   await rm(outdir, { recursive: true, force: true });
   const js = await esbuild.context({
     ...common(dev),
@@ -173,7 +171,7 @@ export async function createBuilder({
         buildPages(outdir, dev, liveReload),
         filesToo && cp(join(ROOT, 'public'), outdir, { recursive: true }),
       ]);
-      await writeAssetIndex(outdir);
+      index = await writeAssetIndex(outdir, index);
     },
     async close() {
       await Promise.all([js, islands, css].map(compiler => compiler.dispose()));

@@ -2,8 +2,9 @@ import { watch } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Reply } from '../dev/server/exchange';
+import { RELEASES } from '../dev/server/releases';
 import { type Room, startServer } from '../dev/server/server';
-import { shellRoutes } from '../dev/shell/routes';
+import { dataWorkerRoute, shellRoutes } from '../dev/shell/routes';
 import { createBuilder } from './build';
 
 const ROOT = resolve(fileURLToPath(import.meta.url), '../..');
@@ -62,9 +63,10 @@ for (const folder of ['src', 'public']) {
 const server = await startServer({
   port,
   dist: outdir,
+  releases: RELEASES,
   stateFile: join(ROOT, '.cache/server-state.json'),
   speakSoon: true,
-  routes: [reloadRoute, shellRoutes(outdir)],
+  routes: [reloadRoute, shellRoutes(outdir), dataWorkerRoute],
 }).catch(error => {
   if (error.code !== 'EADDRINUSE') throw error;
   console.error(`Something else listens on port ${port}. Another one: PORT=${port + 1} npm start`);

@@ -79,6 +79,14 @@ test('in the shell the key of a take stays with its work, and another work ends 
   await answer(page, '保存');
   const key = page.locator('#full-btn-my-read');
   await key.waitFor();
+  await page.locator('#full-btn-play').tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+  const askedNext = page.waitForRequest(/has\.php/);
+  await page.locator('#full-btn-next').tap();
+  expect((await askedNext).url()).not.toMatch(/work_id=101$/);
+  await key.waitFor({ state: 'hidden' });
+  await page.locator('#full-btn-prev').tap();
+  await key.waitFor();
 
   await study(page, '朗读');
   await page.getByText('请点击录制键，开始录制').first().waitFor();

@@ -1,19 +1,147 @@
+import type { Page, WebSocketRoute } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
 
+const PATIENT = { timeout: 20_000 };
+
+const settled = (page: Page) =>
+  page.waitForFunction(() => !document.body.classList.contains('lmr-message-sliding'));
+const box = (page: Page) => page.getByRole('textbox', { name: '消息内容' });
+const bubbles = (page: Page) => page.locator('.message-bubble').allTextContents();
+const withoutMark = (text: string) => text.replace(/未读$/, '');
+const row = (page: Page, userId: number) => page.locator(`.message-item[data-user-id="${userId}"]`);
+
+async function openList(page: Page): Promise<void> {
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.locator('#message-bubble').tap();
+  await settled(page);
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await box(page).fill(text);
+  await page.locator('#sendButton').tap();
+}
+
+async function back(page: Page): Promise<void> {
+  await page.locator('#messageDetailBackBtn').tap();
+  await page.locator('#message-detail-container').waitFor({ state: 'hidden' });
+}
+
+test('two phones write to each other, through a broken socket and a failed send, until one blocks', async () => {
+  const { page: one, server, errors, picture } = await openApp({ user: 'demo', shell: true });
+  const { page: two, picture: pictureOfTwo } = await openApp({ user: 'demo2', server, dark: true });
+  errors.expect(/500/, /ERR_/);
+  let line: WebSocketRoute | undefined;
+  let isCut = false;
+  await two.routeWebSocket(/notifications/, socket => {
+    if (isCut) return void socket.close();
+    line = socket;
+    socket.connectToServer();
+  });
+  await two.reload();
+
+  // The first message reaches a phone that has never opened its messages, long before the badge's poll.
+  await expect.poll(() => one.locator('#message-badge').textContent(), PATIENT).toBe('3');
+  await openList(two);
+  await two.evaluate(() => window.switchToMessageDetailPage!(1));
+  await two.getByText('暂无消息，开始对话吧').waitFor();
+  await write(two, '<b>你好</b>');
+  await expect.poll(() => one.locator('#message-badge').textContent(), { timeout: 10_000 }).toBe('4');
+  await openList(one);
+  await row(one, 2).locator('.self-unread-badge').waitFor();
+  await picture('conversations');
+  await row(one, 2).tap();
+  await settled(one);
+  await expect.poll(() => bubbles(two), PATIENT).toEqual(['<b>你好</b>']);
+
+  await Promise.all([write(one, '好'), write(two, '好')]);
+  for (const page of [one, two]) {
+    await expect.poll(() => page.locator('.message-row').count(), PATIENT).toBe(3);
+    expect(await page.locator('.message-row.other').last().textContent()).toBe('好');
+  }
+
+  isCut = true;
+  await line!.close();
+  await write(one, '断线时写的');
+  await expect.poll(() => box(one).inputValue()).toBe('');
+  await write(two, 'مرحبا بالعالم');
+  isCut = false;
+  await two.locator('.message-bubble', { hasText: '断线时写的' }).waitFor();
+
+  server.weather.set('api/send-message.php', 'fail', { times: 1 });
+  await write(one, '再试一次');
+  await one.getByText('服务器出错了').waitFor();
+  expect(await box(one).inputValue()).toBe('再试一次');
+  await one.locator('#sendButton').tap();
+  await expect.poll(() => bubbles(two), PATIENT).toHaveLength(6);
+  await expect.poll(() => bubbles(one), PATIENT).toEqual((await bubbles(two)).map(withoutMark));
+  await box(two).fill('一\n二\n三\n四\n五\n六\n七');
+  await two.getByRole('button', { name: '拉高输入框' }).waitFor();
+  expect(await two.locator('.message-avatar img[src*="default_ava"]').count()).toBe(0);
+  await pictureOfTwo('thread by night');
+
+  await one.getByRole('button', { name: '更多', exact: true }).tap();
+  await picture('thread');
+  await one.getByRole('button', { name: '拉黑' }).tap();
+  await one.locator('#blockedBadge').waitFor();
+  await two.locator('#sendButton').tap();
+  await two.getByText('对方已拉黑你，无法发送消息').waitFor();
+  await back(two);
+  await row(two, 1).tap();
+  await two.getByPlaceholder('对方已拉黑你，无法发送消息').waitFor();
+
+  // Tomorrow, without a network: also a thread that was never opened is there.
+  await expect
+    .poll(() => one.evaluate(() => localStorage.getItem('messageCache_v1_1')), PATIENT)
+    .toContain('我骑自行车');
+  await two.close();
+  server.weather.set('api/*', 'vanish');
+  await one.reload();
+  await openList(one);
+  await one.getByRole('button', { name: /老周读诗/ }).tap();
+  await one.getByText('哈哈，我骑自行车。').waitFor();
+  await settled(one);
+  await back(one);
+  await row(one, 2).tap();
+  expect(await bubbles(one)).toHaveLength(6);
+});
+
+test('notifications lose their dot when they are read, and lead to their moment', async () => {
+  const { page, server, picture } = await openApp({ user: 'demo' });
+  server.weather.set('api/get-conversations.php', 'rubbish');
+  await openList(page);
+  await page.getByText('消息加载失败，请稍后重试').waitFor();
+  await picture('conversations failed');
+  server.weather.clear();
+  await page.locator('#messageList').getByRole('button', { name: '重试' }).tap();
+  await page.locator('.message-item').first().waitFor();
+
+  for (const kind of ['like', 'comment']) {
+    await page.locator(`#${kind}Badge`).tap();
+    await page.locator(`#${kind}-notifications-container .notification-item`).first().waitFor();
+    await settled(page);
+    await picture(`${kind} notifications`);
+    await page.locator(`#${kind}NotifBackBtn`).tap();
+    await settled(page);
+    await page.locator(`#${kind}Badge`).waitFor({ state: 'hidden' });
+  }
+  await page.getByRole('button', { name: '赞我的' }).tap();
+  await page.locator('#like-notifications-container .notification-item').first().tap();
+  await page.waitForFunction(() => document.body.classList.contains('show-moment-detail'));
+});
+
 test('the message pages open over the app, and Back leaves them one by one', async () => {
-  const { page, picture } = await openApp({ user: 'demo' });
+  const { page } = await openApp({ user: 'demo' });
   const bodyHas = (name: string) =>
     page.waitForFunction(wanted => document.body.classList.contains(wanted), name);
   await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   const start = await page.evaluate(() => history.length);
 
-  await page.getByRole('button', { name: '消息' }).click();
+  await page.getByRole('button', { name: '消息', exact: true }).click();
   await page.getByRole('heading', { name: '消息列表' }).waitFor();
   await page.evaluate(() => window.switchToCommentNotificationsPage!());
   await page.getByRole('heading', { name: '评论我的' }).waitFor();
   await page.waitForFunction(() => !document.body.classList.contains('lmr-message-sliding'));
-  await picture('comment notifications');
 
   await page.goBack();
   await bodyHas('show-message-list');
@@ -23,7 +151,7 @@ test('the message pages open over the app, and Back leaves them one by one', asy
   expect(await page.evaluate(() => document.body.className)).not.toContain('message');
 
   // A layer opened over the messages takes their place, and one step back leads to the app again.
-  await page.getByRole('button', { name: '消息' }).click();
+  await page.getByRole('button', { name: '消息', exact: true }).click();
   await page.getByRole('heading', { name: '消息列表' }).waitFor();
   await page.evaluate(() => window.switchToPersonalHomePage!(7));
   await page.locator('#personal-home-container').waitFor();
@@ -36,7 +164,7 @@ test('the message pages open over the app, and Back leaves them one by one', asy
   // Two quick presses close the messages and what lies beneath them.
   await page.locator('#search-input').click();
   await bodyHas('lmr-search-open');
-  await page.getByRole('button', { name: '消息' }).click();
+  await page.getByRole('button', { name: '消息', exact: true }).click();
   await bodyHas('show-message-list');
   await page.waitForFunction(() => !document.body.classList.contains('lmr-message-sliding'));
   await page.evaluate(() => {

@@ -1,5 +1,5 @@
 // The sample community: plain data. Ids 1 and 2 are the accounts that one signs in with, see accounts.ts;
-// the members below follow from 3 on, in this order. They have no password.
+// the members below follow from 3 on, in this order. Only one of each role has a password.
 
 export const FIRST_MEMBER = 3;
 

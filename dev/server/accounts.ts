@@ -26,6 +26,8 @@ export interface Account {
 const FIRST_NEW_ID = 1000;
 /** Hash of "lumora-demo", kept ready because hashing would slow down every start. */
 const SAMPLE_PASSWORD = 'sample:f030bde50921a9c776c87f58c69471670430d0af984c263a638a78ff4bbd6859';
+/** One for each role. */
+const WITH_PASSWORD = ['demo', 'demo2', '松窗', '小满', '老周读诗'];
 /** Has two accounts, as happens to people who sign up again. */
 const SHARED_PHONE = '13900000001';
 const SHARING = ['归舟', '南枝'];
@@ -67,7 +69,7 @@ export class Accounts {
     this.data = store.part('accounts', () => ({ accounts: [], sessions: {} }));
     for (const sample of SAMPLES) {
       if (this.byId(sample.id)) continue;
-      const password = sample.id < FIRST_MEMBER ? SAMPLE_PASSWORD : '';
+      const password = WITH_PASSWORD.includes(sample.username) ? SAMPLE_PASSWORD : '';
       this.data.accounts.push(newAccount({ ...sample, password }));
     }
   }

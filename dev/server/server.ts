@@ -7,7 +7,7 @@
 // The sample works and members lie in dev/library, what the members say in its talk.ts.
 //
 // Bad weather, from a test: server.weather.set('api/content/works.php', 'slow', { ms: 800 })
-// and from the address bar: /dev/weather?route=api/content/*&mode=fail (slow, fail, rubbish, vanish),
+// and from the address bar: /dev/weather?route=api/content/*&mode=fail (slow, fail, rubbish, vanish, ragged),
 // /dev/weather?clear ends it.
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -51,6 +51,8 @@ export interface ServerOptions {
   port?: number;
   /** The folder of the built app. */
   dist?: string;
+  /** The folder of published bundles; without it there is never an update. */
+  releases?: string;
   /** Keeps the state between runs; without it every run begins anew. */
   stateFile?: string;
   /** Prints neither text messages nor errors. */
@@ -68,6 +70,7 @@ export interface Server {
   on: Routes;
   /** The folder of the built app. */
   dist: string;
+  releases?: string;
   store: Store;
   accounts: Accounts;
   library: Library;
@@ -130,11 +133,12 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
       else response.destroy();
     });
   });
-  const notifications = new Notifications(http, sessionOf, accounts);
+  const notifications = new Notifications(http, accounts);
 
   const server: Server = {
     on,
     dist: options.dist ?? join(PROJECT, 'dist'),
+    releases: options.releases,
     store,
     accounts,
     library,
@@ -173,7 +177,9 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
       response.destroy();
       return;
     }
-    const storm = exchange.path.startsWith('dev/') ? null : await weather.meet(exchange);
+    const storm = exchange.path.startsWith('dev/')
+      ? null
+      : await weather.meet(exchange, () => reply(exchange));
     if (storm === 'gone') return;
     await send(response, storm ?? (await reply(exchange)));
     if (request.method === 'POST') store.saveSoon();

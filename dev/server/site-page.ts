@@ -6,7 +6,8 @@ import { staticFile } from './static-files';
 /** The app page as a web site serves it: made for the user whom the browser's cookie names. */
 export async function sitePage(dist: string, exchange: Exchange): Promise<Reply | null> {
   const { path, user } = exchange;
-  if (!user) return staticFile(dist, path, exchange);
+  // Below /app lies the phone's package, whose page is the same for everybody.
+  if (!user || exchange.request.url?.startsWith('/app/')) return staticFile(dist, path, exchange);
   // The file itself, neither packed nor "not modified".
   const page = await staticFile(dist, path, { ...exchange, headers: {} });
   if (!page) return null;

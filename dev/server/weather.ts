@@ -1,8 +1,11 @@
 import { type Exchange, Reply } from './exchange';
 import { matches, type Routes } from './routing';
 
-/** slow: answers later · fail: status 500 · rubbish: no JSON · vanish: the connection breaks. */
-export type WeatherMode = 'slow' | 'fail' | 'rubbish' | 'vanish';
+/**
+ * slow: answers later · fail: status 500 · rubbish: no JSON · vanish: the connection breaks ·
+ * ragged: the good answer as a database gives it, with null for empty texts and numbers as text.
+ */
+export type WeatherMode = 'slow' | 'fail' | 'rubbish' | 'vanish' | 'ragged';
 
 export interface WeatherRule {
   /** A route's path; an ending "*" covers everything below, "*" alone all. */
@@ -14,7 +17,7 @@ export interface WeatherRule {
   times?: number;
 }
 
-const MODES: readonly string[] = ['slow', 'fail', 'rubbish', 'vanish'] satisfies WeatherMode[];
+const MODES: readonly string[] = ['slow', 'fail', 'rubbish', 'vanish', 'ragged'] satisfies WeatherMode[];
 const SLOW_MS = 3000;
 
 /** Bad weather on purpose: how the app is tried against a poor network and a broken server. */
@@ -34,18 +37,30 @@ export class Weather {
   }
 
   /** Null lets the request pass. "gone" means that the connection was cut. */
-  async meet({ path, response }: Pick<Exchange, 'path' | 'response'>): Promise<Reply | 'gone' | null> {
+  async meet(
+    { path, response }: Pick<Exchange, 'path' | 'response'>,
+    fair: () => Promise<Reply>,
+  ): Promise<Reply | 'gone' | null> {
     const rule = this.rules.find(({ route }) => matches(route, path));
     if (!rule) return null;
     if (rule.times !== undefined && --rule.times <= 0) this.clear(rule.route);
     const wait = rule.ms ?? (rule.mode === 'slow' ? SLOW_MS : 0);
     if (wait) await new Promise(resolve => setTimeout(resolve, wait));
     if (rule.mode === 'slow') return null;
+    if (rule.mode === 'ragged') return ragged(await fair());
     if (rule.mode === 'fail') return new Reply('{"success":false,"message":"服务器出错了"}', { status: 500 });
     if (rule.mode === 'rubbish') return new Reply('<!doctype html><p>%PDF {"succ', { type: 'text/html' });
     response.destroy();
     return 'gone';
   }
+}
+
+function ragged(reply: Reply): Reply {
+  const { body, options } = reply;
+  if (typeof body !== 'string' || !body || !(options.type ?? 'json').includes('json')) return reply;
+  const fray = (_: string, value: unknown) =>
+    typeof value === 'number' ? String(value) : value === '' ? null : value;
+  return new Reply(JSON.stringify(JSON.parse(body), fray), options);
 }
 
 /** /dev/weather?route=api/content/*&mode=slow&ms=800 · /dev/weather?clear · /dev/weather shows the rules. */

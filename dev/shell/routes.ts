@@ -5,16 +5,17 @@ import { TYPES } from '../server/file-types';
 import type { Room } from '../server/server';
 import { sitePage } from '../server/site-page';
 import { staticFile } from '../server/static-files';
+import { withShell } from './with-shell';
 
 const HERE = fileURLToPath(new URL('.', import.meta.url));
 const APP_PAGES = ['', 'index.html', 'boot.html'];
-const SHELL_SCRIPT = '<script src="/dev/shell/page-script.js"></script>';
 
 /** Compiled anew for each request, so that a change is there after a reload. */
-async function compile(file: string): Promise<string> {
+export async function compile(file: string, define: Record<string, string> = {}): Promise<string> {
   const built = await esbuild.build({
     entryPoints: [HERE + file],
     outdir: HERE,
+    define,
     bundle: true,
     write: false,
     charset: 'utf8',
@@ -24,28 +25,37 @@ async function compile(file: string): Promise<string> {
 }
 
 /** The stand-in shell as one plain script that must run before a page's own. */
-export function shellScript(): Promise<string> {
-  return compile('page-script.ts');
+export async function shellScript({ screen = false } = {}): Promise<string> {
+  const styles = screen ? await compile('screen/screen.css') : '';
+  return compile('page-script.ts', { __SCREEN_STYLES__: JSON.stringify(styles) });
 }
+
+/** The worker that serves the data directory, without which no updated copy starts. */
+export const dataWorkerRoute: Room = ({ on }) => {
+  const options = { type: TYPES['.js'], headers: { 'service-worker-allowed': '/lumora-ota/' } };
+  on.get('dev/shell/data-worker.js', async () => new Reply(await compile('data-worker.ts'), options));
+};
 
 /** /phone: the app at phone size inside the stand-in shell. `dist` is the folder of the built app. */
 export function shellRoutes(dist: string): Room {
   const script = (file: string) => async () => new Reply(await compile(file), { type: TYPES['.js'] });
 
-  /** What the phone page frames gets the shell before its own first script. */
   const appPage = async (exchange: Exchange) => {
     const notBuilt = new Reply('Not built', { status: 404, type: 'text/plain' });
     if (exchange.headers['sec-fetch-dest'] !== 'iframe') return (await sitePage(dist, exchange)) ?? notBuilt;
     const page = await staticFile(dist, exchange.path, { ...exchange, headers: {} });
     if (!page) return notBuilt;
     const text = Buffer.from(page.body as Uint8Array).toString('utf8');
-    return new Reply(text.replace(/<head>/i, `<head>${SHELL_SCRIPT}`), { type: TYPES['.html'] });
+    return new Reply(withShell(text), { type: TYPES['.html'] });
   };
 
   return ({ on }) => {
     on.get('phone', exchange => staticFile(`${HERE}phone-page`, 'phone.html', exchange));
     on.get('dev/shell/phone.js', script('phone-page/phone.ts'));
-    on.get('dev/shell/page-script.js', script('page-script.ts'));
+    on.get(
+      'dev/shell/page-script.js',
+      async () => new Reply(await shellScript({ screen: true }), { type: TYPES['.js'] }),
+    );
     on.get(
       'dev/shell/phone.css',
       async () => new Reply(await compile('phone-page/phone.css'), { type: TYPES['.css'] }),

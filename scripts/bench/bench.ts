@@ -5,6 +5,8 @@ import { type PhoneOptions, phone } from '../../test/phone';
 /** What a measure works with. */
 export interface Bench {
   server: DevServer;
+  /** The folder of the built app. */
+  dist: string;
   browser: Browser;
   /** The compiled `stopwatch.ts`. */
   stopwatch: string;
@@ -15,7 +17,7 @@ export interface Figure {
   value: number;
   /** The goal is to stay at or below it. */
   goal: number;
-  unit: '×' | '%' | 'KB' | 'requests';
+  unit: '×' | '%' | 'KB' | 'requests' | 'ms' | 'pushes';
   /** What the figure is made of: "412 ms over 300 ms". */
   from: string;
 }

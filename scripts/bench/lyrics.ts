@@ -6,7 +6,7 @@ const ROUNDS = 15;
 /** Nobody scrolls on before looking at the first lines. */
 const GLANCE_MS = 1000;
 
-async function longestText(): Promise<number> {
+export async function longestText(): Promise<number> {
   const length = ({ lines }: { lines: string[] }) => lines.join('').length;
   const [longest] = (await readSpokenWorks()).sort((a, b) => length(b) - length(a));
   return longest!.id;

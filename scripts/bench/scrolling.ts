@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { type Bench, type Figure, newPhone, waitForWorks } from './bench';
 
 const SLOWDOWN = 4;
@@ -16,11 +16,8 @@ function shareMissed(frames: number[]): number {
   return (100 * (due - steps.length)) / due;
 }
 
-/** Swipes through a page like a hurried reader, on a phone with a quarter of this processor. */
-async function lateFrames(page: Page): Promise<number> {
-  const device = await page.context().newCDPSession(page);
-  await device.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
-  await page.evaluate(() => window.__stopwatch.startFrames());
+/** Like a hurried reader. */
+async function swipeUpAndDown(device: CDPSession): Promise<void> {
   for (let swipe = 0; swipe < SWIPES; swipe++) {
     await device.send('Input.synthesizeScrollGesture', {
       x: 195,
@@ -30,6 +27,14 @@ async function lateFrames(page: Page): Promise<number> {
       gestureSourceType: 'mouse',
     });
   }
+}
+
+/** On a phone with a quarter of this processor. */
+export async function lateFrames(page: Page, meanwhile = swipeUpAndDown): Promise<number> {
+  const device = await page.context().newCDPSession(page);
+  await device.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  await page.evaluate(() => window.__stopwatch.startFrames());
+  await meanwhile(device);
   const frames = await page.evaluate(() => window.__stopwatch.stopFrames());
   await device.detach();
   return shareMissed(frames);
@@ -49,6 +54,17 @@ export async function measureHomeScrolling(bench: Bench): Promise<Figure[]> {
   await page.goto(`${bench.server.url}/lumora/`);
   await waitForWorks(page);
   const figure = await swipeThrough('scrolling the home page', page);
+  await context.close();
+  return [figure];
+}
+
+export async function measureMomentsScrolling(bench: Bench): Promise<Figure[]> {
+  const context = await newPhone(bench, { user: 'demo' });
+  const page = await context.newPage();
+  await page.goto(`${bench.server.url}/lumora/?tab=moments`);
+  await page.waitForSelector('.moment-item');
+  await page.waitForLoadState('networkidle');
+  const figure = await swipeThrough('scrolling the moments', page);
   await context.close();
   return [figure];
 }

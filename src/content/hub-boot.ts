@@ -101,7 +101,7 @@ function followLinks(hub: Hub, address: URLSearchParams): void {
   }
   if (address.get('view') === 'player') setTimeout(hub.openFullPlayer, PLAYER_LINK_MS);
   const video = idOf('video');
-  if (video > 0) setTimeout(() => window.LmrVideoPager?.openId?.(video), VIDEO_LINK_MS);
+  if (video > 0) setTimeout(() => window.LmrVideoPager?.openId(video), VIDEO_LINK_MS);
   const work = idOf('id');
   if (work > 0) void playLinkedWork(hub, work);
 }

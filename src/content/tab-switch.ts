@@ -39,6 +39,7 @@ function reportOpenLogin(): void {
 export function tabSwitch(hub: Hub): TabSwitch {
   const latest = createLatest();
   const scroll = createTabScrollMemory();
+  let deletedSeen = 0;
 
   async function switchTab(name: string): Promise<void> {
     const askedAt = Date.now();
@@ -124,13 +125,12 @@ export function tabSwitch(hub: Hub): TabSwitch {
 
   function enterMoments(): void {
     byId('moments-container')?.classList.add('show');
-    const deleted = Object.keys(window.LmrDeletedMomentIds ?? {});
+    const deleted = Object.keys(window.LmrDeletedMomentIds ?? {}).length;
     const isBlank = !byId('momentsList')?.querySelector('.moment-item, .user-moment-item, .empty-state');
     if (!window.__lmrMomentsInited) window.initMomentsPage?.();
-    else if (deleted.length || isBlank) {
-      for (const id of deleted) window.LmrMarkMomentDeleted!(id, true);
-      window.reloadMomentsList?.();
-    }
+    // Only once for each deletion, since a reload loses the place in the list.
+    else if (deleted > deletedSeen || isBlank) window.reloadMomentsList?.();
+    deletedSeen = deleted;
   }
 
   // Some phones lose the place while the app rests.

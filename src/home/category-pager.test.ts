@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { byId, forgetVisits, openHome } from './home-fixture';
 
 beforeEach(() => {
-  window.LmrHomeVideoShell = {};
+  window.LmrHomeVideoShell = { init() {}, loadVideoFeed() {}, bindVideoScroll() {} };
   forgetVisits();
   history.replaceState(null, '', location.pathname);
 });

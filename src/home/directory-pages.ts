@@ -157,7 +157,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   function lazyLoadPage(page: PageId): void {
     if (page === 'recommend') return void loadRecommendPage(home);
     if (page === 'video') {
-      if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed?.(true);
+      if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed(true);
       return;
     }
     if (page !== 'tingdan') visitDirectory(page);
@@ -172,7 +172,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
       const page = home.tabs.activePage();
       if (page === 'recommend') return refreshRecommendPage(home);
       loaded[page] = false;
-      if (page === 'video') return void window.LmrHomeVideoShell?.loadVideoFeed?.(true);
+      if (page === 'video') return void window.LmrHomeVideoShell?.loadVideoFeed(true);
       loadTopStrip(page);
       await (page === 'tingdan' ? loadLists(true) : loadDirectory(page, true));
     },

@@ -72,7 +72,7 @@ function createHome(context: HomeContext): Home {
 
 function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): void {
   window.LmrHomeShellState = state;
-  window.LmrHomeVideoShell?.init?.(state);
+  window.LmrHomeVideoShell?.init(state);
   tabs.setTopbarHeightVar();
   tabs.syncVideoTabPages();
   feed.start();
@@ -82,7 +82,7 @@ function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): voi
   window.LumoraNativeApp?.revealHomeAfterPaint?.();
   tabs.start();
   probe('home.init-skip-fetch', { reason: 'kicked', page: tabs.activePage(), key: 'init' });
-  window.LmrHomeVideoShell?.bindVideoScroll?.();
+  window.LmrHomeVideoShell?.bindVideoScroll();
   window.LmrPullRefresh?.register({
     id: 'home',
     // The pages beside it keep their place, which must not keep this one from being pulled.

@@ -1,6 +1,7 @@
 import type { HomeContext } from '../content/home-context';
 import type { PartRegistry } from '../kernel/part-registry';
 import type { WorkId, WorkTrack } from '../kernel/work';
+import type { VideoFeedItem } from '../video-pager/video-records';
 import type { AncientBooks } from './ancient-books';
 import type { CatalogPanel } from './catalog-panel';
 import type { CategoryPager } from './category-pager';
@@ -53,7 +54,7 @@ export interface HomeState {
   videoState: {
     offset: number;
     loading: boolean;
-    items: object[];
+    items: VideoFeedItem[];
     hasMore: boolean;
     limit: number;
     seed: number;

@@ -21,7 +21,7 @@ const SIGNS: Record<Tone, string> = {
 };
 
 const STYLE = `
-.lmr-wx-bubble-host { position: fixed; inset: auto 0 19%; z-index: 2147483647; display: flex; justify-content: center; pointer-events: none }
+.lmr-wx-bubble-host { position: fixed; inset: auto 0 var(--lmr-toast-bottom, 19%); z-index: 2147483647; display: flex; justify-content: center; pointer-events: none }
 .lmr-wx-bubble { position: relative; display: flex; box-sizing: border-box; min-width: 172px; max-width: 82%; align-items: center; gap: 10px; padding: 12px 18px 12px 14px; overflow: hidden; border-radius: var(--lmr-r-3); background: rgb(255 255 255 / .97); box-shadow: 0 12px 40px rgb(28 35 33 / .2); color: #1c2321; font-family: var(--lmr-sans); opacity: 0; transform: translateY(14px) scale(.94) }
 .lmr-wx-bubble__icon { display: grid; flex: none; width: 28px; height: 28px; place-items: center; border-radius: 50%; background: #07c160 }
 .lmr-wx-bubble--warn .lmr-wx-bubble__icon { background: #fa5151 }

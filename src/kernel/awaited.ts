@@ -3,13 +3,11 @@
  * members that are called. Who builds the room declares the facade there and takes its entry away here.
  */
 import type { DiscoverRankRow, RankAction, RankLook } from '../discover/rank-pages';
-import type { HomeState } from '../home/home-state';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerModeController } from '../player-shell/mode/mode-controller';
 import type { ModeContext, NativeModeSpec } from '../player-shell/mode/mode-spec';
 import type { PlayerShell } from '../player-shell/player-shell';
-import type { EngineState } from './native-plugins';
 import type { ProbeExtra } from './telemetry/probe-channel';
 import type { WorkTrack } from './work';
 
@@ -18,43 +16,12 @@ interface DownloadOptions {
   onProgress?(share: number): void;
 }
 
-interface DivineManager {
-  handlePlaybackStateChange?(playing: boolean): void;
-  getScreenRotationManager?(): { updateButtonVisibility?(): void } | null;
-}
-
 declare global {
   interface Window {
-    /** The revision of the running bundle. */
-    __LMR_OTA_REVISION__?: string;
     LmrViewPrivacyBridge?: { setState?(label: string): boolean };
     LmrViewNotifyBridge?: { setState?(label: string): boolean };
-    /** The shell's version and the bundle's revision. */
-    LumoraAppBuildInfo?: {
-      paintCachedNow?(): void;
-      refresh?(): Promise<unknown>;
-      ensureBadgeElements?(): void;
-    };
-    /** The short videos among the home pages. */
-    LmrHomeVideoShell?: {
-      init?(state: HomeState): void;
-      bindVideoScroll?(): void;
-      loadVideoFeed?(fromStart: boolean): void;
-    };
-    /** Told when an update of the bundle lies on the phone and the page stays. */
-    LmrShellOtaStay?: { applyOtaDiskStay(...update: unknown[]): void };
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
-    LmrMomentReplies?: { open?(commentId: string | number): void };
-    MessageListModule?: { init?(): unknown };
-    MessageDetailModule?: {
-      init?(userId: string | number, conversationId?: string | number): unknown;
-      cleanup?(): void;
-    };
-    NotificationModule?: {
-      initCommentNotificationsPage?(): unknown;
-      initLikeNotificationsPage?(): unknown;
-    };
     LmrLoginPass?: { show?(): unknown; hide?(): void };
     LmrViewDiscoverBridge?: {
       forDiscover(): {
@@ -63,14 +30,6 @@ declare global {
         setRank(kind: string, rows: DiscoverRankRow[], look: RankLook): boolean;
       };
     };
-    LmrVideoPager?: {
-      openId?(id: number): void;
-      /** The comments have opened or closed over the videos. */
-      syncSheets?(): void;
-    };
-    __lmrMomentsInited?: boolean;
-    initMomentsPage?: () => void;
-    reloadMomentsList?: () => void;
     /** The store's themes for the player, and the fonts that some looks are written in. */
     LmrThemeEngine?: {
       isStoreId(id: string): boolean;
@@ -83,6 +42,8 @@ declare global {
       ensureWebTheme(id: string): Promise<boolean>;
       ensurePack(id: string, options?: DownloadOptions): Promise<boolean>;
       apply(id: string): Promise<boolean> | boolean;
+      /** Paints the theme's picture as the host's background. */
+      paintWebGif?(host: HTMLElement, id: string): Promise<boolean>;
       fontState(name: string): string;
       ensureFont(name: string, options?: DownloadOptions): Promise<unknown>;
       fontObjectUrl(name: string): string;
@@ -94,10 +55,6 @@ declare global {
     __lmrHoldMiniBar?: 0 | 1;
     __lmrForceMiniBar?: 0 | 1;
     LmrRestoreMiniTitle?: { restoreMiniTitle?(): boolean };
-    DivineModeManager?: DivineManager;
-    DivineModeManagerEarly?: DivineManager;
-    LmrImmersiveChrome?: { updateLockUi?(): void; stop?(): void };
-    LmrZanferPluginRunner?: { getLeftoverBgAudio?(): string };
     LmrPlaySlots?: {
       gate?(items: WorkTrack[] | null, index: number, owner?: QueueOwner): WorkTrack[];
       owner?(): QueueOwner;
@@ -131,17 +88,5 @@ declare global {
     };
     LmrRandomSkip?: { nextKind?(core: PlayerCore): 'early' | 'soft' };
     LmrRandomSkipLoad?: { noteLoadMs?(core: PlayerCore, ms: number, ok: boolean): void };
-    /** Faults of playback on the phone's engine. */
-    LmrNativePlayDiag?: {
-      fail?(stage: string, error: unknown): void;
-      mismatch?(core: PlayerCore, state: EngineState, engineId: string, wantId: string): unknown;
-      rebuf?(core: PlayerCore, state: EngineState): void;
-      seekHead?(core: PlayerCore): void;
-      muteClock?(core: PlayerCore, engineId: string, wantId: string): void;
-      cutCarry?(before: string, track: WorkTrack, state: EngineState): void;
-      cut?(core: PlayerCore, previousId: string, nextId: string): void;
-    };
-    /** Which work's cues landed on the native player screen last. */
-    LmrLyricPaintAfter?: { shownCueTid?(): string; clearShownCueTid?(): void };
   }
 }

@@ -11,6 +11,8 @@ export interface BuildSettings {
   apiBase: string;
   /** Serves covers and avatars. */
   mediaBase: string;
+  /** The socket for new messages, "wss://…/ws/notifications"; empty for the one on the API's host. */
+  socketUrl: string;
   /** The origin under which the native shell serves its own pages. */
   nativeOrigin: string;
   /** The origin of public links, such as those that are shared. */
@@ -26,6 +28,10 @@ export interface BuildSettings {
   appFiling: string;
   /** Where the numbers can be looked up. */
   filingRegister: string;
+  /** Domain of the object storage's provider, our own host name for it, and our hosts below that domain (with commas). */
+  storageDomain: string;
+  storageHost: string;
+  storageBuckets: string;
   /** Name of the app's package on the phone. */
   packageName: string;
 }
@@ -42,6 +48,7 @@ export const buildSettings: Readonly<BuildSettings> = {
   standaloneHost: 'lumora-listen.example',
   apiBase: `${ownOrigin()}/lumora`,
   mediaBase: `${ownOrigin()}/lumora`,
+  socketUrl: '',
   nativeOrigin: ownOrigin(),
   publicOrigin: ownOrigin(),
   legalBase: '',
@@ -51,6 +58,9 @@ export const buildSettings: Readonly<BuildSettings> = {
   siteFiling: '示例ICP备00000000号-1',
   appFiling: '示例ICP备00000000号-2A',
   filingRegister: 'https://filing.example/',
+  storageDomain: 'object-storage.example',
+  storageHost: 'files.lumora-listen.example',
+  storageBuckets: '',
   packageName: 'example.lumora.app',
   ...(typeof __SETTINGS__ === 'undefined' ? {} : __SETTINGS__),
 };

@@ -21,17 +21,19 @@ export function parseColour(text: string): Colour | null {
   return { r: r!, g: g!, b: b! };
 }
 
-/** The average colour of a picture's top strip; null when it isn't there yet or may not be read. */
-export function topColour(image: HTMLImageElement): Colour | null {
+export const topColour = (image: HTMLImageElement) => meanColour(image, 0.18, 8);
+
+/** The average colour of a picture, or of a share of it from the top; null when it isn't there yet or may not be read. */
+export function meanColour(image: HTMLImageElement, share = 1, rows = 16): Colour | null {
   const width = image.naturalWidth || image.width;
   const height = image.naturalHeight || image.height;
   if (!width || !height) return null;
-  const canvas = new OffscreenCanvas(16, 8);
+  const canvas = new OffscreenCanvas(16, rows);
   const brush = canvas.getContext('2d', { willReadFrequently: true })!;
-  const strip = Math.max(1, Math.round(height * 0.18));
+  const strip = Math.max(1, Math.round(height * share));
   try {
-    brush.drawImage(image, 0, 0, width, strip, 0, 0, 16, 8);
-    return average(brush.getImageData(0, 0, 16, 8).data);
+    brush.drawImage(image, 0, 0, width, strip, 0, 0, 16, rows);
+    return average(brush.getImageData(0, 0, 16, rows).data);
   } catch {
     return null;
   }

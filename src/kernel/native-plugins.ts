@@ -27,7 +27,7 @@ export interface PreferencesService {
 export interface LifecycleService {
   exit: Ask;
   /** The installed shell: version name and build number. */
-  info: Ask<{ version: string; build: string }>;
+  info: Ask<{ version: string; build?: string; versionCode?: number | string }>;
 }
 
 /** Paths lie in the app's data directory: "lumora-audio/12.mp3". */
@@ -40,6 +40,11 @@ export interface FilesService {
   makeFolder: Ask<void, [at: { path: string }]>;
   /** A file, or a folder with its content. */
   remove: Ask<void, [at: { path: string }]>;
+  list: Ask<{ entries: { name: string; type: 'file' | 'folder' }[] }, [folder: { path: string }]>;
+  /** One file. Creates missing folders. */
+  copy: Ask<void, [file: { from: string; to: string }]>;
+  /** Moves a file or a whole folder at one stroke. Creates missing folders, and replaces a file but no folder. */
+  rename: Ask<void, [move: { from: string; to: string }]>;
   /** Rejects when nothing lies at the path. The size may come as decimal text. */
   stat: Ask<{ size: number | string; type: 'file' | 'folder' }, [at: { path: string }]>;
   /** The `file:` address of a path, whether or not something lies there. */
@@ -119,6 +124,17 @@ export interface Insets {
   ime: number;
 }
 
+/** What became of a package that the shell was asked to download and install. */
+export interface PackageDownload {
+  /** Older packages that it removed. */
+  purged?: number;
+  browser?: boolean;
+  queued?: boolean;
+  inProgress?: boolean;
+  installing?: boolean;
+  headLen?: number;
+}
+
 export interface StatusBarPlugin {
   /** Draws the page under the status bar. */
   overlay: Ask<Partial<Insets>>;
@@ -126,7 +142,10 @@ export interface StatusBarPlugin {
   readBundledFont: Ask<{ b64: string }, [font: { name: string }]>;
   notificationPermissionState: Ask<{ enabled: boolean }>;
   openNotificationSettings: Ask;
-  openExternalUrl: Ask<unknown, [at: { url: string; fileName?: string }]>;
+  openExternalUrl: Ask<
+    PackageDownload | undefined,
+    [at: { url: string; filename: string; fallbackUrl: string }]
+  >;
 }
 
 export interface EngineTrack {
@@ -256,22 +275,118 @@ export interface EnginePcm {
   samples: number[];
 }
 
+export type ScreenLayout = 'short' | 'long' | 'land';
+
+/** A row of lyrics. Times in seconds; rows without them run from 0 to 999999. */
+export interface ScreenCue {
+  start: number;
+  end: number;
+  text: string;
+  /** A title or author row. */
+  meta: boolean;
+  /** Syllables joined by spaces. */
+  py: string;
+  yi: string;
+  align: 'center' | 'left';
+  breakLines: string[];
+}
+
+export interface ScreenLyrics {
+  timed: boolean;
+  cues: ScreenCue[];
+  /** The same cues, for shells that take no lists. */
+  cuesJson: string;
+  hasPinyin: boolean;
+  hasTrans: boolean;
+}
+
+export interface ScreenTrack extends ScreenLyrics {
+  title: string;
+  artist: string;
+  coverUrl: string;
+  trackId: string;
+  /** The user's two switches. */
+  pinyin: boolean;
+  translation: boolean;
+  noSrtHint: boolean;
+  modeId: string;
+  immersive: boolean;
+  chromeLayout: ScreenLayout;
+  coverHex: string;
+  scenicUrl: string;
+  sheet: boolean;
+  /** The opening follows a tap on the mini player. */
+  miniExpand?: boolean;
+}
+
+/** How a mode is drawn. */
+export interface ScreenSpec {
+  id: string;
+  nativeUi: boolean;
+  chrome: string;
+  bg: string;
+  lyric: string;
+  vinyl: boolean;
+  extras: Record<'hasAudio' | 'hasEffect' | 'paperInk', boolean> &
+    Record<'audioAsset' | 'effectId' | 'bgAsset' | 'vinylDisc' | 'vinylArm', string> &
+    Record<'seekFill' | 'seekTrack' | 'seekText', string>;
+}
+
+export interface ScreenMode {
+  id: string;
+  label: string;
+  immersive: boolean;
+  spec: ScreenSpec;
+}
+
+/** Without `spec` only the colour changes; with `warmUrl` a picture is loaded ahead and nothing changes. */
+export interface ScreenVisual {
+  id: string;
+  immersive?: boolean;
+  coverHex?: string;
+  scenicUrl?: string;
+  spec?: ScreenSpec;
+  specJson?: string;
+  warmUrl?: string;
+}
+
+/** `queueJson` holds rows of `id`, `title` and `artist`. */
+export interface ScreenQueue {
+  queueJson: string;
+  queueIndex: number;
+  count: number;
+}
+
+/** The state of the screen's keys. The screen merges what it is sent. */
+export type ScreenActions = Partial<
+  Record<
+    'favorited' | 'liked' | 'downloaded' | 'study' | 'myRead' | 'myReadPlaying' | 'myReadLock',
+    boolean
+  > &
+    Record<'followRead' | 'followRec' | 'followArmed' | 'followPause' | 'followAloud', boolean> &
+    Record<'commentCount' | 'followCount' | 'likeN' | 'favN', number> & { pickLabel: string }
+>;
+
+export type ScreenFx = Record<'hasEffect' | 'hasAudio' | 'effectOn' | 'audioOn', boolean>;
+
 /** The native player screen. Its state records differ from shell to shell. */
 export interface PlayerUiPlugin {
   isAvailable: Ask<unknown>;
-  open: Ask<Loose | undefined, [track: object]>;
+  /** Settles once the screen shows. It reads clock and play state from the engine. */
+  open: Ask<Loose | undefined, [track: ScreenTrack]>;
+  /** `closed` follows within 400 ms, unless a newer `open` was taken. */
   close: Ask<unknown, [how?: { sheet?: boolean }]>;
-  updateTrack: Ask<unknown, [track: object]>;
+  updateTrack: Ask<unknown, [track: ScreenTrack]>;
   bindCover: Ask<unknown, [cover: { coverUrl: string; coverHex: string }]>;
-  setVisual: Ask<unknown, [visual: object]>;
-  setQueue: Ask<unknown, [queue: object]>;
-  setModes: Ask<unknown, [modes: { modesJson: string; modes: unknown[]; activeId: string }]>;
+  setVisual: Ask<unknown, [visual: ScreenVisual]>;
+  setQueue: Ask<unknown, [queue: ScreenQueue]>;
+  setModes: Ask<unknown, [modes: { modesJson: string; modes: ScreenMode[]; activeId: string }]>;
   setLoop: Ask<unknown, [loop: { label: string; mode: string }]>;
   setSleep: Ask<unknown, [sleep: { label: string; active: boolean }]>;
-  setActionChrome: Ask<unknown, [chrome: object]>;
+  setActionChrome: Ask<unknown, [chrome: ScreenActions]>;
   setSuspended: Ask<unknown, [suspended: { on: boolean }]>;
-  setChromeLayout: Ask<unknown, [chrome: { layout: 'short' | 'long' | 'land' }]>;
-  setFxChrome: Ask<unknown, [chrome: object]>;
+  setChromeLayout: Ask<unknown, [chrome: { layout: ScreenLayout }]>;
+  setFxChrome: Ask<unknown, [chrome: ScreenFx]>;
   toggleEffect: Ask<{ on: NativeFlag }>;
   getEffect: Ask<{ on: NativeFlag }>;
   toggleAmbient: Ask<{ on: NativeFlag; error?: string }>;
@@ -347,7 +462,7 @@ export interface VideoPlugin {
 
 /** The layer that the phone draws behind the page. */
 export interface GlBgPlugin {
-  setActive: Ask<{ on: NativeFlag }, [layer: { on: boolean; kind: 'cloud' | 'off'; base: string }]>;
+  setActive: Ask<{ on: NativeFlag }, [layer: { on: boolean; kind: 'cloud' | 'off'; base?: string }]>;
   concealWeb: Ask<unknown, [none: Record<string, never>]>;
   revealWeb: Ask<unknown, [none: Record<string, never>]>;
 }

@@ -6,8 +6,12 @@ export interface PageEvents {
   'lumora-login-success': object;
   /** The user has signed out. The record is already a guest's. */
   'lumora-auth-guest': undefined;
+  /** The member is no longer the page's user, by whatever road: also an expired session, or 添加账号. */
+  'lmr-account-left': undefined;
   /** A sign-out is through on the server too. */
   'lumora-auth-changed': undefined;
+  /** The server has said who the user is. At the start the page may not have known. */
+  'lmr-user-confirmed': undefined;
   'lmr-login-modal-open': undefined;
   'lmr-login-modal-close': undefined;
   'lmr-toast': string;
@@ -27,8 +31,9 @@ export function onPageEvent<Name extends keyof PageEvents>(
   document.addEventListener(name, event => listener((event as CustomEvent).detail), options);
 }
 
-/** After every sign-in, switch of accounts and sign-out. */
+/** After every sign-in, switch of accounts, sign-out and lost session. One change may be told twice. */
 export function onAccountChange(listener: () => void): void {
+  onPageEvent('lmr-account-left', () => listener());
   onPageEvent('lumora-login-success', () => listener());
   onPageEvent('lumora-auth-guest', () => listener());
 }

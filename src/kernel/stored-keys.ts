@@ -20,6 +20,10 @@ export const HOME_CATEGORY_KEY = 'lmr_home_cat';
 export const ENTRY_KEY = 'lmrBootFrom';
 /** "1": the page comes back on a new bundle, and shows no splash. */
 export const UPDATED_KEY = 'lmr_ota_skip_splash';
+/** "1": nothing plays on the new bundle until the user presses play. */
+export const HOLD_PLAY_KEY = 'lmr_ota_hold_play';
+/** Source and revision of the bundle that the last update check chose. */
+export const ENTRY_META_KEY = 'lumora_app_entry_meta_v1';
 /** "1": the page comes back after a sign-in or sign-out, and shows no splash. */
 export const RELOADED_KEY = 'lmr_inapp_skip_splash';
 /** The player that a guest came to through a link in WeChat. */

@@ -17,11 +17,21 @@ import { installHomeChrome } from '../native/splash/home-chrome-ready';
 import { installNativeSplash } from '../native/splash/splash';
 import { installStatusBar } from '../native/status-bar/status-bar';
 import { installThemeManager } from '../native/theme-manager';
+import { installEngineFlags } from '../native-player/bridge/engine-flags';
+import { installFollowReadRecorder } from '../native-player/bridge/follow-read-recorder';
+import { installPlayerBridge } from '../native-player/bridge/player-bridge';
+import { installScreenAvailability } from '../native-player/bridge/screen-availability';
 import { socialShell } from '../personal-home/social-entry';
+import { installUpdateStay } from '../updates/page/update-stay';
+import { installNativeOta } from '../updates/page/update-triggers';
+import { installShellFacade } from '../updates/shell/shell-facade';
+import { installShellGate } from '../updates/shell/shell-gate';
+import { installStoreBuild } from '../updates/shell/store-build';
 
 // Owners of the native facade's members stand between its configuration and the facade itself.
 runList([
   installStateWrite,
+  installStoreBuild,
   installNativeConfig,
   installServerSession,
   installScriptLoader,
@@ -32,6 +42,14 @@ runList([
   installNativeNav,
   installNativeShare,
   installNativeNotify,
+  installShellGate,
+  installShellFacade,
+  installUpdateStay,
+  installNativeOta,
+  installScreenAvailability,
+  installPlayerBridge,
+  installEngineFlags,
+  installFollowReadRecorder,
   installNativeApp,
   installHomeChrome,
   installStatusBar,

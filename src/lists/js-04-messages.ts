@@ -6,6 +6,10 @@ import { installPageCache } from '../lanes/page-cache';
 import { installPageDirect } from '../lanes/page-direct';
 import { installPlayDirect } from '../lanes/play-direct';
 import { installPullRefresh } from '../lanes/pull-refresh';
+import { installThread } from '../message-detail/thread';
+import { installConversationList } from '../messages/conversation-list';
+import { installMessageSocket } from '../messages/message-socket';
+import { installNotificationPages } from '../messages/notification-pages';
 
 runList([
   installFirstPaintGate,
@@ -15,4 +19,8 @@ runList([
   installPageCache,
   installFetchAbort,
   installPullRefresh,
+  installThread,
+  installConversationList,
+  installNotificationPages,
+  installMessageSocket,
 ]);

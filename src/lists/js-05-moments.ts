@@ -1,3 +1,4 @@
 import { runList } from '../kernel/run-list';
+import { installMoments } from '../moments/moments-entry';
 
-runList([]);
+runList([installMoments]);

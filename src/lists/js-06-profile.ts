@@ -1,5 +1,14 @@
 import { runList } from '../kernel/run-list';
+import { installPersonalHome } from '../moments/moments-entry';
 import { installProfileCenter } from '../profile/profile-center';
 import { installWechatLogin } from '../profile/wechat-login';
+import { installReleasePromotion } from '../updates/settings/release-promotion';
+import { installBuildInfo } from '../updates/settings/version-line';
 
-runList([installWechatLogin, installProfileCenter]);
+runList([
+  installPersonalHome,
+  installWechatLogin,
+  installProfileCenter,
+  installReleasePromotion,
+  installBuildInfo,
+]);

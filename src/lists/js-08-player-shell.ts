@@ -24,6 +24,11 @@ import { installHeroExpand } from '../player-shell/mini/hero-open';
 import { installLoadingMark } from '../player-shell/mini/loading-mark';
 import { installMiniPlayerBar } from '../player-shell/mini/mini-player-bar';
 import { installTabStrip } from '../player-shell/mini/tab-strip';
+import { installBackgroundRunner } from '../player-shell/mode/background-runner';
+import { installCornerChrome } from '../player-shell/mode/corner-chrome';
+import { installDivineLoader } from '../player-shell/mode/divine-stack-loader';
+import { installImmersiveLyrics } from '../player-shell/mode/immersive-lyrics';
+import { installImmersiveModes } from '../player-shell/mode/immersive-modes';
 import { installLyricChrome } from '../player-shell/mode/lyric-chrome';
 import { installModeSheet } from '../player-shell/mode/mode-picker';
 import { installModeRegistry } from '../player-shell/mode/mode-registry';
@@ -59,6 +64,11 @@ runList([
   installCoverColour,
   installLyricChrome,
   installVinylStage,
+  installImmersiveLyrics,
+  installDivineLoader,
+  installBackgroundRunner,
+  installCornerChrome,
+  installImmersiveModes,
   installModeRegistry,
   installModeSheet,
   installScrollHold,

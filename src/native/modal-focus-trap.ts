@@ -9,7 +9,14 @@ declare global {
 }
 
 /** The topmost first. */
-const DIALOGS = ['loginAgreeDialog', 'logoutConfirmDialog', 'loginModal'];
+const DIALOGS = [
+  'loginAgreeDialog',
+  'logoutConfirmDialog',
+  'loginModal',
+  'confirmDialogOverlay',
+  'userBehaviorOverlay',
+  'follow-list-overlay',
+];
 /** They lock the page, but the focus stays free. */
 const MENUS = ['sleep-timer-menu', 'sleep-timer-custom-picker'];
 const FOCUSABLE = `a[href], button:not(:disabled), select:not(:disabled), textarea:not(:disabled),

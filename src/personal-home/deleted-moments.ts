@@ -20,11 +20,11 @@ function markMomentDeleted(momentId: unknown, quiet = false): number {
   if (id) window.LmrDeletedMomentIds![id] = 1;
   const cards = LISTS.flatMap(list => [...(document.getElementById(list)?.querySelectorAll(CARDS) ?? [])]);
   const deleted = new Set(cards.filter(card => id && idOf(card as HTMLElement) === id));
+  const lists = [...deleted].map(card => card.parentElement!);
   for (const card of deleted) card.remove();
 
-  const list = document.getElementById('momentsList');
-  if (list && !list.querySelector('.moment-item, [data-moment-id]')) {
-    paint(list, html`<div class="empty-state">暂无动态</div>`);
+  for (const list of lists) {
+    if (!list.firstElementChild) paint(list, html`<div class="empty-state">暂无动态</div>`);
   }
   if (!quiet) {
     const reason = deleted.size ? 'page-remove' : 'page-miss';

@@ -125,7 +125,7 @@ export function installPageSwitcher(): void {
     },
     switchToMomentDetailPage: momentId => void switchToMomentDetailPage(momentId),
     switchToPersonalHomePage: userId => void switchToPersonalHomePage(userId),
-    switchToCommentDetailPage: commentId => window.LmrMomentReplies?.open?.(commentId),
+    switchToCommentDetailPage: commentId => window.LmrMomentReplies?.open(commentId),
     switchToMomentsPage() {
       leaveFor('moments');
       for (const id of Object.keys(window.LmrDeletedMomentIds!)) window.LmrMarkMomentDeleted!(id, true);

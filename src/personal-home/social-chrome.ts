@@ -75,10 +75,13 @@ function startChrome(): void {
   for (const button of document.querySelectorAll('[data-social-back]')) {
     button.addEventListener('click', () => window.goBack!());
   }
-  const { pollUnread } = window.LmrSocialMessage!;
+  const { pollUnread, updateUnreadBadge } = window.LmrSocialMessage!;
   void pollUnread();
   window.LmrCycleTable?.every(UNREAD_KEY, pollUnread);
-  onAccountChange(() => void pollUnread());
+  onAccountChange(() => {
+    updateUnreadBadge(0);
+    void pollUnread();
+  });
   document.addEventListener('click', openOldLink, true);
 }
 

@@ -1,19 +1,35 @@
-import { requestJson } from '../kernel/request';
+import { createLatest } from '../kernel/latest';
+import { requestJson, type ServerAnswer } from '../kernel/request';
 import { wholeNumber } from '../kernel/whole-number';
+
+interface UnreadAnswer extends ServerAnswer {
+  unread_count?: unknown;
+  total_unread?: unknown;
+}
+
+const PULSE_MS = 300;
+
+const latest = createLatest();
 
 export function updateUnreadBadge(value: unknown): void {
   const badge = document.getElementById('message-badge');
   if (!badge) return;
   const count = Math.max(wholeNumber(value), 0);
-  badge.textContent = count > 99 ? '99+' : String(count);
+  const text = count > 99 ? '99+' : String(count);
+  if (count && text !== badge.textContent) {
+    badge.classList.add('badge-animation');
+    setTimeout(() => badge.classList.remove('badge-animation'), PULSE_MS);
+  }
+  badge.textContent = text;
   badge.hidden = count === 0;
 }
 
 /** A failed poll leaves what the badge shows. */
 export async function pollUnread(): Promise<void> {
+  const isLatest = latest.begin();
   if (!window.UserHeader?.isLoggedIn()) return updateUnreadBadge(0);
   const url = window.LmrNativeConfig!.absApi('api/get-unread-messages.php');
-  const answer = await requestJson<{ unread_count?: number; total_unread?: number }>(url).catch(() => null);
-  if (answer && window.UserHeader.isLoggedIn())
-    updateUnreadBadge(answer.unread_count || answer.total_unread || 0);
+  const answer = await requestJson<UnreadAnswer | null>(url).catch(() => null);
+  const count = answer?.success === false ? undefined : (answer?.unread_count ?? answer?.total_unread);
+  if (count !== undefined && isLatest()) updateUnreadBadge(count);
 }

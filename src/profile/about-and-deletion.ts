@@ -1,4 +1,5 @@
 /** "关于Lumora" with its legal documents, and "注销账号". */
+
 import { askServer } from '../kernel/ask-server';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
@@ -7,6 +8,7 @@ import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { openLegalPage } from '../native/account/legal-page';
+import { openAboutVersions } from '../updates/settings/update-rows';
 import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
 import { currentUserId, digitsOf, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
@@ -83,11 +85,7 @@ function bindDeletion(): void {
 
 export function bindAboutAndDeletion(): void {
   paintOperator();
-  bindOverlay('btn-about-app', 'profile-about', () => {
-    const info = window.LumoraAppBuildInfo;
-    info?.paintCachedNow?.();
-    void info?.refresh?.();
-  });
+  bindOverlay('btn-about-app', 'profile-about', () => void openAboutVersions());
   for (const [row, [title, file]] of Object.entries(DOCUMENTS)) {
     onTap(row, () => openLegalPage(title, file));
   }

@@ -31,7 +31,15 @@ beforeEach(async () => {
   toasts.length = 0;
   window.LMR_BOOTSTRAP = undefined;
   window.LumoraBridge = undefined;
-  for (const part of ['profile-panel', 'settings', 'account', 'wechat-bind', 'about-and-privacy']) {
+  for (const part of [
+    'profile-panel',
+    'settings',
+    'account',
+    'wechat-bind',
+    'about-and-privacy',
+    'staff/staff',
+    'statistics/ranking',
+  ]) {
     await mountMarkup(`profile/${part}.html`);
   }
   for (const install of [

@@ -1,21 +1,27 @@
 import { oncePageParsed } from '../kernel/once-page-parsed';
+import { flag, probe } from '../kernel/probe';
 import { runList } from '../kernel/run-list';
+import { bindUpdateRows, paintUpdateDots, showLatestBubble } from '../updates/settings/update-rows';
 import { bindAboutAndDeletion } from './about-and-deletion';
 import { bindAccountSettings, paintDefaultNameEdit } from './account-settings';
 import { bindEmailChange } from './email-change';
-import { loadLibrarySize } from './library-size';
+import { bindNotificationSettings } from './notification-settings';
+import { bindPasswordChange } from './password-change';
+import { bindPhoneChange } from './phone-change';
+import { initPlaybackSettings } from './playback-settings';
+import { bindPrivacySettings } from './privacy-settings';
+import { sealClosedOverlays } from './profile-modals';
+import { hideOverlay } from './profile-overlays';
+import { syncAdminVisibility } from './roles';
+import { initStaffPages } from './staff/staff-pages';
+import { loadLibrarySize } from './statistics/library-size';
 import {
   bindListeningCard,
   openListeningCard,
   paintKeptDurations,
   refreshListeningCard,
-} from './listening-card';
-import { bindNotificationSettings } from './notification-settings';
-import { bindPasswordChange } from './password-change';
-import { bindPhoneChange } from './phone-change';
-import { bindPrivacySettings } from './privacy-settings';
-import { bindOverlay, hideOverlay } from './profile-overlays';
-import { syncAdminVisibility } from './roles';
+} from './statistics/listening-card';
+import { initUserRankOverlay, syncRankBadges } from './statistics/rank-overlay';
 import { bindSwitchAccount, openSwitchAccounts } from './switch-account';
 import { bindWechat } from './wechat-login';
 
@@ -33,9 +39,9 @@ export interface ProfileCenter {
   syncAdminVisibility(level: string): void;
   /** Hides the settings page and leaves its entry on the back stack to the caller. */
   closeSettings(): void;
-  // Signs of updates join with their own module.
-  paintUpdateDots?(): void;
-  showLatestBubble?(): void;
+  /** The red dots that tell of an update. */
+  paintUpdateDots(): void;
+  showLatestBubble(): void;
 }
 
 declare global {
@@ -44,32 +50,56 @@ declare global {
   }
 }
 
+async function kickNumbers(): Promise<void> {
+  await Promise.all([loadLibrarySize(), refreshListeningCard()]);
+}
+
+const panel = () => document.getElementById('panel-profile');
+
+function bindPullToRefresh(): void {
+  window.LmrPullRefresh?.register({
+    id: 'profile',
+    root: panel,
+    active: () => panel()?.hidden === false,
+    // The indicator ends at once; the numbers arrive by themselves.
+    refresh: () => void kickNumbers(),
+  });
+}
+
 export function installProfileCenter(): void {
   window.LmrProfileCenter = {
     paintDefaultNameEdit,
     openSwitchAccounts,
-    syncAdminVisibility,
+    syncAdminVisibility(level) {
+      syncAdminVisibility(level);
+      syncRankBadges();
+    },
     closeSettings: () => hideOverlay('profile-settings'),
     paintCachedStats: paintKeptDurations,
     refreshStats: openListeningCard,
-    async kickNumbers() {
-      await Promise.all([loadLibrarySize(), refreshListeningCard()]);
-    },
+    kickNumbers,
+    paintUpdateDots,
+    showLatestBubble,
   };
   oncePageParsed(() => {
+    probe('profile.init', { reason: 'go', key: document.readyState, panel: flag(panel()) });
     runList([
+      sealClosedOverlays,
       bindAccountSettings,
       bindPasswordChange,
       bindEmailChange,
       bindListeningCard,
+      initUserRankOverlay,
       bindNotificationSettings,
       bindAboutAndDeletion,
       bindPrivacySettings,
-      () => bindOverlay('btn-profile-settings', 'profile-settings'),
-      () => bindOverlay('btn-settings-playback', 'profile-playback', () => window.LmrProgressKeep?.pin()),
+      bindUpdateRows,
+      initPlaybackSettings,
       bindSwitchAccount,
       bindPhoneChange,
       bindWechat,
+      initStaffPages,
+      bindPullToRefresh,
     ]);
   });
 }

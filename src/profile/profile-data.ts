@@ -26,7 +26,8 @@ export function currentUserId(): number {
 export async function apiGet<T>(path: string): Promise<T | null> {
   const ask = () => window.LmrNativeBootstrap!.fetchJson<T>(path);
   const lane = window.LmrFetchLane;
-  return lane ? lane.run(path, 2, ask, 'profile') : ask();
+  // The next account must not join a request of the last one.
+  return lane ? lane.run(`${path}#${currentUserId()}`, 2, ask, 'profile') : ask();
 }
 
 export async function readProfile(): Promise<ProfileRow> {

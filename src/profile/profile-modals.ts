@@ -1,17 +1,18 @@
 /** Dialogs over the profile pages. Back reaches those that have an id. */
-
-const openers = new WeakMap<HTMLElement, Element | null>();
+import { concealLayer, revealLayer } from './layer-focus';
+import { holdProfileOverlayBody, releaseProfileOverlayBody } from './profile-overlays';
 
 export const modalStackKey = (modal: HTMLElement | null): string =>
   modal?.id ? `profile-modal:${modal.id}` : '';
 
+const fillsScreen = (modal: HTMLElement) => modal.classList.contains('profile-overlay');
+
 /** The focus moves to the modal's first control, and returns when it closes. */
 export function showModal(modal: HTMLElement | null): void {
   if (!modal) return;
-  if (modal.hidden) openers.set(modal, document.activeElement);
-  modal.hidden = false;
   modal.style.display = 'flex';
-  modal.querySelector<HTMLElement>('button:enabled, input:enabled')?.focus({ preventScroll: true });
+  revealLayer(modal);
+  if (fillsScreen(modal)) holdProfileOverlayBody();
   const key = modalStackKey(modal);
   if (key && !window.LmrOverlayStack?.contains(key)) window.LmrOverlayStack?.push(key, () => conceal(modal));
 }
@@ -24,9 +25,24 @@ export function hideModal(modal: HTMLElement | null): void {
 }
 
 function conceal(modal: HTMLElement): void {
-  modal.hidden = true;
+  concealLayer(modal);
   modal.style.display = 'none';
-  const opener = openers.get(modal);
-  openers.delete(modal);
-  if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+  if (fillsScreen(modal)) releaseProfileOverlayBody();
+}
+
+/** Nothing that the first paint left showing stays over the profile. What the user has opened meanwhile does. */
+export function sealClosedOverlays(): void {
+  const isOnStack = (key: string) => window.LmrOverlayStack?.contains(key);
+  for (const layer of document.querySelectorAll<HTMLElement>('.profile-overlay, .lmr-profile-modal')) {
+    if ([layer.id, layer.id.replace(/-overlay$/, ''), modalStackKey(layer)].some(isOnStack)) continue;
+    layer.hidden = true;
+    layer.style.removeProperty('display');
+  }
+  releaseProfileOverlayBody();
+  const login = document.getElementById('loginModal');
+  if (!login || isOnStack('login')) return;
+  login.hidden = true;
+  login.classList.remove('show');
+  login.setAttribute('aria-hidden', 'true');
+  document.getElementById('quickRegisterForm')?.setAttribute('hidden', '');
 }

@@ -3,6 +3,7 @@
  * "profile-account-overlay" and the back button "profile-account-close".
  */
 import { element } from '../kernel/element';
+import { concealLayer, revealLayer } from './layer-focus';
 
 const OPEN_CLASS = 'lmr-profile-overlay-open';
 
@@ -12,18 +13,27 @@ export function isOverlayOpen(name: string): boolean {
   return panelOf(name)?.hidden === false;
 }
 
+export function holdProfileOverlayBody(): void {
+  document.body.classList.add(OPEN_CLASS);
+}
+
+/** The app's bars come back with the last page that closes. */
+export function releaseProfileOverlayBody(): void {
+  if (!document.querySelector('.profile-overlay:not([hidden])')) document.body.classList.remove(OPEN_CLASS);
+}
+
 /** Hides the page alone: what the back stack runs when it has closed the entry itself. */
 export function hideOverlay(name: string): void {
   const panel = panelOf(name);
-  if (panel) panel.hidden = true;
-  if (!document.querySelector('.profile-overlay:not([hidden])')) document.body.classList.remove(OPEN_CLASS);
+  if (panel) concealLayer(panel);
+  releaseProfileOverlayBody();
 }
 
 export function showOverlay(name: string, closer = () => hideOverlay(name)): void {
   const panel = panelOf(name);
   if (!panel) return;
-  panel.hidden = false;
-  document.body.classList.add(OPEN_CLASS);
+  revealLayer(panel);
+  holdProfileOverlayBody();
   window.LmrOverlayStack?.push(name, closer);
 }
 

@@ -1,3 +1,4 @@
+import { pageModeRoutes } from '../../page-mode/routes';
 import type { Room } from '../server';
 import { accountRoutes } from './account';
 import { audioRoutes } from './audio';
@@ -19,11 +20,13 @@ import { searchRoutes } from './search';
 import { siteRoutes } from './site';
 import { skinRoutes } from './skins';
 import { splashRoutes } from './splash';
+import { staffRoutes } from './staff';
 import { statisticsRoutes } from './statistics';
 import { studyRoutes } from './study';
 import { syncRoutes } from './sync';
 import { takeRoutes } from './takes';
 import { updateRoutes } from './updates';
+import { videoRoutes } from './videos';
 import { wechatRoutes } from './wechat';
 
 /** Every room's routes, in the order in which they are registered. */
@@ -31,6 +34,7 @@ export const rooms: Room[] = [
   logRoutes,
   pictureRoutes,
   pageRoutes,
+  pageModeRoutes,
   splashRoutes,
   skinRoutes,
   updateRoutes,
@@ -49,9 +53,11 @@ export const rooms: Room[] = [
   syncRoutes,
   takeRoutes,
   commentRoutes,
+  videoRoutes,
   momentRoutes,
   newsRoutes,
   messageRoutes,
   peopleRoutes,
   statisticsRoutes,
+  staffRoutes,
 ];

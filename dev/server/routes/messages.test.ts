@@ -26,12 +26,26 @@ async function call(userId: number, path: string, body?: object): Promise<Record
 
 const unread = async (userId: number) => (await call(userId, 'get-unread-messages.php'))['unread_count'];
 
+/** Frames keep their order, so all earlier ones have arrived afterwards. */
+function roundTrip(socket: WebSocket): Promise<unknown> {
+  socket.ping();
+  return once(socket, 'pong');
+}
+
+async function listen(payload: object): Promise<WebSocket> {
+  const socket = new WebSocket(`${server.url.replace('http', 'ws')}/ws/notifications`);
+  await once(socket, 'open');
+  socket.send(JSON.stringify({ type: 'auth', payload }));
+  await roundTrip(socket);
+  return socket;
+}
+
 it('brings a message to its reader at once, and to nobody else', async () => {
   const before = Number(await unread(DEMO));
-  const socket = new WebSocket(`${server.url.replace('http', 'ws')}/ws/notifications`, {
-    headers: { cookie: `PHPSESSID=${sessions[DEMO]}` },
-  });
-  await once(socket, 'open');
+  const socket = await listen({ user_id: DEMO, session: sessions[DEMO] });
+  const impostor = await listen({ user_id: DEMO, session: 'guessed' });
+  const overheard: unknown[] = [];
+  impostor.on('message', data => overheard.push(data));
   const frame = once(socket, 'message');
   // The sender named in the body is not believed.
   const sent = await call(DEMO2, 'send-message.php', { sender_id: 7, receiver_id: DEMO, content: '你好' });
@@ -49,7 +63,10 @@ it('brings a message to its reader at once, and to nobody else', async () => {
 
   await call(DEMO, 'mark-messages-read.php', thread);
   expect(await unread(DEMO)).toBe(before);
+  await roundTrip(impostor);
+  expect(overheard).toEqual([]);
   socket.close();
+  impostor.close();
 });
 
 it('lets no word through to someone who has blocked the sender', async () => {

@@ -40,7 +40,7 @@ export function messageRoutes({ on, accounts, letters, notifications, relations 
   on.post('api/get-conversations.php', exchange => {
     const { id } = exchange.needUser();
     const since = exchange.body.text('since');
-    const changed = letters.of(id).filter(conversation => conversation.changed > since);
+    const changed = letters.of(id).filter(conversation => conversation.changed >= since);
     return { success: true, conversations: changed.map(conversation => conversationRow(conversation, id)) };
   });
 
@@ -85,6 +85,7 @@ export function messageRoutes({ on, accounts, letters, notifications, relations 
       last_message_time: letter.time,
       unread_count: unreadBy(conversation, peer.id),
       message_id: letter.id,
+      sender_id: me.id,
     });
     notifications.send(peer.id, { type: 'unread_count' });
     return { success: true, conversation_id: conversation.id, message_id: letter.id };

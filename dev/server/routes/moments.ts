@@ -1,16 +1,22 @@
+import { html } from '../../../src/kernel/html';
 import { type Account, isAdmin } from '../accounts';
 import type { Moment, MomentComment } from '../community/moments';
-import { type Exchange, Refusal } from '../exchange';
+import { type Exchange, Refusal, Reply } from '../exchange';
 import type { Server } from '../server';
 import { now } from '../times';
 
 const PAGE = 10;
+const LARGEST_PICTURE = 5 * 1024 * 1024;
 
 type Action = (exchange: Exchange) => object;
 
 /** The members' posts, their comments and likes. */
 export function momentRoutes(server: Server): void {
-  const { on, library, accounts, moments, relations, uploads } = server;
+  const { on, library, accounts, moments, relations, takes, uploads } = server;
+
+  /** Who has published their own reading of the work is heard with it. */
+  const readingOf = ({ userId, workId }: Moment) =>
+    takes.all.find(take => take.status === 'approved' && take.userId === userId && take.workId === workId);
 
   const momentRow = (moment: Moment, viewer: Account | null) => ({
     id: moment.id,
@@ -20,9 +26,10 @@ export function momentRoutes(server: Server): void {
     image: moment.image,
     track_id: moment.workId,
     track_title: library.text(moment.workId)?.title ?? '',
-    square_share_id: 0,
+    square_share_id: readingOf(moment)?.id ?? 0,
     like_count: moment.likes.length,
-    comment_count: moments.comments.filter(({ momentId }) => momentId === moment.id).length,
+    comment_count: moments.comments.filter(({ momentId, parent }) => momentId === moment.id && !parent)
+      .length,
     is_liked: moment.likes.some(like => like.userId === viewer?.id),
     created_at: moment.time,
   });
@@ -127,6 +134,15 @@ export function momentRoutes(server: Server): void {
     return { success: true, moment: { ...moment, moment_user_level: moment.user_level } };
   });
 
+  /** Where a copied link leads. */
+  on.get('moment-detail.php', ({ query }) => {
+    const { username, title, content, track_title } = momentRow(moments.find(query.number('id')), null);
+    const page = html`<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+      <title>${username}的动态</title><h1>${title || track_title || `${username}的动态`}</h1><p>${content}</p>
+      <p><a href="./?tab=moments">打开 Lumora</a></p>`;
+    return new Reply(page.text, { type: 'text/html; charset=utf-8' });
+  });
+
   on.get('api/get-moment-likes.php', ({ query }) => ({
     success: true,
     likes: moments.find(query.number('moment_id')).likes.map(({ userId, time }) => ({
@@ -142,6 +158,7 @@ export function momentRoutes(server: Server): void {
 
   on.post('api/upload_moment_image.php', async exchange => {
     exchange.needUser();
+    if ((exchange.files[0]?.size ?? 0) > LARGEST_PICTURE) throw new Refusal('图片不能超过 5 MB');
     return { success: true, imageUrl: `/uploads/${await uploads.keep(exchange.files[0], 'image')}` };
   });
 }

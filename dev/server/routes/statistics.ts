@@ -35,7 +35,8 @@ export function statisticsRoutes({ on, library, accounts, listening }: Server): 
     };
   });
 
-  on.get('api/user-ranking.php', ({ query }) => {
+  on.get('api/user-ranking.php', ({ query, user }) => {
+    if (!isAdmin(user)) return { ok: false, error: '没有权限' };
     const online = query.text('type') === 'online';
     const items = ranking(query.text('range', 'all')).map(([userId, seconds]) => ({
       user_id: userId,
@@ -47,16 +48,16 @@ export function statisticsRoutes({ on, library, accounts, listening }: Server): 
 
   on.get('api/listen-pref.php', exchange => {
     if (!exchange.user) throw new Refusal('请先登录', { reason: 'unauth' });
+    if (!isAdmin(exchange.user)) throw new Refusal('没有权限', { reason: 'forbidden' });
     const heard = listening.of(exchange.user.id);
     const items = (dim: string, nameOf: (entry: Heard) => string) =>
       sumBy(heard, nameOf).map(([name, seconds]) => ({ name, key: `${dim}:${name}`, seconds, dim }));
-    return {
-      success: true,
-      items: [
-        ...items('type', ({ workId }) => library.text(workId)!.types[0] ?? '其他'),
-        ...items('genre', ({ workId }) => library.text(workId)!.genre),
-      ],
-    };
+    const all = [
+      ...items('type', ({ workId }) => library.text(workId)!.types[0] ?? '其他'),
+      ...items('genre', ({ workId }) => library.text(workId)!.genre),
+    ].sort((a, b) => b.seconds - a.seconds);
+    // A type and a genre may go by one name.
+    return { success: true, items: all.filter(item => item === all.find(({ name }) => name === item.name)) };
   });
 
   on.get('api/work-statistics.php', () => {

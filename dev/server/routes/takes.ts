@@ -1,4 +1,4 @@
-import { type Account, isStaff } from '../accounts';
+import { type Account, isAdmin } from '../accounts';
 import type { Take } from '../community/takes';
 import { type Exchange, Refusal } from '../exchange';
 import { durationLabel } from '../library/library';
@@ -110,9 +110,10 @@ export function takeRoutes(server: Server): void {
   });
 
   on.get('api/square/applies.php', exchange => {
-    if (!isStaff(exchange.needUser())) throw new Refusal('没有权限');
+    if (!isAdmin(exchange.needUser())) throw new Refusal('没有权限');
     const items = takes.all
       .filter(take => take.status)
+      .sort((a, b) => Number(b.status === 'pending') - Number(a.status === 'pending'))
       .map(({ id, userId, workId, status }) => ({
         id,
         username: accounts.card(userId).username,
@@ -125,7 +126,7 @@ export function takeRoutes(server: Server): void {
 
   on.post('api/square/review.php', exchange => {
     const { body } = exchange;
-    if (!isStaff(exchange.needUser())) throw new Refusal('没有权限', { reason: 'forbidden' });
+    if (!isAdmin(exchange.needUser())) throw new Refusal('没有权限', { reason: 'forbidden' });
     const take = takes.find(body.number('share_id'));
     if (take?.status !== 'pending') throw new Refusal('这条申请已处理', { reason: 'gone' });
     take.status = body.text('act') === 'ok' ? 'approved' : 'rejected';

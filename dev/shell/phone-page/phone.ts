@@ -1,5 +1,6 @@
 import { neededElement as element } from '../../../src/kernel/element';
 import { standIn } from '../addresses';
+import { SHELL_KEY } from '../builds';
 import { Faults } from '../faults';
 import { Phone } from '../phone';
 import { PLUGIN_NAMES, type Shell } from '../shell';
@@ -83,8 +84,7 @@ async function reinstall(): Promise<void> {
   const databases = await indexedDB.databases();
   for (const { name } of databases) if (name) indexedDB.deleteDatabase(name);
   await Promise.all((await caches.keys()).map(name => caches.delete(name)));
-  const files = await navigator.storage.getDirectory();
-  for await (const name of files.keys()) await files.removeEntry(name, { recursive: true });
+  element<HTMLSelectElement>('build').value = 'newest';
   await fetch('/lumora/api/logout.php', { method: 'POST' }).catch(() => {});
   listPlugins();
   start();
@@ -96,6 +96,11 @@ async function setWeather(change = ''): Promise<void> {
   const { weather } = (await answer.json()) as { weather: { route: string; mode: string }[] };
   const rule = weather.find(({ route }) => route === API);
   element<HTMLSelectElement>('weather').value = rule?.mode ?? '';
+}
+
+async function setArchive(change = ''): Promise<void> {
+  const { archive } = (await (await fetch(`/dev/updates?${change}`)).json()) as { archive: boolean };
+  element<HTMLInputElement>('archive').checked = archive;
 }
 
 function listPlugins(): void {
@@ -132,6 +137,7 @@ function show(): void {
   element('outside-what').textContent = state.outside;
   element<HTMLInputElement>('offline').checked = !state.online;
   element<HTMLInputElement>('asleep').checked = state.asleep;
+  element<HTMLInputElement>('player-screen').checked = state.playerScreen;
   element('status-offline').hidden = state.online;
   element('status-wifi').toggleAttribute('hidden', !state.online);
 
@@ -167,6 +173,17 @@ onClick('lock-next', () => phone.engine.skip('next'));
 onClick('lock-heart', () => phone.engine.favorite());
 bindSwitch('offline', off => setOnline(!off));
 bindSwitch('asleep', power);
+bindSwitch('player-screen', playerScreen => {
+  phone.change({ playerScreen });
+  start();
+});
+bindSwitch('archive', on => void setArchive(`archive=${on}`));
+const build = element<HTMLSelectElement>('build');
+build.value = localStorage.getItem(SHELL_KEY) ?? 'newest';
+build.addEventListener('change', () => {
+  localStorage.setItem(SHELL_KEY, build.value);
+  start();
+});
 const weather = element<HTMLSelectElement>('weather');
 weather.addEventListener('change', () =>
   setWeather(weather.value ? `route=${API}&mode=${weather.value}` : `clear=${API}`),
@@ -184,6 +201,7 @@ night.addEventListener('change', followNight);
 
 followNight();
 void setWeather();
+void setArchive();
 setOnline(true);
 fitWindow();
 tick();

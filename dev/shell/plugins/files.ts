@@ -3,7 +3,9 @@ import type { MakePlugin } from '../context';
 import {
   fromBase64,
   isFolder,
+  listFolder,
   makeFolder,
+  movePath,
   readFile,
   removePath,
   toBase64,
@@ -20,6 +22,9 @@ export const files: MakePlugin<'Files'> = ({ natives }) => ({
   },
   makeFolder: ({ path }) => makeFolder(path),
   remove: ({ path }) => removePath(path),
+  list: async ({ path }) => ({ entries: await listFolder(path) }),
+  copy: async ({ from, to }) => writeFile(to, await readFile(from)),
+  rename: ({ from, to }) => movePath(from, to),
   async stat({ path }) {
     if (await isFolder(path)) return { size: 0, type: 'folder' };
     return { size: (await readFile(path)).size, type: 'file' };

@@ -1,3 +1,4 @@
+import { installedShell } from '../builds';
 import type { MakePlugin } from '../context';
 
 export const lifecycle: MakePlugin<'Lifecycle'> = ({ phone }) => ({
@@ -6,7 +7,5 @@ export const lifecycle: MakePlugin<'Lifecycle'> = ({ phone }) => ({
     phone.leave('已退出 Lumora');
     phone.change({ exited: true });
   },
-  async info() {
-    return { version: '1.0.0', build: '100' };
-  },
+  info: async () => installedShell(),
 });

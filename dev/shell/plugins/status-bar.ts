@@ -11,7 +11,7 @@ export const statusBar: MakePlugin<'LumoraStatusBar'> = ({ phone, natives }) => 
     phone.change({ lightIcons: light });
   },
   async readBundledFont({ name }) {
-    const font = await natives.fetch(new URL(`fonts/${name}.ttf`, location.href));
+    const font = await natives.fetch(`/lumora/fonts/${name}.ttf`);
     if (!font.ok) throw new Error(`No font ${name}`);
     return { b64: await toBase64(await font.blob()) };
   },
@@ -21,5 +21,6 @@ export const statusBar: MakePlugin<'LumoraStatusBar'> = ({ phone, natives }) => 
   },
   async openExternalUrl({ url }) {
     phone.leave(url);
+    return { queued: true };
   },
 });

@@ -1,4 +1,5 @@
 import { isNativeApp, nativePlugin } from '../../kernel/native-bridge';
+import { leaveBrokenCopy } from '../../updates/failed-start';
 
 declare global {
   interface Window {
@@ -29,6 +30,7 @@ function holdOnce(): boolean {
 
 /** Whatever goes wrong on the page, even a script that doesn't load: the user gets to see it. */
 function uncover(): void {
+  if (!window.LumoraNativeApp && leaveBrokenCopy()) return;
   if (!isNativeApp() || window.__lmrSplashClosed) return;
   if (window.LmrNativeSplash?.hideNativeSplash) window.LmrNativeSplash.hideNativeSplash('timeout');
   else void nativePlugin('Splash', 'hide')?.hide({ fadeMs: 400 });
@@ -41,4 +43,6 @@ function hold(tries: number): void {
 export function holdSplash(): void {
   hold(0);
   setTimeout(uncover, LAST_LIMIT_MS);
+  // Once all scripts have run there is nothing more to wait for.
+  addEventListener('load', () => (window.LumoraNativeApp && window.LmrContentApp) || leaveBrokenCopy());
 }

@@ -2,7 +2,7 @@ import { isPlainObject } from '../is-plain-object';
 import { isNativeBridge } from '../native-bridge';
 import type { PartRegistry } from '../part-registry';
 import { readJson, readText, writeText } from '../storage';
-import { ENGINE_KEY, REVISION_KEY } from '../stored-keys';
+import { ENGINE_KEY, ENTRY_META_KEY, REVISION_KEY } from '../stored-keys';
 
 /** What the crash log knows about the phone, the app and the run. */
 export interface CrashFacts {
@@ -20,7 +20,6 @@ export interface NativeAppPart {
 }
 
 const OPEN_KEY = 'lmr_crash_open_v1';
-const ENTRY_META_KEY = 'lumora_app_entry_meta_v1';
 
 /** Versions and revisions that stand for "not known". */
 export const known = (value: unknown): string =>

@@ -55,7 +55,7 @@ test.each([
   ['57', 57, ''],
   ['V2.3.1', 0, '2.3.1'],
 ])('the shell version of %s (%i)', (localName, localCode, version) => {
-  window.LmrNativeApk = { apkGate: { localName, localCode, apkFileName: '' } };
+  window.LmrNativeApk = { apkGate: { localName, localCode } } as never;
   expect(facts.appVersion()).toBe(version);
   delete window.LmrNativeApk;
 });

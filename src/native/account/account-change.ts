@@ -14,27 +14,9 @@ import {
   syncNativeSessionCookie,
   writePageCookie,
 } from './server-session';
-import { guestRecord, publishBootstrap } from './user-record';
-
-declare global {
-  interface Window {
-    /** Rises with every change of account. */
-    __lmrLogoutGen?: number;
-  }
-}
+import { guestRecord, nextGeneration, publishBootstrap } from './user-record';
 
 const FLUSH_MS = 3000;
-
-function nextGeneration(): void {
-  window.__lmrLogoutGen = (window.__lmrLogoutGen ?? 0) + 1;
-  window.LmrNativeConfig!.nativePartRegister('native.logoutGen', window.__lmrLogoutGen);
-}
-
-/** Tells, when asked later, whether the page still has the same account, or still none. */
-export function watchAccount(): () => boolean {
-  const generation = window.__lmrLogoutGen;
-  return () => generation === window.__lmrLogoutGen;
-}
 
 /** Sends what the signed-in user's library has yet to send, while requests still go out in their name. */
 export async function flushSync(): Promise<void> {

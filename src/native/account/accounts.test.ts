@@ -179,7 +179,7 @@ test.each([
   ['2.4.52', 60, { 'X-Lumora-Apk-Code': '60' }],
   ['2.4.52', 0, {}],
 ])('headers of the shell %s, build %i', (localName, localCode, expected) => {
-  window.LmrNativeApk = { apkGate: { localName, localCode, apkFileName: '' } };
+  window.LmrNativeApk = { apkGate: { localName, localCode } } as never;
   expect(window.LmrNativeSession!.nativeRequestHeaders()).toEqual({
     'X-Lumora-App': '1',
     'X-Requested-With': 'XMLHttpRequest',

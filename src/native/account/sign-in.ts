@@ -1,10 +1,11 @@
 /** Signing in by the server's answer, signing out, and what a user may do. */
+import { watchAccount } from '../../kernel/account';
 import { emitPageEvent } from '../../kernel/page-events';
 import { encodeFields } from '../../kernel/request';
 import { writeText } from '../../kernel/storage';
 import { RELOADED_KEY, SESSION_KEY } from '../../kernel/stored-keys';
 import type { UserBootstrap, UserRecord } from '../../kernel/user';
-import { becomeGuest, becomeSignedIn, dropSessionCookie, watchAccount } from './account-change';
+import { becomeGuest, becomeSignedIn, dropSessionCookie } from './account-change';
 import { readNativeSession } from './server-session';
 import { askAppState } from './user-bootstrap';
 import {

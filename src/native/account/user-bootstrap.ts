@@ -1,11 +1,12 @@
 /** Asks the server who is signed in, and carries every other question that expects JSON. */
+import { watchAccount } from '../../kernel/account';
 import { isOwnServer, SESSION_HEADER } from '../../kernel/own-servers';
+import { emitPageEvent } from '../../kernel/page-events';
 import { NO_NETWORK } from '../../kernel/request';
 import { writeText } from '../../kernel/storage';
 import { SESSION_KEY } from '../../kernel/stored-keys';
 import type { UserBootstrap } from '../../kernel/user';
 import { within } from '../../kernel/within';
-import { watchAccount } from './account-change';
 import { nativeRequestHeaders } from './server-session';
 import * as records from './user-record';
 
@@ -80,6 +81,7 @@ async function fetchBootstrapFromServer(): Promise<UserBootstrap | null> {
     if (answer.native_session) writeText(SESSION_KEY, answer.native_session);
     window.LmrNativeAccounts!.rememberDeviceAccount(answer.user, answer.native_session);
   }
+  emitPageEvent('lmr-user-confirmed');
   return answer;
 }
 

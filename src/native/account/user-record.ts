@@ -1,5 +1,7 @@
 /** The record of the page's user, kept alike in every place where other modules look for it. */
+
 import type { ServerBoot } from '../../boot/app-page/server-boot';
+import { emitPageEvent } from '../../kernel/page-events';
 import { readJson, removeStored, writeJson } from '../../kernel/storage';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
 
@@ -43,14 +45,25 @@ function putInForce(record: UserBootstrap): UserBootstrap {
   return record;
 }
 
+/** Answers that are under way belong to the account before. */
+export function nextGeneration(): void {
+  window.__lmrLogoutGen = (window.__lmrLogoutGen ?? 0) + 1;
+  window.LmrNativeConfig!.nativePartRegister('native.logoutGen', window.__lmrLogoutGen);
+}
+
 /** The record holds from now on. One that knows nothing leaves what the phone remembers as it is. */
 export function publishBootstrap(record: UserBootstrap): UserBootstrap {
+  const before = userIdOf(window.LMR_BOOTSTRAP?.user?.id);
   putInForce(record);
   if (record.unknown) return record;
   window.LMR_SERVER_BOOT = bootRecordOf(currentUser());
   // The session that may come with the record has a place of its own; here it would only lie open.
   if (isSignedIn(record)) writeJson(BOOTSTRAP_KEY, { ...record, native_session: undefined });
   else removeStored(BOOTSTRAP_KEY);
+  if (before && before !== userIdOf(currentUser().id)) {
+    nextGeneration();
+    emitPageEvent('lmr-account-left');
+  }
   return record;
 }
 

@@ -1,5 +1,6 @@
 /** What the log hears of a recording before it goes up: sentences that nobody recorded, seconds without a sound. */
 import { probe } from '../../kernel/probe';
+import type { SavedTake } from './recorder';
 import { isSilent, type Loudness, loudnessOf, secondsOf, type Voice } from './wav';
 
 const at = (all: Loudness[]) => all.flatMap((one, i) => (isSilent(one) ? [i] : [])).join(',');
@@ -39,4 +40,19 @@ export function reportGaps(recorded: ReadonlyMap<number, Voice>, parts: Voice[],
     ...about,
     key: `web-wav:${wall}`,
   });
+}
+
+/** The same, as far as the phone's own recorder tells it. */
+export function reportPhoneGaps(
+  { order, slots, wavSeg, silent, wavSec, secSilent }: SavedTake,
+  n: number,
+): void {
+  const wall = Date.now();
+  const cut = (text: string | undefined, length: number) => String(text ?? '').slice(0, length);
+  const joined = { order: cut(order, 180), slots: cut(slots, 400) };
+  probe('follow-read.stitch', { reason: 'save', n, ...joined, wall, key: `stitch-save:${wall}` });
+  if (!wavSec) return;
+  const loudness = { segs: cut(wavSeg, 400), silent, sec: cut(wavSec, 900), secSilent };
+  const reason = secSilent ? 'quiet' : 'ok';
+  probe('follow-read.wav-check', { reason, n, ...loudness, via: 'native', wall, key: `wav:${wall}` });
 }

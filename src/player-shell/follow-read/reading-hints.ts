@@ -1,4 +1,5 @@
 /** Tells the reader whose turn it is, offers the way out, and locks the keys that would lose the place. */
+import { flag, probe } from '../../kernel/probe';
 import type { PageState } from '../full/page-state';
 import type { HintPlace } from './follow-read-part';
 import type { ReadAlong } from './read-along';
@@ -28,6 +29,24 @@ export function createReadingHints(state: PageState, along: ReadAlong, aloud: Re
     land: [els.followReadHintLand, els.btnFollowExitLand],
   } as const;
   const lines = Object.values(places).map(([line]) => line);
+
+  let told = 'off';
+
+  function report(kind: HintPlace, hint: Hint | null): void {
+    const turn = hint?.isRed ? 'rec' : 'echo';
+    const phase = hint?.isTurn ? turn : core.getState().playing ? 'fan' : 'wait';
+    const key = hint ? `${kind}-${phase}` : 'off';
+    if (key === told) return;
+    told = key;
+    const shown = { on: flag(hint), rec: flag(hint?.isRed), copy: hint?.text ?? '' };
+    probe('player.follow-read.hint', {
+      reason: key,
+      key,
+      kind,
+      ...shown,
+      landHid: flag(places.land[0].hidden),
+    });
+  }
 
   function hintNow(): Hint | null {
     if (aloud.isOn()) {
@@ -63,6 +82,7 @@ export function createReadingHints(state: PageState, along: ReadAlong, aloud: Re
       if (hint) els.btnSleep.classList.add('is-follow-rise');
       for (const key of [els.btnPrev, els.btnNext, els.seek]) key.toggleAttribute('disabled', hint !== null);
 
+      report(place, hint);
       window.LumoraNativeApp?.setNativeActionChrome?.({
         followRead: hint !== null,
         followRec: aloud.isOn() || (along.isRecording() && along.isPausing()),

@@ -44,6 +44,13 @@ export interface SavedTake extends Partial<FollowReadSaved> {
   pending?: NativeFlag;
   /** The server has kept the take, but could not compare it. */
   compare_fail?: string;
+  /** How the phone has joined the parts, and how loud each part and each second is. */
+  order?: string;
+  slots?: string;
+  wavSeg?: string;
+  silent?: string;
+  wavSec?: string;
+  secSilent?: string;
 }
 
 /** It also holds the takes that could not be uploaded. */

@@ -9,6 +9,7 @@ import { within } from '../../kernel/within';
 import type { WorkId, WorkTrack } from '../../kernel/work';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
+import { reportPhoneGaps } from './gap-report';
 import { COUNT_TIMEOUT, type Recorder } from './recorder';
 
 export interface Take {
@@ -125,12 +126,15 @@ export function createTakeSaver(
     const url = `${app.apiBase()}/api/follow-read/upload.php`;
     const arrived = recorder.hasSound() ? '录音已保存' : '已上传，但这一遍没有录到声音';
     probe('follow-read.rec', { phase: 'save', reason: 'save', workId: track.id, key: `save:${track.id}` });
+    const cues = { n: lengths.length, cueMs: about.cueMs.slice(0, 120) };
+    probe('follow-read.stitch', { reason: 'save-start', ...cues, key: `stitch-start:${playedAt}` });
 
     const saved = await recorder.save({ url, session: app.readNativeSession(), workId: track.id, ...about });
     const isKept = saved.ok === 0 || saved.ok === false || isOn(saved.pending);
     const id = isKept ? 0 : wholeNumber(saved.takeId ?? saved.take_id);
     if (isKept ? !saved.wavPath : !id && !isOn(saved.ok)) throw new Error('no-take');
     if (isKept) reportFailure('save-pending', track.id);
+    else reportPhoneGaps(saved, lengths.length);
 
     // The lists are those of whoever is signed in by now.
     if (take.userId === currentUserId()) {

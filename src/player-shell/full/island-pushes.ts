@@ -23,9 +23,12 @@ const ISLANDS = {
   progress: ['播放页进度文案', 'player-progress-view'],
 } as const;
 
+/** These mount only when they are switched on. */
+const OFF_BY_DEFAULT = ['cover', 'comment', 'playlist', 'progress'];
+
 export function declarePageIslands(): void {
   for (const [name, [label, file]] of Object.entries(ISLANDS)) {
-    declareIsland({ key: `lmr-view-${name}`, label, file, defaultOn: true });
+    declareIsland({ key: `lmr-view-${name}`, label, file, defaultOn: !OFF_BY_DEFAULT.includes(name) });
   }
 }
 

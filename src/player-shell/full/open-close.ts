@@ -49,6 +49,8 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   const closing = createLatest();
   /** Ends the movement that is under way, up or down. */
   let movement = 0;
+  /** The phone's own player page is sliding away, and this one waits for its end. */
+  let isLeaving = false;
   let rising = Promise.resolve();
 
   const app = () => window.LumoraNativeApp;
@@ -70,10 +72,11 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function open(): boolean {
     if (!core.getState().track && !window.LmrPlaySlots?.allowEmptyOpen?.()) return false;
-    if (state.isOpen) {
+    if (state.isOpen && !isLeaving) {
       parts.view.syncUi();
       return true;
     }
+    isLeaving = false;
     clearTimeout(movement);
     setSheetSettled(false);
     window.__lmrOpenQueueAt = Date.now();
@@ -157,8 +160,10 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
     // Its own end closes this page too.
     app()?.closeNativePlayerUi?.({ deferChrome: true });
-    setTimeout(() => {
-      if (!state.isOpen) return;
+    isLeaving = true;
+    opening.drop();
+    clearTimeout(movement);
+    movement = window.setTimeout(() => {
       probe('native-ui.close', { reason: 'sheet-timeout', key: 'sheet-timeout' });
       collapse(byUser);
     }, NATIVE_CLOSE_MS);
@@ -185,6 +190,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function collapse(byUser: boolean): void {
     state.isOpen = false;
+    isLeaving = false;
     opening.drop();
     closing.drop();
     clearTimeout(movement);

@@ -57,4 +57,4 @@ export function setPlayGain(core: PlayerCore, wanted: number): void {
 }
 
 /** The immersive modes' own manager, once it has loaded. */
-export const divineManager = () => window.DivineModeManager ?? window.DivineModeManagerEarly;
+export const divineManager = () => window.DivineModeManager?.getInstance();

@@ -39,7 +39,7 @@ export interface LyricsSplit {
   shouldCloudSplit(track: LyricWork | null | undefined): boolean;
   /** Splits the opening of a work at once; `reply` names why. */
   applySplitMissFallback(track: WorkTrack, key: string, reply: SplitAnswer, workId: number): void;
-  /** Hears that the texts of a work are complete. The native player fills it. */
+  /** Hears that the texts of a work are complete, and tells the native player. */
   finishNativeLyricsFetch?(track: WorkTrack, phase: 'prefetch', wantId: string, fetchOk: boolean): unknown;
 }
 
@@ -265,6 +265,7 @@ export async function prefetchSplit(track: WorkTrack | null | undefined, via: Sp
 
 export function installLyricSplit(): void {
   window.LmrLyricsSplit = {
+    finishNativeLyricsFetch: (...heard) => window.LumoraNativePlayer?.finishNativeLyricsFetch(...heard),
     shouldCloudSplit,
     applySplitMissFallback: (track, _key, reply) => splitOpening(track, reply),
   };

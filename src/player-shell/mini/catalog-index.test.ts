@@ -46,7 +46,11 @@ test('the phone keeps the newest rows of the catalogue and shows the neighbours 
   expect(ids({ id: 999, cid: 3 })).toEqual([]);
   expect(storedAround('author', { id: 400, zid: 7 })).toHaveLength(1);
 
-  window.LmrShellOtaStay.applyOtaDiskStay('update');
+  window.LmrShellOtaStay.applyOtaDiskStay({} as never, {
+    entryUrl: 'index.html',
+    source: 'ota',
+    revision: '2',
+  });
   const asked = sent.length;
   await pass(1300);
   expect(sent).toHaveLength(asked + 1);

@@ -1,24 +1,9 @@
 /** The host of the moving backgrounds, which run on their own below the page. */
 
+import { type BackgroundRunner, mountIn } from './background-runner';
 import { clearBlackInk } from './lyric-chrome';
 import type { ModeContext, PlayerVisualMode } from './mode-spec';
 import { syncPanelShellFlags } from './shell-modes';
-
-interface BackgroundRunner {
-  /** False when the background didn't come on, or is no longer wanted. */
-  switchBackground(
-    id: string,
-    context: ModeContext & { host: HTMLElement; stillWanted(): boolean },
-  ): Promise<boolean>;
-  leaveBackgrounds(): Promise<unknown>;
-}
-
-declare global {
-  interface Window {
-    /** Where the layers of the moving backgrounds go. */
-    __divineMountParent?: HTMLElement | null;
-  }
-}
 
 /** "parked" while the page is closed: the background runs on, unseen. */
 export type ImmersiveState = 'off' | 'on' | 'parked';
@@ -34,13 +19,7 @@ export interface ImmersiveShell {
 const PANEL_CLASSES = ['is-immersive-plugins-active', 'is-immersive-local', 'is-bg-immersive'];
 const BACKGROUND = 'data-background-mode';
 
-const door = () => window.LmrPlayerWebDoor;
-const runner = () => door()?.part<BackgroundRunner>('web.runner');
-
-function mountIn(host: HTMLElement | null): void {
-  window.__divineMountParent = host;
-  door()?.register('web.mountParent', host);
-}
+const runner = () => window.LmrPlayerWebDoor?.part<BackgroundRunner>('web.runner');
 
 export function clearImmersiveFlags(panel: HTMLElement): void {
   const { body } = document;
@@ -75,7 +54,7 @@ export function createImmersiveShell(context: () => ModeContext): ImmersiveShell
       mountIn(host);
     },
     async run(id, stillWanted) {
-      return (await runner()?.switchBackground(id, { ...context(), host, stillWanted })) ?? false;
+      return (await runner()?.switchBackground(id, { host, stillWanted })) ?? false;
     },
     park() {
       state = 'parked';

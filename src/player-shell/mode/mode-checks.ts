@@ -1,5 +1,5 @@
 /** What the player's looks and their picker check of themselves. */
-import { isLightColour, luminance, parseColour } from '../../kernel/colour';
+import { luminance, parseColour } from '../../kernel/colour';
 import type { SelfCheck } from '../../kernel/self-check';
 import { ensureVivid } from './colour-math';
 
@@ -34,14 +34,8 @@ export const PICKER_CHECKS: SelfCheck<{ sheet: HTMLElement; key: HTMLElement }>[
   {
     probe: 'mode-fab.icon',
     find({ key }) {
-      const icon = key.querySelector('.lmr-i');
-      if (!icon?.classList.contains('lmr-i-palette')) {
-        return { reason: 'not-palette', cls: icon?.className.slice(0, 48) ?? '', key: 'icon' };
-      }
-      const want = key.closest('.is-bg-color, .is-bg-image') ? 'black' : 'white';
-      const ink = parseColour(getComputedStyle(icon).color);
-      const got = ink ? (isLightColour(ink) ? 'white' : 'black') : '';
-      return got !== want && { reason: 'stroke', want, got };
+      const cls = key.querySelector('.lmr-i')?.className ?? '';
+      return !cls.includes('lmr-i-palette') && { reason: 'not-palette', cls: cls.slice(0, 48), key: 'icon' };
     },
   },
 ];

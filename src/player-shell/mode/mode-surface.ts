@@ -123,7 +123,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
       mode.activate?.(context());
       onViewChange();
       await pause(0);
-      return immersive.run(id, () => state.heldId === id && state.desiredId === id);
+      return immersive.run(id, () => state.heldId === id && state.desiredId === id && isPlayerOpen());
     }
     if (mode.immersive) {
       syncPanelShellFlags(panel, id);
@@ -144,7 +144,8 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
       parkPage();
       return true;
     }
-    if (!isPlayerOpen()) return false;
+    // Nor is it a refusal when the user has left meanwhile.
+    if (!isPlayerOpen() || document.documentElement.classList.contains('lmr-native-sheet-out')) return false;
     const bodyOpen = Number(body.classList.contains('lmr-full-player-open'));
     const key = `${id}:native-enter`;
     report('native-enter', { want: id, owner, fromOwner: from, key, ...bottomBarFacts(), bodyOpen });

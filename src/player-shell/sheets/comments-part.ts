@@ -36,7 +36,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
       page.classList.remove('lmr-vp-comments');
       home.append(page);
     }
-    window.LmrVideoPager?.syncSheets?.();
+    window.LmrVideoPager?.syncSheets();
   }
   const sheet = createPageSheet(state, { name: 'comments', element: page, onShow });
 

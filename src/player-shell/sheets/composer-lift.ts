@@ -4,7 +4,11 @@ import { flag, probe } from '../../kernel/probe';
  * The phone's keyboard may cover the page instead of shrinking it. The page then keeps as much room at
  * its foot, so that the field stays in sight.
  */
-export function liftAboveKeyboard(page: HTMLElement, composer: HTMLElement): void {
+export function liftAboveKeyboard(
+  page: HTMLElement,
+  composer: HTMLElement,
+  probeName = 'work-comment.lift',
+): void {
   let told = '';
 
   function apply(): void {
@@ -15,7 +19,7 @@ export function liftAboveKeyboard(page: HTMLElement, composer: HTMLElement): voi
     if (page.hidden || told === reason + lift) return;
     told = reason + lift;
     const ime = window.LmrStatusBar?.imePx() ?? 0;
-    probe('work-comment.lift', { reason, lift, ime, focused: flag(focused), key: `cmt-lift-${lift}` });
+    probe(probeName, { reason, lift, ime, focused: flag(focused), key: `cmt-lift-${lift}` });
   }
 
   const view = window.visualViewport;

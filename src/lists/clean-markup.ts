@@ -1,0 +1,3 @@
+import { installCleanMarkup } from '../personal-home/page/clean-markup';
+
+installCleanMarkup();

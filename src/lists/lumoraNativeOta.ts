@@ -1,0 +1,4 @@
+import { runList } from '../kernel/run-list';
+import { installUpdateEngine } from '../updates/engine/update-engine';
+
+runList([installUpdateEngine]);

@@ -1,0 +1,3 @@
+import { installSocialPages } from '../moments/social-pages';
+
+installSocialPages();

@@ -1,0 +1,3 @@
+import { installPager } from '../video-pager/pager';
+
+installPager();

@@ -1,0 +1,150 @@
+/** The text box of a thread and its two buttons. Unsent text stays, also for the next peer. */
+import { clamp } from '../kernel/clamp';
+import { neededElement } from '../kernel/element';
+import { runChecks, type SelfCheck } from '../kernel/self-check';
+import { toast } from '../kernel/toast';
+import { checkUserLogin } from '../messages/message-api';
+import { firstUnits } from '../messages/records';
+import { liftAboveKeyboard } from '../player-shell/sheets/composer-lift';
+import { content, distanceToEnd, scrollToLatest } from './message-rows';
+import { sendMessage } from './thread-send';
+import { currentThread, type Thread } from './thread-state';
+
+const LONGEST = 500;
+const heightOf = (lines: number) => lines * 22 + 16;
+const MOST_LINES = 6;
+const RAISED_LINES = 15;
+const AT_END_PX = 24;
+
+const box = () => neededElement<HTMLTextAreaElement>('messageInputExpanded');
+const sendButton = () => neededElement<HTMLButtonElement>('sendButton');
+const expandButton = () => neededElement('messageInputExpand');
+
+const CHECKS: SelfCheck<HTMLElement>[] = [
+  {
+    probe: 'message.composer.send-side',
+    find(field) {
+      const { left, width } = sendButton().getBoundingClientRect();
+      const { right } = field.getBoundingClientRect();
+      return width > 0 && left < right - 8 && { reason: 'other', sendX: left, inputR: right };
+    },
+  },
+  {
+    probe: 'message.composer.thread',
+    find(field) {
+      const under = Math.round(content().getBoundingClientRect().bottom - field.getBoundingClientRect().top);
+      return under > 0 && { reason: 'thread', under };
+    },
+  },
+];
+
+/** One send at a time to each peer, however often the thread is opened meanwhile. */
+const sending = new Set<string>();
+const pairOf = ({ viewer, peer }: Thread) => `${viewer} ${peer}`;
+
+/** With a reason the box is locked and shows it. */
+export function lockComposer(reason: string): void {
+  box().disabled = reason !== '';
+  box().placeholder = reason || '输入消息...';
+  updateSendButton();
+}
+
+export function clearComposer(): void {
+  box().value = '';
+  setRaised(false);
+}
+
+function updateSendButton(): void {
+  const thread = currentThread();
+  const isActive = box().value.trim() !== '' && !box().disabled;
+  sendButton().classList.toggle('is-on', isActive);
+  sendButton().disabled = !isActive || !thread || sending.has(pairOf(thread));
+}
+
+function adjustHeight(): void {
+  const field = box();
+  const isRaised = 'tall' in field.dataset;
+  // Measuring at the smallest height must not let the thread above jump.
+  const bar = field.parentElement!;
+  bar.style.minHeight = `${bar.offsetHeight}px`;
+  field.style.height = '';
+  const needed = field.value ? field.scrollHeight : 0;
+  const height = isRaised ? heightOf(RAISED_LINES) : clamp(needed, heightOf(1), heightOf(MOST_LINES));
+  field.style.height = `${height}px`;
+  bar.style.minHeight = '';
+  expandButton().hidden = !isRaised && needed < heightOf(MOST_LINES + 0.5);
+  updateSendButton();
+}
+
+function setRaised(isRaised: boolean): void {
+  if (isRaised) box().dataset['tall'] = '1';
+  else delete box().dataset['tall'];
+  const [expandIcon, collapseIcon] = expandButton().querySelectorAll('i');
+  expandIcon!.hidden = isRaised;
+  collapseIcon!.hidden = !isRaised;
+  expandButton().setAttribute('aria-label', isRaised ? '收起输入框' : '拉高输入框');
+  adjustHeight();
+}
+
+function onInput(event: Event): void {
+  // Cutting while pinyin is being composed would break the keyboard's word.
+  if (box().value.length > LONGEST && !(event as InputEvent).isComposing) {
+    box().value = firstUnits(box().value, LONGEST);
+    toast('消息内容不能超过500字');
+  }
+  adjustHeight();
+}
+
+async function submit(): Promise<void> {
+  const thread = currentThread();
+  const text = firstUnits(box().value.trim(), LONGEST);
+  if (!thread || sendButton().disabled || checkUserLogin() !== thread.viewer) return;
+  sending.add(pairOf(thread));
+  updateSendButton();
+  const isSent = await sendMessage(thread, text);
+  sending.delete(pairOf(thread));
+  if (isSent) {
+    // What was typed meanwhile stays.
+    box().value = box().value.replace(text, '').trimStart();
+    setRaised(false);
+  }
+  updateSendButton();
+  if (thread === currentThread()) box().focus({ preventScroll: true });
+}
+
+function bindSendButton(): void {
+  // The press sends and is cancelled, so that the box keeps the focus and the keyboard stays open.
+  const onPress = (event: Event) => {
+    if ((event as MouseEvent).button) return;
+    event.preventDefault();
+    void submit();
+  };
+  sendButton().addEventListener('touchstart', onPress, { passive: false });
+  sendButton().addEventListener('mousedown', onPress);
+  // A click without a press comes from the keyboard.
+  sendButton().addEventListener('click', ({ detail }) => detail === 0 && void submit());
+}
+
+/** When the keyboard or a growing box takes room from the thread, its end stays in sight. */
+function keepEndInSight(): void {
+  let height = 0;
+  new ResizeObserver(() => {
+    const lost = height - content().clientHeight;
+    height = content().clientHeight;
+    if (lost > 0 && distanceToEnd() - lost <= AT_END_PX) scrollToLatest();
+  }).observe(content());
+}
+
+export function bindComposer(pane: HTMLElement): void {
+  box().addEventListener('input', onInput);
+  box().addEventListener('compositionend', onInput);
+  box().addEventListener('change', () => void runChecks(CHECKS, box(), () => !pane.hidden));
+  expandButton().addEventListener('mousedown', event => event.preventDefault());
+  expandButton().addEventListener('click', () => {
+    setRaised(!('tall' in box().dataset));
+    box().focus({ preventScroll: true });
+  });
+  bindSendButton();
+  liftAboveKeyboard(pane, neededElement('messageInputBar'), 'message.composer.lift');
+  keepEndInSight();
+}

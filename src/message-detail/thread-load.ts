@@ -1,0 +1,67 @@
+/** Brings a thread up to date. A failure never takes painted rows away. */
+import { flag, probe } from '../kernel/probe';
+import { readConversation } from '../messages/conversation-list';
+import { paintFailure, paintLoading } from '../messages/list-states';
+import { type Failure, fetchMessages } from '../messages/message-api';
+import { greatestId, mergeMessages, type PrivateMessage } from '../messages/records';
+import { content, updateMessages } from './message-rows';
+import { isOpen, storeThread, type Thread } from './thread-state';
+
+const FAILURES: Record<Failure, string> = {
+  timeout: '网络连接失败，请检查您的网络',
+  network: '网络连接失败，请检查您的网络',
+  status: '消息加载失败，请稍后重试',
+  refused: '消息加载失败，请稍后重试',
+  html: '服务器处理错误，请稍后重试',
+  empty: '服务器返回空响应，请稍后重试',
+  parse: '消息格式错误，请稍后重试',
+};
+
+export const firstUnreadByPeer = ({ messages, viewer }: Thread) =>
+  messages.find(({ id, sender_id, is_read }) => id && sender_id === viewer && !is_read);
+
+/** Asks for all that is new, and again for what the peer may have read meanwhile. */
+export async function loadMessages(thread: Thread): Promise<void> {
+  const afterId = Math.min(thread.completeUpTo, (firstUnreadByPeer(thread)?.id ?? Infinity) - 1);
+  const { messages, conversationId, failure } = await fetchMessages(thread, afterId);
+  if (failure) return fail(thread, failure);
+  thread.isUpToDate = true;
+  thread.conversationId ||= conversationId;
+  thread.completeUpTo = Math.max(thread.completeUpTo, greatestId(messages));
+  if (isOpen(thread)) addMessages(thread, messages);
+  else thread.messages = mergeMessages(thread.messages, messages);
+}
+
+export function addMessages(thread: Thread, messages: PrivateMessage[]): void {
+  thread.messages = mergeMessages(thread.messages, messages);
+  updateMessages(thread);
+  if (messages.length) storeThread(thread);
+  void markShownAsRead(thread);
+}
+
+export function paintWaiting(): void {
+  paintLoading(content(), '正在加载消息...');
+}
+
+/** What arrives while the phone lies dark stays unread until the user is back. */
+export async function markShownAsRead(thread: Thread): Promise<void> {
+  const before = thread.readUpTo;
+  const newest = greatestId(thread.messages.filter(({ sender_id }) => sender_id === thread.peer));
+  if (newest <= before || !thread.conversationId || document.hidden) return;
+  thread.readUpTo = newest;
+  if (!(await readConversation(thread.conversationId))) thread.readUpTo = before;
+}
+
+function fail(thread: Thread, failure: Failure): void {
+  thread.isUpToDate = false;
+  if (!isOpen(thread)) return;
+  const reason = failure === 'timeout' ? 'net-timeout' : 'net-fail';
+  const hasRow = flag(thread.messages.length);
+  probe('message.detail.load', { reason, key: reason, cid: String(thread.conversationId), hasRow });
+  // The poll that fails again leaves the button under the finger alone.
+  if (!content().querySelector('.loading-state')) return;
+  paintFailure(content(), FAILURES[failure], () => {
+    paintWaiting();
+    void loadMessages(thread);
+  });
+}

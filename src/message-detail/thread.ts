@@ -1,0 +1,131 @@
+/** Opening and leaving the thread with one peer. */
+import { neededElement } from '../kernel/element';
+import { onAccountChange } from '../kernel/page-events';
+import { takeFocus } from '../kernel/take-focus';
+import { userIdOf } from '../kernel/user';
+import { wholeNumber } from '../kernel/whole-number';
+import { readConversation, rowOfPeer, updateConversationItem } from '../messages/conversation-list';
+import { paintEmpty } from '../messages/list-states';
+import { ask, checkUserLogin, viewerId } from '../messages/message-api';
+import { resolveCachedMessages } from '../messages/message-cache';
+import { connect } from '../messages/message-socket';
+import { greatestId, textOf } from '../messages/records';
+import { bindComposer, clearComposer } from './composer';
+import { content, renderMessages } from './message-rows';
+import { bindBlockMenu, initBlockFeature } from './thread-block';
+import { loadMessages, paintWaiting } from './thread-load';
+import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from './thread-state';
+import { bindThreadUpdates, startMessagePolling, stopMessagePolling } from './thread-updates';
+
+export interface MessageDetailModule {
+  /** Without a conversation id the thread is found by its peer. */
+  init(userId: string | number, conversationId?: string | number): void;
+  cleanup(): void;
+}
+
+declare global {
+  interface Window {
+    MessageDetailModule?: MessageDetailModule;
+  }
+}
+
+const NO_NAME = '消息详情';
+
+const pane = () => neededElement('message-detail-container');
+const title = () => neededElement('userName');
+
+let isBound = false;
+/** Whose bubbles and unsent text the pane holds. */
+let paneOwner = 0;
+
+function init(userId: string | number, conversationId?: string | number): void {
+  const viewer = checkUserLogin();
+  if (!viewer) return;
+  if (!isBound) {
+    bindComposer(pane());
+    bindBlockMenu(pane());
+    isBound = true;
+  }
+  if (paneOwner && paneOwner !== viewer) emptyPane();
+  paneOwner = viewer;
+  const peer = userIdOf(userId);
+  const shown = currentThread();
+  if (shown?.peer === peer) return initBlockFeature(shown);
+  cleanup();
+  if (!peer) {
+    title().textContent = NO_NAME;
+    return paintEmpty(content(), '选择一个联系人开始对话');
+  }
+
+  const thread = createThread(viewer, peer, wholeNumber(conversationId));
+  setCurrentThread(thread);
+  title().textContent = thread.name || NO_NAME;
+  initBlockFeature(thread);
+  if (thread.messages.length) renderMessages(thread);
+  else paintWaiting();
+  takeFocus(pane());
+  connect();
+  void loadMessages(thread);
+  void loadName(thread);
+  if (thread.conversationId) void markOpened(thread);
+  startMessagePolling();
+}
+
+function createThread(viewer: number, peer: number, givenId: number): Thread {
+  const row = rowOfPeer(peer);
+  const conversationId = givenId || (row?.conversation_id ?? 0);
+  const cached = resolveCachedMessages({ viewer, peer, conversationId });
+  return {
+    viewer,
+    peer,
+    conversationId: conversationId || (cached?.conversationId ?? 0),
+    name: row?.username || cached?.targetUsername || '',
+    avatar: row?.avatar || cached?.targetAvatar || '',
+    messages: cached?.messages ?? [],
+    completeUpTo: cached?.completeUpTo ?? 0,
+    isUpToDate: false,
+    readUpTo: 0,
+    isBlocked: false,
+    blockedBy: false,
+    dmLocked: false,
+  };
+}
+
+async function markOpened(thread: Thread): Promise<void> {
+  thread.readUpTo = greatestId(thread.messages);
+  if (!(await readConversation(thread.conversationId))) thread.readUpTo = 0;
+}
+
+/** The name is remembered, so that the next opening shows it at once. */
+async function loadName(thread: Thread): Promise<void> {
+  const { answer } = await ask(`api/get-user-info.php?user_id=${thread.peer}`);
+  const username = answer['ok'] ? textOf(answer['username']) : '';
+  if (!username || username === thread.name || !isOpen(thread)) return;
+  title().textContent = thread.name = username;
+  storeThread(thread);
+  const row = rowOfPeer(thread.peer);
+  if (row) updateConversationItem(row.conversation_id, { username });
+}
+
+function cleanup(): void {
+  setCurrentThread(null);
+  stopMessagePolling();
+}
+
+function emptyPane(): void {
+  cleanup();
+  paneOwner = 0;
+  content().replaceChildren();
+  title().textContent = NO_NAME;
+  clearComposer();
+}
+
+export function installThread(): void {
+  window.MessageDetailModule = { init, cleanup };
+  bindThreadUpdates();
+  onAccountChange(() => {
+    if (!paneOwner || paneOwner === viewerId()) return;
+    if (currentThread()) window.LmrSocialMessage!.closeMessageRoot();
+    emptyPane();
+  });
+}

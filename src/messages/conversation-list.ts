@@ -1,0 +1,253 @@
+/** The conversations: painted from the phone at once, then brought up to date by the server and its pushes. */
+import { neededElement } from '../kernel/element';
+import { onReturn } from '../kernel/on-return';
+import { onAccountChange } from '../kernel/page-events';
+import { flag, probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
+import { takeFocus } from '../kernel/take-focus';
+import { toast } from '../kernel/toast';
+import { wholeNumber } from '../kernel/whole-number';
+import { currentThread } from '../message-detail/thread-state';
+import { avatarSources, mendBrokenAvatars } from './avatar-cache';
+import { prefetchListed, prefetchPushed } from './conversation-prefetch';
+import { conversationElement } from './conversation-rows';
+import { paintEmpty, paintFailure, paintLoading } from './list-states';
+import { ask, checkUserLogin, viewerId } from './message-api';
+import { type CachedList, getCachedConversationList, saveConversationList } from './message-cache';
+import { connect, listenToSocket, type NewMessagePush } from './message-socket';
+import {
+  countReadMessages,
+  loadNotificationCounts,
+  markAsRead,
+  refreshUnreadCount,
+  setConversationRead,
+  setNotificationDot,
+} from './read-marks';
+import { type ConversationRow, mergeRows, toRows } from './records';
+
+export interface MessageListModule {
+  init(): void;
+  /** Asks for what has changed; with `full`, for all. */
+  loadMessageList(options?: { full?: boolean }): Promise<void>;
+  markAsRead(conversationId: number): Promise<boolean>;
+  refreshUnreadCount(): Promise<void>;
+  loadNotificationCounts(): Promise<void>;
+}
+
+declare global {
+  interface Window {
+    MessageListModule?: MessageListModule;
+  }
+}
+
+/** One user's list. Another account gets another record, and answers for the old one are dropped. */
+interface List extends CachedList {
+  owner: number;
+  /** The server has answered, so no rows means no conversations. */
+  isLoaded?: boolean;
+  loading?: AbortController;
+}
+
+const LOAD_LIMIT_MS = 10_000;
+const LONG_PRESS_MS = 800;
+
+let held: List | undefined;
+let wasOpened = false;
+
+const host = () => neededElement('messageList');
+const isInFront = () => document.body.classList.contains('show-message-list');
+const rowOf = (conversationId: number) => list().rows.find(row => row.conversation_id === conversationId);
+
+function list(): List {
+  const owner = viewerId();
+  if (held?.owner === owner) return held;
+  held?.loading?.abort();
+  held = { owner, ...getCachedConversationList(owner) };
+  host().replaceChildren();
+  setNotificationDot('comment', 0);
+  setNotificationDot('like', 0);
+  return held;
+}
+
+export const rowOfPeer = (peer: number) => list().rows.find(row => row.user_id === peer);
+
+function renderMessageList(rows = list().rows): void {
+  if (!wasOpened) return;
+  const { owner, isLoaded } = list();
+  const sourceOf = avatarSources(owner);
+  if (rows.length)
+    renewChildren(
+      host(),
+      rows.map(row => conversationElement(row, sourceOf(row.avatar))),
+    );
+  else if (isLoaded) paintEmpty(host(), '暂无消息', '📬');
+  else paintLoading(host(), '正在加载消息...');
+}
+
+async function loadMessageList({ full = false } = {}): Promise<void> {
+  const mine = list();
+  if (!mine.owner) return;
+  mine.loading?.abort();
+  mine.loading = new AbortController();
+  const { signal } = mine.loading;
+  const { answer, failure } = await ask('api/get-conversations.php', {
+    body: { user_id: mine.owner, since: full ? '' : mine.since },
+    limitMs: LOAD_LIMIT_MS,
+    signal,
+  });
+  if (signal.aborted || mine !== list()) return;
+  mine.loading = undefined;
+  if (failure || !Array.isArray(answer['conversations'])) return showFailure(mine);
+
+  const changed = toRows(answer['conversations'], mine.owner);
+  for (const row of changed) {
+    if (row.updated_at > mine.since) mine.since = row.updated_at;
+    if (row.self_unread_count) setConversationRead(mine.owner, row.conversation_id, false);
+  }
+  mine.rows = mergeRows(mine.rows, changed);
+  mine.isLoaded = true;
+  saveConversationList(mine.owner, mine);
+  renderMessageList();
+  prefetchListed(mine.owner, mine.rows);
+  const n = mine.rows.length;
+  probe('messages.list.load', { reason: n ? 'ok' : 'empty', n, empty: flag(!n), key: 'list' });
+}
+
+function showFailure({ rows }: List): void {
+  if (rows.length) return;
+  probe('messages.list.load', { reason: 'http', n: 0, empty: 1, key: 'list' });
+  if (!wasOpened) return;
+  paintFailure(host(), '消息加载失败，请稍后重试', () => {
+    paintLoading(host(), '正在加载消息...');
+    void loadMessageList();
+  });
+}
+
+/** Changes one row, which stands first until the next paint. A row that isn't there is asked for. */
+export function updateConversationItem(conversationId: number, patch: Partial<ConversationRow>): void {
+  const mine = list();
+  const old = rowOf(conversationId);
+  // An answer that is under way may be older than the patch.
+  if (!old || mine.loading) void loadMessageList();
+  if (!old) return;
+  mine.rows = mergeRows(mine.rows, [{ ...old, ...patch }]);
+  saveConversationList(mine.owner, mine);
+  const row = rowOf(conversationId)!;
+  if (row.self_unread_count) setConversationRead(mine.owner, conversationId, false);
+  renderMessageList([row, ...mine.rows.filter(other => other !== row)]);
+}
+
+function clearSelfUnreadOnList(conversationId: number): void {
+  const count = rowOf(conversationId)?.self_unread_count;
+  if (!count) return;
+  setConversationRead(list().owner, conversationId, true);
+  countReadMessages(list().owner, count);
+  updateConversationItem(conversationId, { self_unread_count: 0 });
+}
+
+/** Takes the dot away at once, then tells the server. */
+export async function readConversation(conversationId: number): Promise<boolean> {
+  const mine = list();
+  clearSelfUnreadOnList(conversationId);
+  const isMarked = await markAsRead(conversationId);
+  if (mine !== list()) return false;
+  // For the server nothing has changed: only a whole list brings its count back.
+  if (!isMarked) mine.since = '';
+  return isMarked;
+}
+
+function onPush(push: NewMessagePush): void {
+  const { conversation_id: cid, last_message, last_message_time, unread_count } = push;
+  const isBeingRead = currentThread()?.conversationId === cid && !document.hidden;
+  updateConversationItem(cid, {
+    last_message,
+    updated_at: last_message_time,
+    self_unread_count: isBeingRead ? 0 : unread_count,
+  });
+  const row = rowOf(cid);
+  if (row && unread_count > 0) prefetchPushed(list().owner, row);
+  void refreshUnreadCount();
+  probe('message.ws.list', { reason: 'list', cid, n: unread_count, key: `c-${cid}` });
+}
+
+function rowAt({ target }: Event): ConversationRow | undefined {
+  const item = (target as Element).closest<HTMLElement>('.message-item');
+  return rowOf(wholeNumber(item?.dataset['conversationId']));
+}
+
+function bindLongPress(): void {
+  let timer = 0;
+  const mark = async (conversationId: number) => {
+    const mine = list();
+    if (!(await markAsRead(conversationId)) || mine !== list()) return;
+    clearSelfUnreadOnList(conversationId);
+    toast('已标记为已读');
+  };
+  const onTouch = (event: Event) => {
+    clearTimeout(timer);
+    const row = event.type === 'touchstart' ? rowAt(event) : undefined;
+    if (row?.self_unread_count) timer = window.setTimeout(() => mark(row.conversation_id), LONG_PRESS_MS);
+  };
+  for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'])
+    host().addEventListener(type, onTouch, { passive: true });
+}
+
+function bind(): void {
+  neededElement('commentNotificationEntry').onclick = () => window.switchToCommentNotificationsPage!();
+  neededElement('likeNotificationEntry').onclick = () => window.switchToLikeNotificationsPage!();
+  host().addEventListener('click', event => {
+    const row = rowAt(event);
+    if (row) window.switchToMessageDetailPage!(row.user_id, row.conversation_id);
+  });
+  bindLongPress();
+}
+
+function init(): void {
+  if (!checkUserLogin()) return;
+  if (!wasOpened) bind();
+  wasOpened = true;
+  renderMessageList();
+  host().scrollTop = 0;
+  takeFocus(neededElement('message-list-container'));
+  connect();
+  void loadMessageList();
+  void loadNotificationCounts();
+}
+
+function catchUp(): void {
+  if (!isInFront()) return;
+  void loadMessageList();
+  void loadNotificationCounts();
+}
+
+function resetListForAccount(): void {
+  const { owner } = list();
+  if (!owner && isInFront()) window.LmrSocialMessage!.closeMessageRoot();
+  if (!owner) return;
+  renderMessageList();
+  probe('message.list.switch', { reason: 'login', uid: owner, key: `u-${owner}` });
+  void loadMessageList({ full: true });
+}
+
+export function installConversationList(): void {
+  window.MessageListModule = {
+    init,
+    loadMessageList,
+    markAsRead,
+    refreshUnreadCount,
+    loadNotificationCounts,
+  };
+  mendBrokenAvatars(neededElement('lmr-message-root'));
+  onAccountChange(resetListForAccount);
+  onReturn(catchUp);
+  listenToSocket({
+    opened() {
+      catchUp();
+      void refreshUnreadCount();
+    },
+    // The bubble in an open thread doesn't wait for the list to be painted and stored.
+    newMessage: push => setTimeout(onPush, 0, push),
+    unreadCount: () => void refreshUnreadCount(),
+    messagesRead: clearSelfUnreadOnList,
+  });
+}

@@ -1,0 +1,68 @@
+/** Fetches threads into the cache one by one, so that they open at once and without a network. */
+import { probe } from '../kernel/probe';
+import { currentThread } from '../message-detail/thread-state';
+import { fetchMessages, type ThreadKey, viewerId } from './message-api';
+import { cachedThreads, resolveCachedMessages, saveMessagesToCache } from './message-cache';
+import { type ConversationRow, greatestId, timeOf } from './records';
+
+const COOL_DOWN_MS = 3000;
+
+const queue = new Map<string, { viewer: number; row: ConversationRow }>();
+const startedAt = new Map<string, number>();
+let isPumping = false;
+
+const jobName = (viewer: number, row: ConversationRow) => `${row.conversation_id}-${viewer}`;
+const coolDownLeft = (name: string) => (startedAt.get(name) ?? 0) + COOL_DOWN_MS - Date.now();
+
+/** Queues the rows that are newer than their cached thread. */
+export function prefetchListed(viewer: number, rows: ConversationRow[]): void {
+  const cached = cachedThreads(viewer);
+  for (const row of rows) {
+    const thread = cached(row.conversation_id, row.user_id);
+    const newest = thread?.messages.find(({ id }) => id === thread.completeUpTo);
+    if (!newest || timeOf(newest.created_at) < timeOf(row.updated_at)) enqueue(viewer, row);
+  }
+}
+
+/** A message that follows close on another waits out the cool-down. */
+export function prefetchPushed(viewer: number, row: ConversationRow): void {
+  setTimeout(() => enqueue(viewer, row), coolDownLeft(jobName(viewer, row)) + 1);
+}
+
+function enqueue(viewer: number, row: ConversationRow): void {
+  const name = jobName(viewer, row);
+  if (coolDownLeft(name) > 0) return;
+  queue.set(name, { viewer, row });
+  if (!isPumping) void pump();
+}
+
+async function pump(): Promise<void> {
+  isPumping = true;
+  for (const [name, { viewer, row }] of queue) {
+    queue.delete(name);
+    const cid = row.conversation_id;
+    // The open thread loads itself.
+    if (viewer !== viewerId() || currentThread()?.conversationId === cid) continue;
+    startedAt.set(name, Date.now());
+    // The lane rejects a job that had to give way.
+    const reason = await absorb(name, viewer, row).catch(() => 'net');
+    probe('message.list.absorb', { reason, cid, key: `absorb-${cid}`, persist: reason !== 'ok' });
+  }
+  isPumping = false;
+}
+
+async function absorb(name: string, viewer: number, row: ConversationRow): Promise<string> {
+  const key: ThreadKey = { viewer, peer: row.user_id, conversationId: row.conversation_id };
+  const cached = resolveCachedMessages(key);
+  const { messages, failure } = await window.LmrFetchLane!.run(
+    `api/get-messages.php?absorb=${name}`,
+    0,
+    signal => fetchMessages(key, cached?.completeUpTo ?? 0, signal),
+    'prefetch',
+  );
+  if (viewer !== viewerId()) return 'nologin';
+  if (failure) return failure === 'html' || failure === 'parse' ? failure : 'net';
+  const completeUpTo = greatestId(messages);
+  saveMessagesToCache(key, { messages, completeUpTo, name: row.username, avatar: row.avatar });
+  return messages.length ? 'ok' : 'empty';
+}

@@ -1,0 +1,101 @@
+/** Who asks, and how the message pages ask the server. */
+import { follow } from '../kernel/abort-fetch';
+import { isPlainObject } from '../kernel/is-plain-object';
+import { wholeNumber } from '../kernel/whole-number';
+import { type PrivateMessage, textOf, toMessages } from './records';
+
+export type Failure = 'timeout' | 'network' | 'status' | 'html' | 'empty' | 'parse' | 'refused';
+
+export interface Outcome {
+  /** Empty when the server sent no JSON. */
+  answer: Record<string, unknown>;
+  failure?: Failure;
+}
+
+interface AskOptions {
+  /** Is posted: a form as it is, anything else as JSON. */
+  body?: object;
+  limitMs?: number;
+  signal?: AbortSignal;
+}
+
+const LIMIT_MS = 8000;
+
+/** 0 for a guest. Never opens the sign-in sheet, so timers and pushes may ask. */
+export const viewerId = (): number => window.UserHeader?.getUserData()?.id ?? 0;
+
+/** The same for a tap: a guest is asked to sign in. */
+export function checkUserLogin(): number {
+  const id = viewerId();
+  if (!id) window.UserHeader!.showLoginModal();
+  return id;
+}
+
+/** The server's own words for a refusal. */
+export const refusalOf = ({ answer }: Outcome) => textOf(answer['error']) || textOf(answer['message']);
+
+/** Never rejects. */
+export async function ask(path: string, { body, limitMs, signal }: AskOptions = {}): Promise<Outcome> {
+  const controller = new AbortController();
+  follow(signal, controller);
+  const timer = setTimeout(() => controller.abort(), limitMs ?? LIMIT_MS);
+  try {
+    const url = window.LmrNativeConfig!.absApi(path);
+    const response = await window.fetch(url, { ...posting(body), signal: controller.signal });
+    return read((await response.text()).trim(), response.ok);
+  } catch {
+    return { answer: {}, failure: controller.signal.aborted ? 'timeout' : 'network' };
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+export interface ThreadKey {
+  viewer: number;
+  peer: number;
+  /** 0 while it is unknown, and before the first message. */
+  conversationId: number;
+}
+
+export async function fetchMessages(
+  { viewer, peer, conversationId }: ThreadKey,
+  afterId: number,
+  signal?: AbortSignal,
+): Promise<{ messages: PrivateMessage[]; conversationId: number; failure?: Failure }> {
+  const body = {
+    user_id: viewer,
+    target_id: peer,
+    conversation_id: conversationId || null,
+    after_id: afterId || undefined,
+  };
+  const { answer, failure } = await ask('api/get-messages.php', { body, signal });
+  return {
+    messages: toMessages(answer['messages'], viewer, peer).filter(({ id }) => id),
+    conversationId: wholeNumber(answer['conversation_id']),
+    failure: failure ?? (answer['success'] || Array.isArray(answer['messages']) ? undefined : 'parse'),
+  };
+}
+
+export async function queryConversation({ viewer, peer }: ThreadKey): Promise<number> {
+  const body = { user_id: viewer, target_id: peer };
+  const { answer, failure } = await ask('api/query-conversation.php', { body });
+  return failure ? 0 : wholeNumber(answer['conversation_id']);
+}
+
+function posting(body?: object): RequestInit {
+  if (!body) return { cache: 'no-cache' };
+  if (body instanceof FormData) return { method: 'POST', body };
+  return { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) };
+}
+
+function read(text: string, isOk: boolean): Outcome {
+  let answer: unknown;
+  try {
+    answer = JSON.parse(text);
+  } catch {
+    // Told apart below.
+  }
+  if (!isOk) return { answer: isPlainObject(answer) ? answer : {}, failure: 'status' };
+  if (isPlainObject(answer)) return answer['success'] === false ? { answer, failure: 'refused' } : { answer };
+  return { answer: {}, failure: !text ? 'empty' : text.startsWith('<') ? 'html' : 'parse' };
+}

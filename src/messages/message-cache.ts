@@ -1,0 +1,135 @@
+/** Each user's conversations and threads on the phone. Every call names the user whose they are. */
+import { isPlainObject } from '../kernel/is-plain-object';
+import { readJson, writeJson } from '../kernel/storage';
+import { wholeNumber } from '../kernel/whole-number';
+import type { ThreadKey } from './message-api';
+import {
+  type ConversationRow,
+  mergeMessages,
+  objectsOf,
+  type PrivateMessage,
+  textOf,
+  toMessages,
+  toRows,
+} from './records';
+
+export interface CachedConversation {
+  conversationId: number;
+  targetUserId: number;
+  targetUsername: string | null;
+  targetAvatar: string | null;
+  messages: PrivateMessage[];
+  /** Up to this id the server has told every message. Later ones were sent or pushed, and may have gaps. */
+  completeUpTo: number;
+  lastUpdateTime: number;
+}
+
+export interface CachedList {
+  rows: ConversationRow[];
+  /** The newest time that the server has told in a list. Row patches don't move it. */
+  since: string;
+}
+
+interface MessageCache {
+  conversations: Record<string, unknown>;
+  list?: Record<string, unknown>;
+}
+
+const CACHE_VERSION = '1.0';
+const MAX_CACHE_AGE = 30 * 24 * 3_600_000;
+const MAX_CACHED_MESSAGES = 500;
+
+const storageKey = (user: number) => `messageCache_v1_${user}`;
+const threadKey = (conversationId: number) => `conversation_${conversationId}`;
+
+export function getCachedConversationList(user: number): CachedList {
+  const { list } = getCache(user);
+  const rows = toRows(list?.['rows'], user);
+  return { rows, since: rows.length ? textOf(list?.['since']) : '' };
+}
+
+export function saveConversationList(user: number, { rows, since }: CachedList): boolean {
+  return saveCache({ ...getCache(user), list: { rows, since, lastSync: Date.now() } }, user);
+}
+
+/** Reads the storage once, for any number of lookups: by conversation, else the peer's newest thread. */
+export function cachedThreads(user: number) {
+  const { conversations } = getCache(user);
+  return (conversationId: number, peer: number): CachedConversation | null => {
+    const newestFirst = objectsOf(Object.values(conversations)).sort(
+      (a, b) => wholeNumber(b['lastUpdateTime']) - wholeNumber(a['lastUpdateTime']),
+    );
+    const stored = objectsOf([conversations[threadKey(conversationId)], ...newestFirst]).find(
+      thread => wholeNumber(thread['targetUserId']) === peer,
+    );
+    return stored ? toThread(stored, user) : null;
+  };
+}
+
+export const resolveCachedMessages = ({ viewer, peer, conversationId }: ThreadKey) =>
+  cachedThreads(viewer)(conversationId, peer);
+
+/** Adds to what is stored. False when nothing was written. */
+export function saveMessagesToCache(
+  { viewer, peer, conversationId }: ThreadKey,
+  given: { messages: PrivateMessage[]; completeUpTo: number; name?: string; avatar?: string },
+): boolean {
+  if (!conversationId || !given.messages.length) return false;
+  const cache = getCache(viewer);
+  const stored = cache.conversations[threadKey(conversationId)];
+  const old = isPlainObject(stored) ? toThread(stored, viewer) : null;
+  // Who saves a whole thread knows best which of its messages still lack an id.
+  const known = old?.messages.filter(({ id }) => id) ?? [];
+  const messages = [
+    ...mergeMessages(
+      known,
+      given.messages.filter(({ id }) => id),
+    ),
+    ...given.messages.filter(({ id }) => !id),
+  ];
+  cache.conversations[threadKey(conversationId)] = {
+    conversationId,
+    targetUserId: peer,
+    targetUsername: given.name || old?.targetUsername || null,
+    targetAvatar: given.avatar || old?.targetAvatar || null,
+    messages: messages.slice(-MAX_CACHED_MESSAGES),
+    completeUpTo: Math.max(given.completeUpTo, old?.completeUpTo ?? 0),
+    lastUpdateTime: Date.now(),
+    version: 1,
+    lastNewMessageCount: messages.length - known.length,
+  };
+  return saveCache(cache, viewer);
+}
+
+function toThread(stored: Record<string, unknown>, user: number): CachedConversation | null {
+  const targetUserId = wholeNumber(stored['targetUserId']);
+  const messages = toMessages(stored['messages'], user, targetUserId);
+  if (!messages.length) return null;
+  return {
+    conversationId: wholeNumber(stored['conversationId']),
+    targetUserId,
+    targetUsername: textOf(stored['targetUsername']) || null,
+    targetAvatar: textOf(stored['targetAvatar']) || null,
+    messages,
+    completeUpTo: wholeNumber(stored['completeUpTo']),
+    lastUpdateTime: wholeNumber(stored['lastUpdateTime']),
+  };
+}
+
+function getCache(user: number): MessageCache {
+  const isCurrent = (value: unknown) => isPlainObject(value) && value['cacheVersion'] === CACHE_VERSION;
+  const { conversations, list } = readJson<Record<string, unknown>>(storageKey(user), {}, isCurrent);
+  return {
+    conversations: isPlainObject(conversations) ? conversations : {},
+    list: isPlainObject(list) ? list : undefined,
+  };
+}
+
+/** When the storage is full, threads that nobody has looked at for a month make room. */
+function saveCache({ conversations, list }: MessageCache, user: number): boolean {
+  const head = { userId: user, cacheVersion: CACHE_VERSION, lastSyncTime: Date.now() };
+  const write = (kept: object) => writeJson(storageKey(user), { ...head, conversations: kept, list });
+  const isInUse = ([, thread]: [string, unknown]) =>
+    isPlainObject(thread) && Date.now() - wholeNumber(thread['lastUpdateTime']) <= MAX_CACHE_AGE;
+  return write(conversations) || write(Object.fromEntries(Object.entries(conversations).filter(isInUse)));
+}

@@ -1,0 +1,129 @@
+/** The socket over which the server tells of new messages. It reconnects by itself. */
+import { buildSettings } from '../kernel/build-settings';
+import { isPlainObject } from '../kernel/is-plain-object';
+import { onReturn } from '../kernel/on-return';
+import { oncePageParsed } from '../kernel/once-page-parsed';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
+import { probe } from '../kernel/probe';
+import { readText } from '../kernel/storage';
+import { SESSION_KEY } from '../kernel/stored-keys';
+import { wholeNumber } from '../kernel/whole-number';
+import { viewerId } from './message-api';
+import { textOf } from './records';
+
+export interface NewMessagePush {
+  conversation_id: number;
+  last_message: string;
+  last_message_time: string;
+  unread_count: number;
+  message_id: number;
+  /** 0 from a server that doesn't tell. */
+  sender_id: number;
+}
+
+export interface SocketListener {
+  /** Whatever was written while the socket was down has not been told. */
+  opened?(): void;
+  newMessage?(push: NewMessagePush): void;
+  unreadCount?(): void;
+  messagesRead?(conversationId: number): void;
+}
+
+const FIRST_DELAY_MS = 1000;
+const LONGEST_DELAY_MS = 15_000;
+
+const listeners: SocketListener[] = [];
+let socket: WebSocket | null = null;
+let owner = { id: 0, session: '' };
+let timer = 0;
+let delay = FIRST_DELAY_MS;
+
+export function listenToSocket(listener: SocketListener): void {
+  listeners.push(listener);
+}
+
+/** Without a session the server may not know whose socket it is, so nobody relies on it. */
+export const isConnected = () => socket?.readyState === WebSocket.OPEN && owner.session !== '';
+
+/** Leaves a socket alone that is already the viewer's. */
+export function connect(): void {
+  const viewer = window.UserHeader?.getUserData();
+  const session = readText(SESSION_KEY);
+  if (socket && owner.id === viewer?.id && owner.session === session) return;
+  close();
+  owner = { id: viewer?.id ?? 0, session };
+  if (!viewer) return;
+  const { id, username, avatar } = viewer;
+  try {
+    socket = new WebSocket(socketUrl());
+  } catch {
+    retry('new-fail');
+    return;
+  }
+  socket.onopen = () => {
+    delay = FIRST_DELAY_MS;
+    const payload = { user_id: id, username: username || `u${id}`, avatar, session };
+    socket!.send(JSON.stringify({ type: 'auth', payload }));
+    probe('message.ws.up', { reason: 'open', uid: id, key: `u-${id}` });
+    for (const listener of listeners) listener.opened?.();
+  };
+  socket.onmessage = ({ data }) => viewerId() === id && receive(data);
+  socket.onclose = () => retry('close');
+}
+
+function socketUrl(): string {
+  const ownServer = new URL('/ws/notifications', new URL(buildSettings.apiBase, location.href));
+  return buildSettings.socketUrl || ownServer.href.replace(/^http/, 'ws');
+}
+
+function close(): void {
+  clearTimeout(timer);
+  if (!socket) return;
+  socket.onopen = socket.onmessage = socket.onclose = null;
+  socket.close();
+  socket = null;
+}
+
+function retry(reason: string): void {
+  close();
+  probe('message.ws.down', { reason, key: `u-${owner.id}` });
+  timer = window.setTimeout(connect, delay);
+  delay = Math.min(delay * 2, LONGEST_DELAY_MS);
+}
+
+function receive(data: string): void {
+  let frame: unknown;
+  try {
+    frame = JSON.parse(data);
+  } catch {
+    return;
+  }
+  if (!isPlainObject(frame)) return;
+  const cid = wholeNumber(frame['conversation_id']);
+  if (frame['type'] === 'unread_count') for (const listener of listeners) listener.unreadCount?.();
+  if (!cid) return;
+  if (frame['type'] === 'messages_read') for (const listener of listeners) listener.messagesRead?.(cid);
+  if (frame['type'] !== 'new_message') return;
+  const push: NewMessagePush = {
+    conversation_id: cid,
+    last_message: textOf(frame['last_message']),
+    last_message_time: textOf(frame['last_message_time']),
+    unread_count: wholeNumber(frame['unread_count']),
+    message_id: wholeNumber(frame['message_id'] || frame['id']),
+    sender_id: wholeNumber(frame['sender_id']),
+  };
+  for (const listener of listeners) listener.newMessage?.(push);
+  probe('message.ws.push', { reason: 'fanout', cid, mid: push.message_id, key: `c-${cid}` });
+}
+
+export function installMessageSocket(): void {
+  const connectNow = () => {
+    delay = FIRST_DELAY_MS;
+    connect();
+  };
+  oncePageParsed(connect);
+  onAccountChange(connectNow);
+  onPageEvent('lmr-user-confirmed', connect);
+  onReturn(connectNow);
+  window.addEventListener('online', connectNow);
+}

@@ -1,0 +1,65 @@
+/** What has been read: the mark on the server, the dots of notifications, and the phone's own tally. */
+import { neededElement } from '../kernel/element';
+import { isPlainObject } from '../kernel/is-plain-object';
+import { createLatest } from '../kernel/latest';
+import { probe } from '../kernel/probe';
+import { readJson, readText, removeStored, writeJson, writeText } from '../kernel/storage';
+import { wholeNumber } from '../kernel/whole-number';
+import { ask, refusalOf, viewerId } from './message-api';
+
+export type NotificationKind = 'comment' | 'like';
+
+const READ_COUNTS_CACHE_VERSION = '2.0';
+const LEGACY_KEYS = ['comment_rows_affected', 'like_rows_affected'];
+
+const latestCounts = createLatest();
+
+export const refreshUnreadCount = () => window.LmrSocialMessage!.pollUnread();
+
+export async function markAsRead(conversationId: number): Promise<boolean> {
+  if (!viewerId()) return false;
+  const { failure } = await ask('api/mark-messages-read.php', { body: { conversation_id: conversationId } });
+  if (!failure) void refreshUnreadCount();
+  return !failure;
+}
+
+export const hasNotificationDot = (kind: NotificationKind) => !neededElement(`${kind}Badge`).hidden;
+
+export function setNotificationDot(kind: NotificationKind, count: number): void {
+  const dot = neededElement(`${kind}Badge`);
+  dot.hidden = count <= 0;
+  dot.classList.toggle('show', count > 0);
+}
+
+export async function loadNotificationCounts(): Promise<void> {
+  const [viewer, isLatest] = [viewerId(), latestCounts.begin()];
+  if (!viewer) return;
+  const outcome = await ask('api/get-notification-counts.php');
+  if (!isLatest() || viewerId() !== viewer) return;
+  const key = 'ml-notif';
+  if (outcome.failure) return probe('message-list.notif', { reason: refusalOf(outcome) || 'fail', key });
+  const commentN = wholeNumber(outcome.answer['comment_count']);
+  const likeN = wholeNumber(outcome.answer['like_count']);
+  setNotificationDot('comment', commentN);
+  setNotificationDot('like', likeN);
+  probe('message-list.notif', { reason: commentN + likeN > 0 ? 'dot' : 'none', commentN, likeN, key });
+  void refreshUnreadCount();
+}
+
+/** Keeps the set of conversations that were read on this phone. It hides no dot: the server decides. */
+export function setConversationRead(user: number, conversationId: number, isRead: boolean): void {
+  const key = `read_conversations_${user}`;
+  const id = String(conversationId);
+  const ids = readJson<unknown[]>(key, [], Array.isArray);
+  if (ids.includes(id) !== isRead) writeJson(key, isRead ? [...ids, id] : ids.filter(other => other !== id));
+}
+
+export function countReadMessages(user: number, count: number): void {
+  const [key, versionKey] = [`read_counts_${user}`, `read_counts_version_${user}`];
+  if (readText(versionKey) !== READ_COUNTS_CACHE_VERSION) {
+    for (const old of [key, ...LEGACY_KEYS]) removeStored(old);
+    writeText(versionKey, READ_COUNTS_CACHE_VERSION);
+  }
+  const counts = readJson(key, { messages: 0, comments: 0, likes: 0 }, isPlainObject);
+  writeJson(key, { ...counts, messages: wholeNumber(counts.messages) + count });
+}

@@ -1,0 +1,91 @@
+/** The row of authors above the feed. */
+import { neededElement } from '../kernel/element';
+import { html, toElement } from '../kernel/html';
+import { createLatest } from '../kernel/latest';
+import { messageOf } from '../kernel/message-of';
+import { probe } from '../kernel/probe';
+import { avatar } from './moment-parts';
+import { type Raw, Refused, readPage, rowsOf, toEntry } from './moments-api';
+import { SCOPE, SLOW_MS } from './moments-list';
+
+const ARROW_STEP = 0.8;
+const SCROLLED_PX = 10;
+
+export function createAuthorFilter(choose: (userId: number) => void) {
+  const row = neededElement('filterContainer');
+  const everyone = neededElement('filterAll');
+  const [prev, next] = [neededElement('filterNavPrev'), neededElement('filterNavNext')];
+  const latest = createLatest();
+  let chosen = '0';
+
+  function paintArrows(): void {
+    const overflows = row.scrollWidth > row.clientWidth;
+    next.hidden = !overflows;
+    prev.hidden = !overflows || row.scrollLeft <= SCROLLED_PX;
+  }
+
+  function mark(): void {
+    for (const item of row.querySelectorAll<HTMLElement>('.filter-item')) {
+      const isChosen = item.classList.toggle('active', item.dataset['userId'] === chosen);
+      item.setAttribute('aria-pressed', String(isChosen));
+    }
+  }
+
+  function show(answer: Raw): void {
+    const items = rowsOf(answer['users'])
+      .map(toEntry)
+      .map(user =>
+        toElement(html`
+          <button class="filter-item" type="button" data-user-id="${user.id}">
+            <span class="filter-icon">${avatar(user, '')}</span><span class="filter-label">${user.name}</span>
+          </button>`),
+      );
+    row.replaceChildren(everyone, ...items);
+    mark();
+    setTimeout(paintArrows);
+  }
+
+  row.addEventListener('click', ({ target }) => {
+    const item = (target as Element).closest<HTMLElement>('.filter-item');
+    if (!item) return;
+    chosen = item.dataset['userId']!;
+    mark();
+    choose(Number(chosen));
+  });
+  for (const arrow of [prev, next]) {
+    const step = arrow === prev ? -ARROW_STEP : ARROW_STEP;
+    arrow.addEventListener('click', () => row.scrollBy({ left: row.clientWidth * step, behavior: 'smooth' }));
+  }
+  row.addEventListener('scroll', paintArrows, { passive: true });
+  new ResizeObserver(paintArrows).observe(row);
+
+  return {
+    /** Asks until it has authors. Without them the feed can still be read. */
+    load(): void {
+      if (row.childElementCount > 1) return;
+      const current = latest.begin();
+      const began = Date.now();
+      const report = (reason: string, fields: object) => {
+        const ms = Date.now() - began;
+        const persist = reason !== 'ok' || ms >= SLOW_MS;
+        probe('moments.filter.load', { reason, key: 'moments-filter', ms, persist, ...fields });
+      };
+      void readPage('moments.php', { action: 'get_users' }, 2, SCOPE).then(
+        answer => {
+          if (!current()) return;
+          show(answer);
+          report('ok', { n: row.childElementCount - 1 });
+        },
+        error => {
+          const err = messageOf(error).slice(0, 80);
+          if (err !== 'abort') report(error instanceof Refused ? 'fail' : 'http', { err });
+        },
+      );
+    },
+    reset(): void {
+      latest.drop();
+      chosen = '0';
+      show({});
+    },
+  };
+}

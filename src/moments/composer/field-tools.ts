@@ -1,0 +1,81 @@
+/** What the composer and the reply bar both have beside their field: emojis, one picture, a counter. */
+import { html, paint } from '../../kernel/html';
+
+const commonEmojis = [...'😀😃😄😁😆😅😂🤣😊😇🙂🙃😉😌😍🥰😘😗😙😚😋😛😝😜🤪🤨🧐🤓😎🤩'];
+
+/** Replaces a stretch of the text as if it were typed. */
+export function typeInto(
+  field: HTMLTextAreaElement,
+  text: string,
+  from = field.selectionStart,
+  to = field.selectionEnd,
+): void {
+  if (field.readOnly || field.disabled) return;
+  field.setRangeText(text, from, to, 'end');
+  field.focus();
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+export function onTapOutside(inside: Element[], run: () => void): void {
+  document.addEventListener(
+    'click',
+    event => inside.some(part => event.composedPath().includes(part)) || run(),
+    true,
+  );
+}
+
+export function bindEmojis(field: HTMLTextAreaElement, button: Element, picker: Element, cell: string): void {
+  const show = (on?: boolean) =>
+    button.setAttribute('aria-expanded', String(picker.classList.toggle('show', on)));
+  paint(
+    picker,
+    html`${commonEmojis.map(emoji => html`<button class="${cell}" type="button">${emoji}</button>`)}`,
+  );
+  button.addEventListener('click', () => show());
+  picker.addEventListener('click', ({ target }) => {
+    if (target === picker) return;
+    typeInto(field, (target as Element).textContent!);
+    show(false);
+  });
+  onTapOutside([button, picker], () => show(false));
+}
+
+/** The preview holds the picture and the button that removes it. */
+export function bindPicture(
+  button: Element,
+  input: HTMLInputElement,
+  preview: HTMLElement,
+  tell: (text: string) => void,
+) {
+  const image = preview.querySelector('img')!;
+  let file: File | null = null;
+
+  function take(picked: File | null): void {
+    URL.revokeObjectURL(image.src);
+    file = picked;
+    preview.hidden = !picked;
+    if (picked) image.src = URL.createObjectURL(picked);
+    else image.removeAttribute('src');
+  }
+
+  button.addEventListener('click', () => input.click());
+  preview.querySelector('button')!.addEventListener('click', () => take(null));
+  input.addEventListener('change', () => {
+    const picked = input.files?.[0];
+    if (picked?.type.startsWith('image/')) take(picked);
+    else if (picked) tell('请选择图片文件');
+    // Otherwise the same file can't be picked a second time.
+    input.value = '';
+  });
+  return {
+    file: () => file,
+    /** Leaves a picture that was picked while the one before was being sent. */
+    remove: (sent = file) => void (sent === file && take(null)),
+  };
+}
+
+/** True while the text is within the limit. */
+export function paintCounter(counter: Element, { value }: HTMLTextAreaElement, most: number): boolean {
+  counter.textContent = `${value.length}/${most}`;
+  return !counter.classList.toggle('warning', value.length > most);
+}

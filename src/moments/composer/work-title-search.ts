@@ -1,0 +1,90 @@
+/** "#" and part of a title find the work that a moment is about. */
+import { neededElement } from '../../kernel/element';
+import { html, paint } from '../../kernel/html';
+import { onAction } from '../moment-parts';
+import { type Raw, read, rowsOf, textOf } from '../moments-api';
+import { onTapOutside, typeInto } from './field-tools';
+
+const PAUSE_MS = 200;
+const MOST = 10;
+
+/** Where the "#" stands, when the text before the caret ends in its only "#" and an unbroken keyword. */
+export function searchAt(text: string, caret: number): { from: number; to: number; keyword: string } | null {
+  const found = /^([^#]*)#([^# \n]*)$/.exec(text.slice(0, caret));
+  return found && { from: found[1]!.length, to: caret, keyword: found[2]!.trim() };
+}
+
+export function bindWorkSearch(field: HTMLTextAreaElement, onChange: () => void) {
+  const hint = neededElement('publishTextareaHint');
+  const dropdown = neededElement('trackSearchDropdown');
+  let search: ReturnType<typeof searchAt> = null;
+  let results: Raw[] = [];
+  let workId: string | undefined;
+  let timer = 0;
+  let asking = new AbortController();
+
+  function cancel(): void {
+    clearTimeout(timer);
+    asking.abort();
+  }
+
+  function setSearch(found: typeof search): void {
+    cancel();
+    search = found;
+    field.classList.toggle('search-mode', found !== null);
+    hint.classList.toggle('show', found?.keyword === '');
+    // The text before it is there unseen, so the hint stands right after the "#" however the lines wrap.
+    hint.firstElementChild!.textContent = found?.keyword === '' ? field.value.slice(0, found.to) : '';
+    hint.scrollTop = field.scrollTop;
+    if (found?.keyword) timer = window.setTimeout(searchTracks, PAUSE_MS, found.keyword);
+    else dropdown.classList.remove('show');
+  }
+
+  async function searchTracks(keyword: string): Promise<void> {
+    asking = new AbortController();
+    const { signal } = asking;
+    const answer = await read('get-title-suggestions.php', { keyword, limit: MOST }, signal).catch(
+      () => null,
+    );
+    if (signal.aborted) return;
+    results = rowsOf(answer?.['results']);
+    const rows = results.map(
+      ({ title }, at) =>
+        html`<button class="track-search-item" type="button" data-do="pick" data-at="${at}">${textOf(title)}</button>`,
+    );
+    paint(
+      dropdown,
+      rows.length ? html`${rows}` : html`<div class="track-search-empty">没有找到相关作品</div>`,
+    );
+    dropdown.classList.toggle('show', answer !== null);
+  }
+
+  function choose(work?: Raw): void {
+    workId = work && textOf(work['id']);
+    neededElement('trackPreviewTitle').textContent = textOf(work?.['title']);
+    neededElement('trackPreview').hidden = !work;
+    setSearch(null);
+    onChange();
+  }
+
+  field.addEventListener('input', () => setSearch(searchAt(field.value, field.selectionStart)));
+  onAction(dropdown, {
+    pick({ dataset }) {
+      if (search) typeInto(field, '', search.from, search.to);
+      choose(results[Number(dataset['at'])]);
+    },
+  });
+  onTapOutside([dropdown, field], () => dropdown.classList.remove('show'));
+  neededElement('trackPreviewRemove').addEventListener('click', () => choose());
+  neededElement('trackBtn').addEventListener('click', () => {
+    if (search) setSearch(null);
+    else typeInto(field, '#', field.selectionStart, field.selectionStart);
+  });
+
+  return {
+    workId: () => workId,
+    /** Without a search that was left unfinished. */
+    text: () => (search ? field.value.slice(0, search.from) + field.value.slice(search.to) : field.value),
+    reset: () => choose(),
+  };
+}

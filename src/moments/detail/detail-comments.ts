@@ -1,0 +1,197 @@
+/** The two tabs under a moment: its comments with their replies, and who likes it. */
+import { neededElement } from '../../kernel/element';
+import { html, paint, toElement } from '../../kernel/html';
+import { createLatest } from '../../kernel/latest';
+import { relativeTime } from '../../kernel/relative-time';
+import { toast } from '../../kernel/toast';
+import { onTapOutside } from '../composer/field-tools';
+import { confirmDialog } from '../confirm-dialog';
+import { blockQuestion, blockWord, deleteComment, flipBlock } from '../moment-actions';
+import { showCommentCount } from '../moment-card';
+import {
+  authorButton,
+  avatar,
+  failure,
+  icon,
+  levelBadge,
+  onAction,
+  paintNote,
+  picture,
+} from '../moment-parts';
+import { mayBlock, mayDelete } from '../moment-rules';
+import {
+  blockState,
+  type Entry,
+  type Moment,
+  type MomentComment,
+  read,
+  readComments,
+  rowsOf,
+  toEntry,
+} from '../moments-api';
+
+declare global {
+  interface Window {
+    /** Shows all replies to a comment in place of the latest. */
+    LmrMomentReplies?: { open(commentId: string | number): void };
+  }
+}
+
+const BADGE = 'user-level-badge';
+
+export const tabsMarkup = ({ commentCount, likes }: Moment) => html`
+  <div class="lmr-tabs">
+    <button class="moment-tab lmr-tab is-active" type="button" data-do="tab" aria-pressed="true">评论 <span id="commentCountBadge">${commentCount}</span></button>
+    <button class="moment-tab lmr-tab" type="button" data-do="tab" aria-pressed="false">点赞 <span id="likeCountBadge">${likes.count}</span></button>
+  </div>
+  <div id="tabsContainer">
+    <div id="commentsTab"><div id="commentsList"><div class="empty-state">加载中...</div></div></div>
+    <div id="likesTab"><div id="likesList"><div class="empty-state">加载中...</div></div></div>
+  </div>`;
+
+const replyLine = (reply: Entry, withBadge: boolean) =>
+  html`<span><b><bdi>${reply.name}</bdi></b>${withBadge && levelBadge(reply, BADGE)}：${reply.content}</span>`;
+
+function commentRow(comment: MomentComment, author: number, isBlocked: boolean) {
+  const { id, userId, replyCount, latestReply } = comment;
+  const choices = [
+    mayDelete(userId, author) && html`<button type="button" data-do="delete-comment">删除</button>`,
+    mayBlock(userId, author) && html`<button type="button" data-do="block">${blockWord(isBlocked)}</button>`,
+  ].filter(Boolean);
+  const menu = html`<button class="lmr-key" type="button" data-do="menu" aria-label="更多">${icon('more')}</button>
+    <div id="commentMenu_${id}" class="comment-menu">${choices}</div>`;
+  const replies =
+    replyCount > 0 &&
+    latestReply &&
+    html`<button class="comment-replies" type="button" data-do="replies" data-parent="${id}">${replyLine(latestReply, true)}${
+      replyCount > 1 && html`<span class="comment-replies-more">共${replyCount}条回复&gt;</span>`
+    }</button>`;
+  return html`
+    <div class="comment-item" data-comment-id="${id}">
+      <button type="button" data-do="visit" data-user="${userId}" aria-label="${comment.name}" tabindex="-1">${avatar(comment, 'comment-avatar')}</button>
+      <div class="comment-content">
+        <button class="comment-username" type="button" data-do="visit" data-user="${userId}"><bdi>${comment.name}</bdi>${levelBadge(comment, BADGE)}</button>
+        <div class="comment-text" dir="auto">${comment.content}</div>
+        ${comment.image && html`<button class="comment-image" type="button" data-do="enlarge" data-expanded="false">${picture(comment, '评论图片')}</button>`}
+        <div class="comment-time">${relativeTime(comment.time)}<button type="button" data-do="reply">回复</button></div>
+        ${replies}
+      </div>
+      ${choices.length > 0 && menu}
+    </div>`;
+}
+
+async function openReplies(commentId: string | number): Promise<void> {
+  const box = document.querySelector<HTMLElement>(`.comment-replies[data-parent="${Number(commentId)}"]`);
+  if (!box || box.dataset['open']) return;
+  const answer = await read('moment-replies.php', { parent_id: commentId }).catch(() => null);
+  box.querySelector('.comment-replies-fail')?.remove();
+  if (!Array.isArray(answer?.['replies'])) {
+    return box.append(toElement(html`<span class="comment-replies-fail">回复加载失败</span>`));
+  }
+  const replies = rowsOf(answer['replies']).map(raw => replyLine(toEntry(raw), false));
+  if (!replies.length) return;
+  paint(box, html`${replies}`);
+  box.dataset['open'] = '1';
+}
+
+interface TabsHost {
+  area: HTMLElement;
+  /** The moment that is painted. */
+  moment(): Moment | null;
+  reply(comment: Entry): void;
+  reload(): void;
+}
+
+export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
+  const latest = { comments: createLatest(), likes: createLatest() };
+  let comments: MomentComment[] = [];
+  let blocked = new Set<number>();
+
+  /** Tells whether an answer is still the newest of its list, and about the moment on screen. */
+  function begin(list: keyof typeof latest, about: Moment): () => boolean {
+    const current = latest[list].begin();
+    return () => current() && moment() === about;
+  }
+
+  /** Only the moment's author is offered to block, so only for them is it asked. */
+  async function blockedAmong(found: MomentComment[], author: number): Promise<Set<number>> {
+    const writers = [...new Set(found.map(({ userId }) => userId))].filter(id => mayBlock(id, author));
+    const states = await Promise.all(writers.map(blockState));
+    return new Set(writers.filter((_, at) => states[at]?.byMe));
+  }
+
+  async function loadComments(): Promise<void> {
+    const about = moment();
+    if (!about) return;
+    const current = begin('comments', about);
+    const found = await readComments(about.id).catch(() => null);
+    const marks = await blockedAmong(found ?? [], about.userId);
+    if (!current()) return;
+    const list = neededElement('commentsList');
+    if (!found) return paint(list, failure('评论加载失败'));
+    [comments, blocked] = [found, marks];
+    if (found.length)
+      paint(list, html`${found.map(row => commentRow(row, about.userId, marks.has(row.userId)))}`);
+    else paintNote(list, '暂无评论');
+    neededElement('commentCountBadge').textContent = String(found.length);
+    showCommentCount(about.id, found.length);
+  }
+
+  async function loadLikes(): Promise<void> {
+    const about = moment();
+    if (!about) return;
+    const current = begin('likes', about);
+    const answer = await read('get-moment-likes.php', { moment_id: about.id }).catch(() => null);
+    if (!current()) return;
+    const list = neededElement('likesList');
+    if (!answer) return paint(list, failure('点赞加载失败'));
+    const likes = rowsOf(answer['likes']).map(toEntry);
+    const rows = likes.map(
+      like => html`<div class="like-item">${authorButton(like, BADGE)}<span> 点赞</span></div>`,
+    );
+    if (rows.length) paint(list, html`${rows}`);
+    else paintNote(list, '暂无点赞');
+    neededElement('likeCountBadge').textContent = String(likes.length);
+  }
+
+  function commentAt(button: HTMLElement): MomentComment {
+    const { commentId } = button.closest<HTMLElement>('.comment-item')!.dataset;
+    return comments.find(({ id }) => String(id) === commentId)!;
+  }
+
+  /** The menu that the tap under way has closed. */
+  let justClosed: Element | null = null;
+  onTapOutside([], () => {
+    justClosed = area.querySelector('.comment-menu.show');
+    justClosed?.classList.remove('show');
+  });
+
+  onAction(area, {
+    retry: button => button.closest('#tabsContainer') && Promise.all([loadComments(), loadLikes()]),
+    reply: button => reply(commentAt(button)),
+    replies: button => openReplies(commentAt(button).id),
+    menu: ({ nextElementSibling: menu }) => menu !== justClosed && menu!.classList.add('show'),
+    enlarge: ({ dataset }) => (dataset['expanded'] = String(dataset['expanded'] !== 'true')),
+    tab(button) {
+      for (const tab of area.querySelectorAll('.moment-tab')) {
+        tab.setAttribute('aria-pressed', String(tab.classList.toggle('is-active', tab === button)));
+      }
+      neededElement('tabsContainer').classList.toggle('shows-likes', button.previousElementSibling !== null);
+    },
+    async 'delete-comment'(button) {
+      const about = moment()!;
+      if ((await deleteComment(commentAt(button), about.userId, 'detail')) && moment() === about) reload();
+    },
+    async block(button) {
+      const { userId, name } = commentAt(button);
+      const isBlocked = blocked.has(userId);
+      const word = blockWord(isBlocked);
+      const sure = await confirmDialog(blockQuestion(name, isBlocked, '评论和回复你的动态'), `确认${word}`);
+      if (!sure || !(await flipBlock(userId, isBlocked))) return;
+      toast(`${word}成功`);
+      await loadComments();
+    },
+  });
+  window.LmrMomentReplies = { open: commentId => void openReplies(commentId) };
+  return { loadComments, loadLikes };
+}

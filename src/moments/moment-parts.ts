@@ -1,0 +1,60 @@
+/** Pieces of markup that cards, comments and a moment's own page share. A button's `data-do` says what it does. */
+import { html, type Markup, paint } from '../kernel/html';
+import { relativeTime } from '../kernel/relative-time';
+import { avatarUrl, mediaUrl } from '../personal-home/media-address';
+import type { Entry, Moment, Person } from './moments-api';
+
+export const icon = (name: string, size = 's') =>
+  html`<i class="lmr-i lmr-i-${name} lmr-i--${size}" aria-hidden="true"></i>`;
+
+/** Half an emoji is left out with its other half. */
+export const cut = (text: string, length: number) =>
+  text.length > length ? `${text.slice(0, length).replace(/[\ud800-\udbff]$/, '')}...` : text;
+
+export const levelBadge = ({ level }: Person, name = 'moment-user-level') =>
+  level !== '' && level !== '会员' && html` <span class="${name}">${level}</span>`;
+
+export const avatar = (person: Person, name: string) =>
+  html`<img class="${name}" src="${avatarUrl(person.avatar)}" alt="" loading="lazy">`;
+
+export const authorButton = (entry: Entry, badge?: string) => html`
+  <button class="moment-author" type="button" data-do="visit" data-user="${entry.userId}">
+    ${avatar(entry, 'moment-avatar')}
+    <span><span class="moment-username"><bdi>${entry.name}</bdi>${levelBadge(entry, badge)}</span><span class="moment-time">${relativeTime(entry.time)}</span></span>
+  </button>`;
+
+export const titleAndWork = ({ title, work }: Moment) => html`
+  ${title && html`<div class="moment-post-title" dir="auto">${title}</div>`}
+  ${work && html`<button class="moment-track-card" type="button" data-do="play"><span>${work.title}</span>${icon('play', 'xs')}</button>`}`;
+
+export const picture = ({ image }: Entry, alt: string) =>
+  html`<img src="${mediaUrl(image)}" alt="${alt}" loading="lazy">`;
+
+export const paintNote = (host: Element, text: string, name = 'empty-state') =>
+  paint(host, html`<div class="${name}">${text}</div>`);
+
+export const failure = (text: string): Markup =>
+  html`<div class="lmr-empty">${text}<button class="btn-ghost btn-sm" type="button" data-do="retry">重试</button></div>`;
+
+export function paintLiked(button: Element, liked: boolean): void {
+  button.classList.toggle('liked', liked);
+  button.setAttribute('aria-pressed', String(liked));
+  button.firstElementChild!.classList.toggle('lmr-i-like', !liked);
+  button.firstElementChild!.classList.toggle('lmr-i-like-on', liked);
+}
+
+/** Runs the action that the nearest `data-do` around a tap names. */
+export function onAction(host: Element, actions: Record<string, (button: HTMLElement) => unknown>): void {
+  host.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('[data-do]');
+    if (button) actions[button.dataset['do']!]?.(button);
+  });
+}
+
+export const visit = (button: HTMLElement) => window.switchToPersonalHomePage!(button.dataset['user']!);
+
+export function playWork({ work }: Moment): void {
+  if (!work) return;
+  if (work.shareId > 0) window.LmrPlaySquareShare!(work.shareId, work.id);
+  else void window.LmrPlayTrackFromMoment!(work.id);
+}

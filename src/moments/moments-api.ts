@@ -1,0 +1,193 @@
+/** The records of moments, and the requests that the feed, a moment's page and the personal homes make. */
+import { isPlainObject } from '../kernel/is-plain-object';
+import { onAccountChange } from '../kernel/page-events';
+import { encodeFields, type Fields } from '../kernel/request';
+import { wholeNumber } from '../kernel/whole-number';
+import { within } from '../kernel/within';
+import type { PageAnswer } from '../lanes/page-answer';
+
+export type Raw = Record<string, unknown>;
+
+export interface Person {
+  userId: number;
+  name: string;
+  avatar: string;
+  level: string;
+}
+
+/** What somebody wrote or did, and when. */
+export interface Entry extends Person {
+  id: number;
+  content: string;
+  image: string;
+  time: unknown;
+}
+
+export interface Moment extends Entry {
+  title: string;
+  /** `shareId` above 0: a member's reading of the work. */
+  work: { id: number; title: string; shareId: number } | null;
+  likes: Likes;
+  commentCount: number;
+}
+
+export interface MomentComment extends Entry {
+  replyCount: number;
+  latestReply: Entry | null;
+}
+
+export interface Likes {
+  mine: boolean;
+  count: number;
+}
+
+/** The server has said no. The message is its own sentence, or empty. */
+export class Refused extends Error {
+  constructor(readonly answer: Raw) {
+    super(textOf(answer['error']) || textOf(answer['message']));
+  }
+}
+
+export class BadAnswer extends Error {
+  constructor(readonly facts: { http: number; bodyHead: string }) {
+    super('服务器响应异常');
+  }
+}
+
+const READ_MS = 12_000;
+/** A picture may be on its way. */
+const WRITE_MS = 60_000;
+
+export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
+export const isTrue = (value: unknown) => Number(value) > 0;
+export const rowsOf = (value: unknown): Raw[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);
+
+/** The server's own sentence, never the browser's. */
+export const reasonOf = (error: unknown, refused: string, failed = refused) =>
+  error instanceof Refused ? error.message || refused : failed;
+
+export function toEntry(raw: Raw): Entry {
+  return {
+    id: wholeNumber(raw['id']),
+    userId: wholeNumber(raw['user_id']),
+    name: textOf(raw['username']) || '用户',
+    avatar: textOf(raw['avatar']),
+    level: textOf(raw['moment_user_level'] || raw['user_level'] || raw['userLevel']).trim(),
+    content: textOf(raw['content']),
+    image: textOf(raw['image']),
+    time: raw['created_at'],
+  };
+}
+
+const toLikes = (raw: Raw): Likes => ({
+  mine: isTrue(raw['is_liked']),
+  count: wholeNumber(raw['like_count']),
+});
+
+export function toMoment(raw: Raw): Moment {
+  const work = {
+    id: wholeNumber(raw['track_id']),
+    title: textOf(raw['track_title']),
+    shareId: wholeNumber(raw['square_share_id']),
+  };
+  return {
+    ...toEntry(raw),
+    title: textOf(raw['title']),
+    work: work.id && work.title ? work : null,
+    likes: toLikes(raw),
+    commentCount: wholeNumber(raw['comment_count']),
+  };
+}
+
+/** Stored lists may still hold moments that were deleted since. */
+export const momentsOf = (answer: Raw) =>
+  rowsOf(answer['moments'])
+    .map(toMoment)
+    .filter(({ id }) => id && !window.LmrDeletedMomentIds?.[id]);
+
+async function request(path: string, init: RequestInit = {}): Promise<Raw> {
+  const response = await fetch(window.LmrNativeConfig!.absApi(`api/${path}`), init);
+  const body = await response.text();
+  let answer: Raw;
+  try {
+    answer = { ...JSON.parse(body) };
+  } catch {
+    throw new BadAnswer({ http: response.status, bodyHead: body.replace(/\s+/g, ' ').slice(0, 80) });
+  }
+  // Each generation of endpoints has its own word for yes, and those about following have none.
+  const agrees =
+    answer['success'] ?? answer['ok'] ?? (response.ok && (answer['status'] ?? 'success') === 'success');
+  if (agrees !== true) throw new Refused(answer);
+  return answer;
+}
+
+let accountChanges = 0;
+
+export function countAccountChanges(): void {
+  onAccountChange(() => accountChanges++);
+}
+
+/** Never settles once the account has changed: the screens are reset then, and nothing may go on for the last user. */
+function forThisAccount<T>(asking: Promise<T>): Promise<T> {
+  const asked = accountChanges;
+  return asking.finally(() => (asked === accountChanges ? undefined : new Promise(() => {})));
+}
+
+export const read = (file: string, fields: Fields, signal?: AbortSignal) =>
+  forThisAccount(within(READ_MS, request(`${file}?${encodeFields(fields)}`, { signal }), 'timeout'));
+
+/** Through the lanes, where an answer of last time may come first. */
+export function readPage(file: string, fields: Fields, priority: number, scope: string): PageAnswer<Raw> {
+  const path = `${file}?${encodeFields(fields)}`;
+  const start = (signal?: AbortSignal) => within(READ_MS, request(path, { signal }), 'timeout');
+  return window.LmrFetchLane!.run(window.LmrNativeConfig!.absApi(`api/${path}`), priority, start, scope);
+}
+
+const send = (path: string, body: BodyInit) =>
+  forThisAccount(within(WRITE_MS, request(path, { method: 'POST', body }), 'timeout'));
+
+export const postFields = (path: string, fields: Fields) => send(path, encodeFields(fields));
+
+export function postParts(
+  path: string,
+  parts: Record<string, string | number | File | undefined>,
+): Promise<Raw> {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(parts)) {
+    if (value !== undefined) form.append(name, value instanceof File ? value : String(value));
+  }
+  return send(path, form);
+}
+
+export const act = (action: string, parts: Parameters<typeof postParts>[1]) =>
+  postParts(`moments.php?action=${action}`, parts);
+
+export const toggleLike = (moment_id: number) => act('like', { moment_id }).then(toLikes);
+
+export async function readComments(moment_id: number): Promise<MomentComment[]> {
+  const answer = await read('moments.php', { action: 'get_comments', moment_id });
+  return rowsOf(answer['comments']).map(raw => ({
+    ...toEntry(raw),
+    replyCount: wholeNumber(raw['reply_count']),
+    latestReply: rowsOf([raw['latest_reply']]).map(toEntry)[0] ?? null,
+  }));
+}
+
+/** Gives the picture's address; nothing without a picture. */
+export async function uploadImage(image: File | null): Promise<string | undefined> {
+  if (!image) return undefined;
+  const refuse = (error?: unknown) => {
+    throw new Refused({ error: reasonOf(error, '图片上传失败') });
+  };
+  const answer = await postParts('upload_moment_image.php', { image }).catch(refuse);
+  return textOf(answer['imageUrl']) || refuse();
+}
+
+/** Null when the server doesn't say. */
+export async function blockState(target_user_id: number): Promise<{ byMe: boolean; byThem: boolean } | null> {
+  const answer = await read('block-user.php', { action: 'check', target_user_id }).catch(() => null);
+  return answer && { byMe: isTrue(answer['i_blocked']), byThem: isTrue(answer['blocked_by']) };
+}
+
+export const setBlocked = (blocked_user_id: number, on: boolean) =>
+  postParts('block-user.php', { action: on ? 'block' : 'unblock', blocked_user_id });

@@ -1,0 +1,48 @@
+/** The ways into the moments and the personal homes, which are there before their script is. */
+import { neededElement } from '../kernel/element';
+import { html, paint } from '../kernel/html';
+import { loadScript } from '../kernel/load-script';
+import type { SocialPages } from './social-pages';
+
+declare global {
+  interface Window {
+    initMomentsPage?: () => void;
+    /** The tab has been opened, and can be reloaded. */
+    __lmrMomentsInited?: boolean;
+    reloadMomentsList?: () => void;
+    PersonalHomeModule?: { initPersonalHomePage(userId: number): void };
+  }
+}
+
+/** When the script doesn't come, the element says so; the next opening asks again. */
+async function withPages(noteIn: string, failed: string, run: (pages: SocialPages) => void): Promise<void> {
+  try {
+    if (!window.__lmrSocialPages)
+      await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}social-pages.js`);
+  } catch {
+    return paint(neededElement(noteIn), html`<div class="lmr-empty">${failed}</div>`);
+  }
+  run(window.__lmrSocialPages!);
+}
+
+export function installMoments(): void {
+  window.initMomentsPage = () => {
+    if (!window.UserHeader!.isLoggedIn()) return;
+    void withPages('momentsList', '加载失败', pages => {
+      window.__lmrMomentsInited = true;
+      neededElement('momentsList').replaceChildren();
+      pages.openFeed();
+    });
+  };
+  window.LmrMomentsDoor!.register('moments.detail', (id: string | number) =>
+    withPages('momentContentArea', '动态加载失败，请返回重试', pages => pages.openMoment(id)),
+  );
+}
+
+export function installPersonalHome(): void {
+  window.PersonalHomeModule = {
+    initPersonalHomePage: userId =>
+      void withPages('userMomentsBody', '加载失败，请重试', pages => pages.openHome(userId)),
+  };
+  window.LmrSocialDoor!.register('social.home', window.PersonalHomeModule);
+}

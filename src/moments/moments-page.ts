@@ -1,0 +1,59 @@
+/** The moments tab: composer, authors, feed. */
+import { neededElement } from '../kernel/element';
+import { onAccountChange } from '../kernel/page-events';
+import { createDialogLayer } from '../native/account/dialog-layer';
+import { createAuthorFilter } from './author-filter';
+import { bindComposer } from './composer/moment-composer';
+import { viewer } from './moment-rules';
+import { createMomentsList } from './moments-list';
+
+declare global {
+  interface Window {
+    /** Shows a picture over the whole screen. */
+    showImageModal?: (url: string) => void;
+  }
+}
+
+function bindImageViewer(): void {
+  const modal = neededElement('imageModal');
+  const image = neededElement<HTMLImageElement>('imageModalImg');
+  const layer = createDialogLayer(modal, 'moment-image', () => void layer.hide());
+  modal.addEventListener('click', ({ target }) => target !== image && layer.hide());
+  window.showImageModal = url => {
+    image.src = url;
+    layer.show();
+  };
+}
+
+/** Gives the function that loads the page, or loads it anew. */
+export function createMomentsPage(): () => void {
+  const panel = neededElement('panel-moments');
+  const list = createMomentsList();
+  const filter = createAuthorFilter(userId => {
+    list.showAuthor(userId);
+    filter.load();
+  });
+
+  function reload(): void {
+    if (!viewer().isLoggedIn) return;
+    void list.reload();
+    filter.load();
+  }
+
+  bindComposer(reload);
+  bindImageViewer();
+  window.reloadMomentsList = reload;
+  window.LmrMomentsDoor!.register('moments.reload', reload);
+  window.LmrPullRefresh?.register({
+    id: 'moments',
+    root: panel,
+    active: () => !panel.hidden,
+    refresh: reload,
+  });
+  onAccountChange(() => {
+    list.reset();
+    filter.reset();
+    if (!panel.hidden) reload();
+  });
+  return reload;
+}

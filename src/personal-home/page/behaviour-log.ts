@@ -1,0 +1,121 @@
+/** What a user did lately, day by day, for the staff. */
+import { neededElement } from '../../kernel/element';
+import { html, paint } from '../../kernel/html';
+import { createLatest } from '../../kernel/latest';
+import { loadScript } from '../../kernel/load-script';
+import { messageOf, sentenceOf } from '../../kernel/message-of';
+import { probe } from '../../kernel/probe';
+import { failure, onAction, paintNote } from '../../moments/moment-parts';
+import { viewer } from '../../moments/moment-rules';
+import { readPage, textOf } from '../../moments/moments-api';
+import { createDialogLayer } from '../../native/account/dialog-layer';
+
+const HOME_LINK = /personal-home\.php|zanfer\.php\?page=personal-home/;
+
+export function createBehaviourLog(userId: () => number) {
+  const sheet = neededElement('userBehaviorOverlay');
+  const button = neededElement('userBehaviorLogBtn');
+  const tabs = neededElement('ubDateTabs');
+  const body = neededElement('ubBody');
+  const layer = createDialogLayer(sheet, 'user-behavior', close);
+  const latest = createLatest();
+
+  const ask = (file: string, date?: string) => readPage(file, { user_id: userId(), date }, 0, 'phome').fresh;
+  const activeTab = () => tabs.querySelector<HTMLElement>('.active');
+
+  function wait(): () => boolean {
+    body.setAttribute('aria-busy', 'true');
+    paint(
+      body,
+      html`<div class="lmr-empty"><span class="lmr-spin" aria-hidden="true"></span>正在加载...</div>`,
+    );
+    const current = latest.begin();
+    return () => {
+      if (current()) body.removeAttribute('aria-busy');
+      return current();
+    };
+  }
+
+  async function showDay(tab: HTMLElement): Promise<void> {
+    for (const other of tabs.querySelectorAll('button')) {
+      other.setAttribute('aria-selected', String(other.classList.toggle('active', other === tab)));
+      other.classList.toggle('is-active', other === tab);
+      other.tabIndex = other === tab ? 0 : -1;
+    }
+    body.setAttribute('aria-labelledby', tab.id);
+    const [date, user_id, arrived] = [tab.dataset['date'], userId(), wait()];
+    try {
+      const cleaner = loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}clean-markup.js`);
+      const [answer] = await Promise.all([ask('user-behavior-log.php', date), cleaner]);
+      if (!arrived()) return;
+      body.replaceChildren(window.__lmrCleanMarkup!(textOf(answer['html'])));
+      if (!body.hasChildNodes()) paintNote(body, '暂无数据');
+    } catch (error) {
+      if (!arrived()) return;
+      paint(body, failure(`加载失败：${sentenceOf(error, '网络错误')}`));
+      probe('personal-home.behavior', {
+        reason: messageOf(error) || 'fail',
+        user_id,
+        date,
+        key: `${user_id}|${date}`,
+      });
+    }
+  }
+
+  async function loadDays(): Promise<void> {
+    const arrived = wait();
+    const answer = await ask('user-behavior-dates.php').catch(() => null);
+    if (!arrived()) return;
+    if (!answer) return paint(body, failure('加载失败'));
+    const days = (Array.isArray(answer['dates']) ? answer['dates'] : []).map(textOf).filter(Boolean);
+    const buttons = days.map(
+      day =>
+        html`<button id="ubTab-${day}" class="ub-tab lmr-tab" type="button" role="tab" aria-controls="ubBody" data-do="day" data-date="${day}">${day.slice(5, 10)}</button>`,
+    );
+    paint(tabs, html`${buttons}`);
+    if (days.length) await showDay(tabs.firstElementChild as HTMLElement);
+    else paintNote(body, '最近无访问记录');
+  }
+
+  function close(): void {
+    latest.drop();
+    tabs.replaceChildren();
+    paintNote(body, '请选择日期');
+    if (layer.hide()) button.focus();
+  }
+
+  button.addEventListener('click', () => {
+    layer.show();
+    neededElement('ubClose').focus();
+    void loadDays();
+  });
+  onAction(sheet, { close, day: showDay, retry: () => (activeTab() ? showDay(activeTab()!) : loadDays()) });
+  sheet.addEventListener('click', event => {
+    const href = (event.target as Element).closest('a.ub-link')?.getAttribute('href') ?? '';
+    if (event.target === sheet) close();
+    if (!HOME_LINK.test(href)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const uid = /[?&]uid=(\d+)/.exec(href)?.[1];
+    if (!uid) return;
+    close();
+    window.switchToPersonalHomePage!(uid);
+  });
+  sheet.addEventListener('keydown', ({ key, target }) => {
+    if (key === 'Escape') return close();
+    const all = [...tabs.querySelectorAll('button')];
+    const at = all.indexOf(target as HTMLButtonElement);
+    const step = key === 'ArrowRight' ? 1 : key === 'ArrowLeft' ? -1 : 0;
+    if (at < 0 || !step) return;
+    const tab = all.at((at + step) % all.length)!;
+    tab.focus();
+    void showDay(tab);
+  });
+
+  return {
+    reset(): void {
+      close();
+      neededElement('adminActions').hidden = !viewer().isAdmin;
+    },
+  };
+}

@@ -1,0 +1,140 @@
+/** Following, the lists of who follows whom, and the way into a private talk. */
+import { neededElement } from '../../kernel/element';
+import { html, paint } from '../../kernel/html';
+import { createLatest } from '../../kernel/latest';
+import { flag, probe } from '../../kernel/probe';
+import { toast } from '../../kernel/toast';
+import { wholeNumber } from '../../kernel/whole-number';
+import { avatar, failure, onAction, paintNote, visit } from '../../moments/moment-parts';
+import { isViewer, viewer } from '../../moments/moment-rules';
+import {
+  isTrue,
+  postFields,
+  type Raw,
+  Refused,
+  read,
+  reasonOf,
+  rowsOf,
+  textOf,
+  toEntry,
+} from '../../moments/moments-api';
+import { createDialogLayer } from '../../native/account/dialog-layer';
+import type { TargetUser } from './home-hero';
+
+const LISTS = {
+  followers: { title: '粉丝', empty: '还没有粉丝', button: 'btnFollowFollowers' },
+  following: { title: '关注', empty: '还没有关注的人', button: 'btnFollowFollowing' },
+};
+type Kind = keyof typeof LISTS;
+
+function createFollowList(target: () => TargetUser) {
+  const sheet = neededElement('follow-list-overlay');
+  const body = neededElement('follow-list-body');
+  const layer = createDialogLayer(sheet, 'follow-list', close);
+  const latest = createLatest();
+  let kind: Kind = 'followers';
+
+  function close(): void {
+    latest.drop();
+    body.replaceChildren();
+    if (layer.hide()) neededElement(LISTS[kind].button).focus();
+  }
+
+  async function load(): Promise<void> {
+    const current = latest.begin();
+    paintNote(body, '加载中…', 'follow-list-empty empty-state');
+    const answer = await read('follow/list.php', { user_id: target().id, kind }).catch(() => null);
+    if (!current()) return;
+    const people = rowsOf(answer?.['items'])
+      .map(toEntry)
+      .filter(({ id }) => id);
+    const rows = people.map(
+      person =>
+        html`<button class="follow-list-row" type="button" data-do="visit" data-user="${person.id}">${avatar(person, 'moment-avatar')}<bdi>${person.name}</bdi></button>`,
+    );
+    if (!answer) paint(body, failure('加载失败'));
+    else if (rows.length) paint(body, html`${rows}`);
+    else paintNote(body, textOf(answer['empty']) || LISTS[kind].empty, 'follow-list-empty empty-state');
+    const reason = !answer ? 'http' : rows.length ? 'ok' : 'empty';
+    probe('follow.list.load', { reason, n: rows.length, empty: flag(!rows.length), kind, key: kind });
+  }
+
+  for (const [name, { title, button }] of Object.entries(LISTS)) {
+    neededElement(button).addEventListener('click', () => {
+      kind = name as Kind;
+      neededElement('follow-list-title').textContent = title;
+      layer.show();
+      neededElement('follow-list-close').focus();
+      void load();
+    });
+  }
+  onAction(sheet, {
+    close,
+    retry: load,
+    visit(button) {
+      close();
+      visit(button);
+    },
+  });
+  return { close };
+}
+
+export function createFollow(target: () => TargetUser) {
+  const toggle = neededElement<HTMLButtonElement>('followToggleBtn');
+  const list = createFollowList(target);
+  let isShown = () => false;
+
+  /** The button flips what the server has, so it waits until that is known. */
+  function paintFollowCounts(answer: Raw | null, isFollowing = false): void {
+    const count = (field: string) => (answer ? String(wholeNumber(answer[field])) : '--');
+    neededElement('followFollowingN').textContent = count('following_count');
+    neededElement('followFollowersN').textContent = count('follower_count');
+    toggle.textContent = toggle.classList.toggle('is-on', isFollowing) ? '已关注' : '关注';
+    toggle.disabled = answer === null;
+  }
+
+  async function flip(): Promise<void> {
+    const [userId, current] = [target().id, isShown];
+    const report = (reason: string, on = false) => {
+      probe('follow.toggle', { reason, on: flag(on), userId, n: 1, empty: 0, key: String(userId) });
+      if (reason === 'guest') window.UserHeader!.showLoginModal();
+    };
+    if (!viewer().id) return report('guest');
+    toggle.disabled = true;
+    try {
+      const answer = await postFields('follow/toggle.php', { user_id: userId });
+      if (current()) paintFollowCounts(answer, isTrue(answer['following']));
+      report('ok', isTrue(answer['following']));
+    } catch (error) {
+      const reason = (error instanceof Refused && textOf(error.answer['reason'])) || 'missing';
+      report(reason);
+      if (reason !== 'guest') toast(reasonOf(error, '操作失败', '操作失败，请重试'));
+      if (current()) toggle.disabled = false;
+    }
+  }
+
+  toggle.addEventListener('click', () => void flip());
+  neededElement('messageButton').addEventListener('click', () =>
+    window.switchToMessageDetailPage!(target().id),
+  );
+
+  return {
+    paintActions(): void {
+      const { id, level, onlySystemMessages } = target();
+      const mayWrite = viewer().id > 0 && (!onlySystemMessages || viewer().isAdminOrOwner);
+      neededElement('messageButtonContainer').hidden = level === undefined || isViewer(id);
+      neededElement('messageButton').hidden = !mayWrite;
+    },
+    clear(): void {
+      list.close();
+      paintFollowCounts(null);
+    },
+    async load(current: () => boolean): Promise<void> {
+      isShown = current;
+      const answer = await read('follow/counts.php', { user_id: target().id }).catch(() => null);
+      if (!current()) return;
+      paintFollowCounts(answer, isTrue(answer?.['is_following']));
+      if (!answer) neededElement('heroFailed').hidden = false;
+    },
+  };
+}

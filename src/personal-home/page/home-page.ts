@@ -1,0 +1,96 @@
+/** A member's own page. One layer serves everybody, so nothing of the last user may stand while the next one loads. */
+import { neededElement } from '../../kernel/element';
+import { paint } from '../../kernel/html';
+import { createLatest } from '../../kernel/latest';
+import { messageOf } from '../../kernel/message-of';
+import { onAccountChange } from '../../kernel/page-events';
+import { flag, probe } from '../../kernel/probe';
+import { momentCard } from '../../moments/moment-card';
+import { failure, onAction, paintNote } from '../../moments/moment-parts';
+import { isViewer, viewer } from '../../moments/moment-rules';
+import { BadAnswer, momentsOf, type Raw, Refused, read, readPage, rowsOf } from '../../moments/moments-api';
+import { createBehaviourLog } from './behaviour-log';
+import { createFollow } from './follow';
+import { loadTotals, paintHero, reportHeroLayout, type TargetUser, toTargetUser } from './home-hero';
+import { createUserMenu } from './user-menu';
+
+/** Gives the function that opens it on a user. */
+export function createPersonalHome(): (userId: number) => void {
+  const page = neededElement('personal-home-container');
+  const list = neededElement('userMomentsBody');
+  const latest = createLatest();
+  let target: TargetUser = { id: 0 };
+
+  const follow = createFollow(() => target);
+  const menu = createUserMenu(() => target, open);
+  const log = createBehaviourLog(() => target.id);
+
+  function loadMoments(uid: number, current: () => boolean): void {
+    let shown = '';
+    const show = (answer: Raw) => {
+      const moments = momentsOf(answer);
+      // The same cards again would close the comments that were opened meanwhile.
+      if (!current() || shown === JSON.stringify(moments)) return;
+      shown = JSON.stringify(moments);
+      if (moments.length) list.replaceChildren(...moments.map(moment => momentCard(moment, 'home')));
+      else paintNote(list, '暂无动态', 'empty empty-state');
+    };
+    void readPage('moments.php', { action: 'user_list', user_id: uid }, 2, 'phome').then(show, error => {
+      if (!current()) return;
+      paint(list, failure(error instanceof Refused ? '加载失败' : '加载失败，请重试'));
+      probe('personal-home.moments', { reason: messageOf(error) || 'fail', uid, key: `ph-mo-${uid}` });
+    });
+  }
+
+  async function loadUser(uid: number, current: () => boolean): Promise<void> {
+    const report = (fields: object) => probe('personal-home.open', { uid, key: 'ph-open', ...fields });
+    try {
+      const [data] = rowsOf([(await read('get-target-user-info.php', { uid }))['data']]);
+      if (!data) throw new Error('获取用户信息失败');
+      if (!current()) return;
+      target = toTargetUser(uid, data);
+      report({ reason: target.name ? 'ok' : 'no-name', hasName: flag(target.name) });
+    } catch (error) {
+      if (!current()) return;
+      const facts = error instanceof BadAnswer ? error.facts : { http: 0, bodyHead: '' };
+      report({ reason: messageOf(error) || 'info-fail', ...facts });
+      target = { ...target, hasFailed: true };
+    }
+    paintTarget();
+    reportHeroLayout(uid);
+  }
+
+  function paintTarget(): void {
+    paintHero(target);
+    follow.paintActions();
+    menu.paintMenu();
+  }
+
+  function clear(id: number): () => boolean {
+    target = isViewer(id) ? { id, name: viewer().username } : { id };
+    paintTarget();
+    follow.clear();
+    log.reset();
+    paintNote(list, '加载中...');
+    neededElement('momentsTitle').textContent = isViewer(id) ? '我的动态' : 'TA的动态';
+    page.querySelector('.lmr-scroll')!.scrollTop = 0;
+    return latest.begin();
+  }
+
+  function open(id: number): void {
+    const current = clear(id);
+    void loadUser(id, current);
+    void follow.load(current);
+    loadTotals(id, current);
+    loadMoments(id, current);
+  }
+
+  onAction(page, { retry: button => button.closest('.comments-section') || open(target.id) });
+  onAccountChange(() => (page.hidden ? clear(0) : open(target.id)));
+
+  return id => {
+    // Back from a thread, the page is as it was left. One's own changes with what one does elsewhere.
+    const isWhole = target.level !== undefined && list.querySelector('article') !== null;
+    if (id !== target.id || !isWhole || isViewer(id)) open(id);
+  };
+}

@@ -1,0 +1,214 @@
+/** Runs the moving background of one look in the player's host. The mode controller and random listening call it. */
+import type { DivineModePlugin, DivinePluginContext } from '../../divineModeEarlyInit/plugin';
+import { publishMounting } from '../../divineModeEarlyInit/stage';
+import { createLatest } from '../../kernel/latest';
+import { pause } from '../../kernel/pause';
+import { probe } from '../../kernel/probe';
+import { ensureReady } from './divine-stack-loader';
+import { wrapActiveLine } from './immersive-lyrics';
+
+export interface SwitchContext {
+  host?: HTMLElement | null;
+  stillWanted?(): boolean;
+}
+
+export interface BackgroundRunner {
+  /** False when the background didn't come on, or is no longer wanted. Never rejects. */
+  switchBackground(modeId: string, context?: SwitchContext): Promise<boolean>;
+  leaveBackgrounds(): Promise<void>;
+  start: BackgroundRunner['switchBackground'];
+  stop: BackgroundRunner['leaveBackgrounds'];
+  /** The id of a background whose loop still sounds, or "". */
+  getLeftoverBgAudio(): string;
+  getActive(): DivineModePlugin | null;
+  getMode(): string;
+}
+
+declare global {
+  interface Window {
+    LmrZanferPluginRunner?: BackgroundRunner;
+    __lmrActiveBgPlugin?: DivineModePlugin | null;
+    /** Where the layers of the moving backgrounds go. */
+    __divineMountParent?: HTMLElement | null;
+  }
+}
+
+const PLUGIN_ID_BY_MODE = new Map([
+  ['cloud', 'volumetric-cloud-webgl'],
+  ['random', 'volumetric-cloud-webgl'],
+  ['starfield', 'starfield-background'],
+  ['fireplace', 'fireplace-background'],
+  ['pond', 'pond-background'],
+  ['wave', 'waveform-background'],
+]);
+const CLOUD_EXTRA_ID = 'floating-light-points';
+const AUDIO_BG_IDS = ['pond-background', 'fireplace-background', 'starfield-background'];
+const BODY_LITTER = [
+  ...['mask', 'dialog', 'btn'].map(part => `#divine-plugin-selector-${part}:not(#panel-player *)`),
+  ...['starfield', 'fireplace', 'pond-background', 'floating-light', 'waveform'].map(
+    word => `body > [id*="${word}"]`,
+  ),
+].join();
+const TAG = '[LmrZanferPluginRunner]';
+const WANTED_POLL_MS = 50;
+
+const plugins = () => window.DivineModeManagerEarly?.PluginManager;
+const stopBackgrounds = async () => plugins()?.switchPluginByType('background');
+
+function resolveHost(preferred?: HTMLElement | null): HTMLElement | null {
+  const hosts = [preferred, window.__divineMountParent, document.getElementById('full-immersive-host')];
+  return hosts.find(host => host && host !== document.body) ?? null;
+}
+
+export function mountIn(host: HTMLElement | null): void {
+  window.__divineMountParent = host;
+  window.LmrPlayerWebDoor?.register('web.mountParent', host);
+}
+
+function bindHost(host: HTMLElement): void {
+  host.hidden = false;
+  host.classList.remove('is-parked');
+  host.style.pointerEvents = 'none';
+  mountIn(host);
+  publishMounting(resolveHost, true);
+}
+
+/** What a theme of the store has painted. */
+const clearPicture = (host: HTMLElement | null) => host?.style.removeProperty('background-image');
+
+function stripBodyLitter(): void {
+  for (const stray of document.querySelectorAll(BODY_LITTER)) stray.remove();
+}
+
+function pluginContext(): DivinePluginContext {
+  const painted = (element: Element) => getComputedStyle(element).getPropertyValue('--dominant-color').trim();
+  const dominantColor =
+    window.LmrCoverColorExtractor?.lastNaturalHex ||
+    painted(document.body) ||
+    painted(document.documentElement);
+  return { dominantColor: dominantColor || '#bbc7a4', previousMode: 'divine', isFromColorMode: false };
+}
+
+function nativeGlCloudOn(): boolean {
+  const app = window.LumoraNativeApp;
+  if (!app?.isNative()) return false;
+  return (
+    document.documentElement.classList.contains('lmr-native-gl-bg') || Boolean(app.isNativePlayerUiOpen?.())
+  );
+}
+
+const getLeftoverBgAudio = () =>
+  AUDIO_BG_IDS.find(id => plugins()?.getPlugin(id)?.backgroundAudio?.paused === false) ?? '';
+
+/** A slow script must not hold up the look that was chosen after it. */
+async function readyWhile(isWanted: () => boolean): Promise<boolean> {
+  const loading = ensureReady();
+  let ready: unknown;
+  do ready = await Promise.race([loading, pause(WANTED_POLL_MS)]);
+  while (ready === undefined && isWanted());
+  return ready === true;
+}
+
+function refuse(text: string, ...facts: unknown[]): false {
+  console.error(`${TAG} ${text}`, ...facts);
+  return false;
+}
+
+export function createBackgroundRunner(): BackgroundRunner {
+  let activeMode = '';
+  const calls = createLatest();
+  /** Its two callers don't wait for each other, so plugins are started and stopped in turn here. */
+  let turn: Promise<unknown> = Promise.resolve();
+
+  function inTurn<T>(run: () => Promise<T>): Promise<T> {
+    const mine = turn.then(run);
+    turn = mine.catch(() => {});
+    return mine;
+  }
+
+  function noteActive(modeId: string, plugin: DivineModePlugin | null): void {
+    activeMode = modeId;
+    window.__lmrActiveBgPlugin = plugin;
+  }
+
+  /** Answers whether something of the mode is there now. */
+  async function put(modeId: string, host: HTMLElement): Promise<boolean> {
+    const pluginId = PLUGIN_ID_BY_MODE.get(modeId);
+    noteActive('', null);
+    await stopBackgrounds();
+    if (!pluginId) return (await window.LmrThemeEngine!.paintWebGif?.(host, modeId)) ?? false;
+    clearPicture(host);
+    if (modeId === 'cloud') {
+      const reason = nativeGlCloudOn() ? 'native-gl' : 'web-plugin';
+      probe('cloud.webgl', { reason, key: reason });
+      if (reason === 'native-gl') {
+        const plugin = getLeftoverBgAudio();
+        if (plugin) probe('native-mode.audio', { reason: 'bg-leftover', plugin, mode: modeId, key: plugin });
+        return true;
+      }
+    }
+    const known = plugins()!;
+    if (!known.plugins.has(pluginId)) return refuse('无法注册背景插件', pluginId);
+    const context = pluginContext();
+    if (!(await known.activate(pluginId, context))) return refuse('无法激活背景插件', pluginId);
+    if (modeId === 'cloud') await known.activate(CLOUD_EXTRA_ID, context);
+    return true;
+  }
+
+  function finish(modeId: string): void {
+    const plugin = plugins()?.activePlugins.get(PLUGIN_ID_BY_MODE.get(modeId) ?? '') ?? null;
+    noteActive(modeId, plugin);
+    stripBodyLitter();
+    if (modeId !== 'random') window.LmrImmersiveChrome?.start(modeId, plugin);
+    wrapActiveLine(document.getElementById('full-lyrics-body'));
+  }
+
+  async function switchBackground(modeId: string, context: SwitchContext = {}): Promise<boolean> {
+    const host = resolveHost(context.host);
+    if (!host) return refuse('没有沉浸宿主');
+    bindHost(host);
+    const isPlugin = PLUGIN_ID_BY_MODE.has(modeId);
+    if (!isPlugin && !window.LmrThemeEngine?.isStoreId(modeId)) return false;
+    const isNewest = calls.begin();
+    const isWanted = () => isNewest() && (context.stillWanted?.() ?? true);
+    try {
+      if (isPlugin && !(await readyWhile(isWanted))) return false;
+      return await inTurn(async () => {
+        // Whoever overtakes it from here on comes next in turn, and stops it.
+        if (!isWanted() || !(await put(modeId, host)) || !isNewest()) return false;
+        finish(modeId);
+        return true;
+      });
+    } catch (error) {
+      probe('mode-sheet.plugin', { reason: 'switch-fail', want: modeId, key: modeId });
+      return refuse('switchBackground 失败', modeId, error);
+    }
+  }
+
+  async function leaveBackgrounds(): Promise<void> {
+    const isNewest = calls.begin();
+    noteActive('', null);
+    window.LmrImmersiveChrome?.stop();
+    window.LumoraNativeApp?.setNativeGlBg?.(false, 'off')?.catch(() => {});
+    await inTurn(stopBackgrounds);
+    stripBodyLitter();
+    if (!isNewest()) return;
+    clearPicture(resolveHost());
+    mountIn(null);
+  }
+
+  return {
+    switchBackground,
+    leaveBackgrounds,
+    start: switchBackground,
+    stop: leaveBackgrounds,
+    getLeftoverBgAudio,
+    getActive: () => plugins()?.getPlugin(PLUGIN_ID_BY_MODE.get(activeMode) ?? '') ?? null,
+    getMode: () => activeMode,
+  };
+}
+
+export function installBackgroundRunner(): void {
+  window.LmrZanferPluginRunner = createBackgroundRunner();
+  window.LmrPlayerWebDoor!.register('web.runner', window.LmrZanferPluginRunner);
+}

@@ -1,0 +1,145 @@
+/** The looks that show one line at a time over a moving background. The runner starts and stops that. */
+import { createLatest } from '../../kernel/latest';
+import { probe } from '../../kernel/probe';
+import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
+import type { PageElements } from '../full/page-elements';
+import { ensureVivid } from './colour-math';
+import { lyricStyles, unwrapContainer, wrapActiveLine } from './immersive-lyrics';
+import { clearBlackInk } from './lyric-chrome';
+import type { PlayerVisualMode } from './mode-spec';
+
+export type ImmersiveLook = Pick<PlayerVisualMode, 'id' | 'label' | 'desc' | 'icon'> & {
+  available?: boolean;
+};
+
+const LOOKS: ImmersiveLook[] = [
+  { id: 'cloud', label: '云雾升腾', desc: '封面主色 · 细腻云雾飘荡 · 逐字高亮', icon: '✨' },
+  { id: 'starfield', label: '静谧星空', desc: '星空背景 · 闪烁繁星 · 流星', icon: '🌌' },
+  { id: 'wave', label: '水墨丹青', desc: '水墨山水 · 留白远山', icon: '〰️' },
+];
+const IMMERSIVE_IDS = LOOKS.map(look => look.id);
+const MARK = 'data-background-mode';
+/** Stands in where a cover has no colour. */
+const NO_COLOUR = '#bbc7a4';
+const KEY_LENGTH = 180;
+
+let lastTrack: WorkTrack | null = null;
+const cloudPaint = createLatest();
+
+const colours = () => window.LmrCoverColorExtractor!;
+const rootHas = (name: string) => document.documentElement.classList.contains(name);
+
+function paintCloudBase({ panel, immersiveHost }: PageElements, hex: string): void {
+  const natural = hex.toLowerCase() === NO_COLOUR ? '' : hex;
+  const vivid = ensureVivid(natural);
+  const isCovered = rootHas('lmr-native-player-ui');
+  const isNativeGl = rootHas('lmr-native-gl-bg');
+  for (const { style } of [document.body, panel]) {
+    if (!isCovered) style.setProperty('--dominant-color', vivid);
+    style.setProperty('--lmr-divine-base', vivid);
+  }
+  immersiveHost.style.backgroundColor = isCovered || isNativeGl ? 'transparent' : vivid;
+  window.LmrPlayerWebDoor!.part<{ setCover(hex: string): void }>('web.fog2d')?.setCover(vivid || hex);
+  const app = window.LumoraNativeApp;
+  if (isCovered || app?.isNativePlayerUiOpen?.()) {
+    if (natural) void app?.setNativeGlBg?.(true, 'cloud', natural);
+  } else if (isNativeGl) app?.punchNativeGlPaint?.();
+}
+
+async function extractCloudBase(els: PageElements): Promise<void> {
+  const current = cloudPaint.begin();
+  paintCloudBase(els, colours().lastNaturalHex);
+  const cover = lastTrack ? trackArtworkUrl(lastTrack) : '';
+  if (!cover) return;
+  const light = await colours().getDominantColor(cover);
+  if (!current() || !document.body.classList.contains('lmr-mode-cloud')) return;
+  const natural = colours().lastNaturalHex || light;
+  if (natural) paintCloudBase(els, natural);
+  else probe('cover-color.extract', { reason: 'fallback', key: cover.slice(0, KEY_LENGTH) });
+}
+
+function clearCloudBase({ panel, immersiveHost }: PageElements): void {
+  cloudPaint.drop();
+  for (const { style } of [document.body, panel]) style.removeProperty('--lmr-divine-base');
+  immersiveHost.style.removeProperty('background-color');
+}
+
+function hideClassicLayers(els: PageElements): void {
+  const { vinylStage, coverArtStage, colorBg, colorTitleStage, coverBg, coverBgFallback } = els;
+  for (const layer of [vinylStage, coverArtStage, colorBg, colorTitleStage, coverBg, coverBgFallback]) {
+    layer.hidden = true;
+  }
+}
+
+/** Until the voice begins, the first line stands there. */
+function wrapActive({ els: { lyricsBody } }: { els: PageElements }): void {
+  if (
+    lyricsBody.matches('.is-following') &&
+    !lyricsBody.querySelector('.lyric-line:is(.active, .is-active)')
+  ) {
+    lyricsBody.querySelector('.lyric-line:not(.translation)')?.classList.add('active', 'is-active');
+  }
+  wrapActiveLine(lyricsBody);
+}
+
+function createImmersiveMode(look: ImmersiveLook): PlayerVisualMode {
+  const isCloud = look.id === 'cloud';
+  return {
+    ...look,
+    available: look.available !== false,
+    immersive: true,
+    // From one immersive look to another, this runs without the other's `deactivate`.
+    activate({ els, body, doc, track }) {
+      lastTrack = track ?? lastTrack;
+      lyricStyles.inject(doc);
+      body.classList.add('lmr-immersive-active');
+      body.style.removeProperty('background-color');
+      els.panel.classList.add('is-bg-divine', 'is-immersive-plugins-active', 'is-bg-immersive');
+      for (const element of [body, els.panel]) element.setAttribute(MARK, 'divine');
+      clearBlackInk(els.panel);
+      hideClassicLayers(els);
+      if (isCloud) void extractCloudBase(els);
+      else clearCloudBase(els);
+      wrapActive({ els });
+    },
+    deactivate({ els, body, doc }) {
+      unwrapContainer(els.lyricsBody);
+      clearCloudBase(els);
+      body.classList.remove(
+        'lmr-immersive-active',
+        'portrait-long-mode',
+        'long-mode',
+        'landscape-lyric-mode',
+      );
+      body.removeAttribute('data-screen-locked');
+      for (const element of [body, els.panel]) element.removeAttribute(MARK);
+      lyricStyles.remove(doc);
+    },
+    onTrack({ els, track }) {
+      lastTrack = track;
+      unwrapContainer(els.lyricsBody);
+      wrapActive({ els });
+      if (isCloud) void extractCloudBase(els);
+    },
+    applyView({ els, hasLyrics }) {
+      hideClassicLayers(els);
+      els.lyricsPanel.hidden = !hasLyrics;
+      wrapActive({ els });
+    },
+    onLyricHighlight: wrapActive,
+    onTimeUpdate: () => window.DivineModeManagerEarly?.checkAndTriggerEarlyFadeOut(),
+  };
+}
+
+export function installImmersiveModes(): void {
+  const LmrImmersiveModeBase = {
+    IMMERSIVE_IDS,
+    create: createImmersiveMode,
+    isImmersiveId: (id: string) => IMMERSIVE_IDS.includes(id),
+    setLastTrack: (track: WorkTrack | null) => void (lastTrack = track),
+  };
+  const LmrImmersivePlayerModes = { buildAll: () => LOOKS.map(createImmersiveMode) };
+  Object.assign(window, { LmrImmersiveModeBase, LmrImmersivePlayerModes });
+  window.LmrPlayerWebDoor!.register('web.immersiveBase', LmrImmersiveModeBase);
+  window.LmrPlayerWebDoor!.register('web.immersiveModes', LmrImmersivePlayerModes);
+}

@@ -1,0 +1,132 @@
+/** "申请": takes that wait for the square and, for the owner, members who want to become promoters. */
+import { element } from '../../kernel/element';
+import { html, type Markup } from '../../kernel/html';
+import { sentenceOf } from '../../kernel/message-of';
+import { onAccountChange } from '../../kernel/page-events';
+import { probe } from '../../kernel/probe';
+import { encodeFields } from '../../kernel/request';
+import { wholeNumber } from '../../kernel/whole-number';
+import { createPager } from '../../player-shell/mini/pager';
+import { isOwner } from '../roles';
+import { approve, NO_APPLIES, PROMOTER_APPLIES } from './promoter-approval';
+import {
+  bindStaffPage,
+  cellText,
+  createStaffList,
+  itemsOf,
+  LOADING,
+  onRowButton,
+  READ_FAILED,
+  type Row,
+  refusalOf,
+  rowsIn,
+  type StaffList,
+} from './staff-list';
+
+const PROMOTER_TAB = 1;
+
+const note = (text: string) => html`<p class="apply-page-empty lmr-empty">${text}</p>`;
+const joined = (...parts: unknown[]) => parts.map(cellText).filter(Boolean).join(' · ');
+
+function shareRow(
+  { id: rawId, username, work_title, status, label }: Row,
+  reasons: Map<number, string>,
+): Markup {
+  const id = wholeNumber(rawId);
+  const act = (name: string, text: string) =>
+    html`<button class="btn-ghost btn-sm" type="button" data-id="${id}" data-act="${name}">${text}</button>`;
+  const acts = html`<div class="apply-share-row__acts">
+    ${act('ok', '通过')}${act('no', '拒绝')}
+    <label class="lmr-input"><input data-id="${id}" value="${reasons.get(id)}" placeholder="拒绝原因（可空）" aria-label="拒绝原因（可空）"></label>
+  </div>`;
+  return html`<div class="apply-share-row lmr-card">
+    <p class="apply-share-row__meta">${joined(username || '用户', work_title, label || status)}</p>
+    ${status === 'pending' && acts}
+  </div>`;
+}
+
+function shareList(target: HTMLElement): StaffList {
+  /** Every review draws the list anew; what was typed beside other takes stays. */
+  const reasons = new Map<number, string>();
+  onAccountChange(() => reasons.clear());
+  target.addEventListener('input', event => {
+    const field = event.target as HTMLInputElement;
+    reasons.set(wholeNumber(field.dataset['id']), field.value);
+  });
+
+  const list = createStaffList(target, {
+    path: () => 'api/square/applies.php',
+    loading: note(LOADING),
+    draw(answer) {
+      if (answer['success'] !== true) throw refusalOf(answer);
+      const rows = rowsIn(answer['items']).filter(row => wholeNumber(row['id']));
+      return rows.length ? html`${rows.map(row => shareRow(row, reasons))}` : note('没有分享申请');
+    },
+    failed: (reason, wasRefused) => note(wasRefused ? sentenceOf(reason, READ_FAILED) : READ_FAILED),
+  });
+
+  onRowButton(target, (shareId, { dataset: { act } }) => {
+    const reject_reason = (act === 'no' && reasons.get(shareId)) || '';
+    const body = encodeFields({ share_id: shareId, act, reject_reason });
+    const send = () =>
+      window.LmrNativeBootstrap!.fetchJson('api/square/review.php', { method: 'POST', body });
+    return list.act(shareId, send, answer => {
+      const reason = answer['unanswered'] ? 'missing' : cellText(answer['reason']) || act;
+      probe('square.review', { act, shareId, reason, key: `share:${shareId}` });
+      return true;
+    });
+  });
+  return list;
+}
+
+const promoterRow = ({
+  id,
+  username,
+  registered_at,
+  last_active,
+}: Row) => html`<div class="apply-promoter-row lmr-card">
+  <p class="apply-promoter-row__meta">${cellText(username)}<small> · <span>${cellText(registered_at)}</span> · <span>${cellText(last_active)}</span></small></p>
+  <button class="btn-ghost btn-sm" type="button" data-id="${wholeNumber(id)}">批准</button>
+</div>`;
+
+function promoterList(target: HTMLElement): StaffList {
+  const list = createStaffList(target, {
+    path: () => PROMOTER_APPLIES,
+    loading: note(LOADING),
+    draw(answer) {
+      const rows = itemsOf(answer);
+      return rows.length ? html`${rows.map(promoterRow)}` : note(NO_APPLIES);
+    },
+    failed: () => note(READ_FAILED),
+  });
+  onRowButton(target, id => approve(list, id));
+  return list;
+}
+
+export function initApplyPage(): void {
+  const tabs = element('apply-page-tabs');
+  if (!tabs) return;
+  const track = element('apply-page-track')!;
+  const promoterTab = element('apply-tab-promoter')!;
+  const promoterPage = element('apply-page-promoter')!;
+  const shares = shareList(element('apply-share-list')!);
+  const promoters = promoterList(element('apply-promoter-list')!);
+  const pager = createPager({ tabs, pager: element('apply-page-pager')!, track }, (index, by) => {
+    if (by === 'tab' && index === PROMOTER_TAB) void promoters.load();
+  });
+
+  bindStaffPage('btn-profile-applies', 'profile-applies', () => {
+    if (isOwner()) {
+      tabs.append(promoterTab);
+      track.append(promoterPage);
+      void promoters.load();
+    } else {
+      promoterTab.remove();
+      promoterPage.remove();
+    }
+    pager.show(0);
+    const count = tabs.childElementCount;
+    probe('apply.page', { tabs: count, reason: 'ok', key: `tabs:${count}` });
+    void shares.load();
+  });
+}

@@ -1,0 +1,126 @@
+/** What the lists of the staff pages share: loading, ragged rows, and buttons that act on a row once. */
+import { html, type Markup, paint } from '../../kernel/html';
+import { isPlainObject } from '../../kernel/is-plain-object';
+import { createLatest } from '../../kernel/latest';
+import { messageOf } from '../../kernel/message-of';
+import { onAccountChange } from '../../kernel/page-events';
+import { wholeNumber } from '../../kernel/whole-number';
+import { apiGet } from '../profile-data';
+import { bindOverlay, closeOverlay, isOverlayOpen } from '../profile-overlays';
+
+/** A record of the server's, of which nothing is taken on trust. */
+export type Row = Record<string, unknown>;
+
+export interface ListSource {
+  path(): string;
+  loading: Markup;
+  /** Throws when the answer is a refusal. */
+  draw(answer: Row): Markup;
+  /** `wasRefused`: an answer came, and `draw` threw. */
+  failed(reason: string, wasRefused: boolean): Markup;
+  /** Empties what belongs to the list but stands outside it. */
+  clear?(): void;
+}
+
+export interface StaffList {
+  load(): Promise<void>;
+  /**
+   * Sends a change to one row, whose buttons rest meanwhile. `heard` gets the answer, or the error in the
+   * form of a refusal, and says whether to load the list again.
+   */
+  act(id: number, send: () => Promise<unknown>, heard: (answer: Row) => boolean): Promise<void>;
+}
+
+export const LOADING = '加载中…';
+export const READ_FAILED = '读取失败';
+
+export const cellText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+export const rowsIn = (items: unknown): Row[] => (Array.isArray(items) ? items.filter(isPlainObject) : []);
+
+export const refusalOf = (answer: Row): Error => new Error(cellText(answer['message']) || READ_FAILED);
+
+/** The rows of a good answer. */
+export function itemsOf(answer: Row): Row[] {
+  if (answer['success'] !== true || !Array.isArray(answer['items'])) throw refusalOf(answer);
+  return rowsIn(answer['items']);
+}
+
+export function createStaffList(target: HTMLElement, source: ListSource): StaffList {
+  const latest = createLatest();
+  /** Rows with a change under way. A list that is drawn anew meanwhile must not wake their buttons. */
+  let busy = new Set<number>();
+  let request: Promise<unknown> = Promise.resolve();
+
+  function setResting(id: number, resting: boolean): void {
+    for (const button of target.querySelectorAll<HTMLButtonElement>(`button[data-id="${id}"]`)) {
+      button.disabled = resting;
+    }
+  }
+
+  async function load(after?: Promise<unknown>): Promise<void> {
+    const isCurrent = latest.begin();
+    source.clear?.();
+    paint(target, source.loading);
+    let answer: unknown;
+    try {
+      if (after) await after.catch(() => {});
+      if (!isCurrent()) return;
+      request = apiGet(source.path());
+      answer = await request;
+      if (!isCurrent()) return;
+      paint(target, source.draw(isPlainObject(answer) ? answer : {}));
+      for (const id of busy) setResting(id, true);
+    } catch (error) {
+      if (isCurrent()) paint(target, source.failed(messageOf(error) || 'fail', answer !== undefined));
+    }
+  }
+
+  onAccountChange(() => {
+    latest.drop();
+    busy = new Set();
+    request = Promise.resolve();
+    source.clear?.();
+    target.replaceChildren();
+  });
+
+  return {
+    load: () => load(),
+    async act(id, send, heard) {
+      const mine = busy;
+      if (mine.has(id)) return;
+      mine.add(id);
+      setResting(id, true);
+      const answer = await send().catch(error => ({ message: messageOf(error), unanswered: true }));
+      // Another account has come meanwhile.
+      if (mine !== busy) return;
+      mine.delete(id);
+      setResting(id, false);
+      // The lane would join a load from before the change, so that one ends first.
+      if (heard(isPlainObject(answer) ? answer : {})) await load(request);
+    },
+  };
+}
+
+/** Hears the taps on buttons that name their row in `data-id`. */
+export function onRowButton(list: HTMLElement, run: (id: number, button: HTMLElement) => unknown): void {
+  list.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('button[data-id]');
+    if (button) run(wholeNumber(button.dataset['id']), button);
+  });
+}
+
+/** Like any profile page, but it doesn't stay open for the next account. */
+export function bindStaffPage(openerId: string, page: string, onOpen?: () => unknown): void {
+  bindOverlay(openerId, page, onOpen);
+  onAccountChange(() => {
+    if (isOverlayOpen(page)) closeOverlay(page);
+  });
+}
+
+export const cells = (...values: unknown[]): Markup =>
+  html`${values.map(value => html`<td>${cellText(value)}</td>`)}`;
+
+export const messageRow = (columns: number, text: string): Markup =>
+  html`<tr><td class="lmr-table__note" colspan="${columns}">${text}</td></tr>`;

@@ -1,0 +1,14 @@
+/** Runs in the page's head, so it holds even when every other script of an update is broken. */
+import { removeStored, writeText } from '../kernel/storage';
+import { ENTRY_META_KEY } from '../kernel/stored-keys';
+import { isRunningFromOtaDir, PACKAGE_ENTRY } from './places';
+import { FAILED_START_KEY, NEED_RELOAD_KEY } from './records';
+
+/** Leaves an updated copy for the package's page, which undoes the update. False on any other page. */
+export function leaveBrokenCopy(): boolean {
+  if (!isRunningFromOtaDir()) return false;
+  for (const key of [ENTRY_META_KEY, NEED_RELOAD_KEY]) removeStored(key, 'session');
+  writeText(FAILED_START_KEY, '1', 'session');
+  location.replace(`/${PACKAGE_ENTRY}`);
+  return true;
+}

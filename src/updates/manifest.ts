@@ -1,0 +1,67 @@
+/** The bundle that the server offers. The engine and the version line both ask for it. */
+import { buildSettings } from '../kernel/build-settings';
+import { isPlainObject } from '../kernel/is-plain-object';
+import { SESSION_HEADER } from '../kernel/own-servers';
+import { readJson, readText, writeJson } from '../kernel/storage';
+import { SESSION_KEY } from '../kernel/stored-keys';
+import { type BundleIndex, toIndex } from './bundle-files';
+import { localVersionCode, shellQuery } from './installed-shell';
+import { badRevisions } from './records';
+import { revNum } from './revision';
+import { timedJson } from './timed-fetch';
+
+export interface Manifest extends BundleIndex {
+  success?: boolean;
+  bundle_base?: string;
+  bundle_base_oss?: string;
+  zip_url?: string;
+  zip_url_oss?: string;
+  zip_sha256?: string;
+  zip_bytes?: number;
+  min_shell_code?: number;
+}
+
+const OTA_MANIFEST_CACHE_KEY = 'lumora_ota_remote_manifest_cache_v1';
+export const OTA_HOT_UPDATE_TIMEOUT_MS = 20_000;
+
+const toManifest = (answer: unknown): Manifest => ({ ...(answer as object), ...toIndex(answer) });
+
+function otaAuthHeaders(code: number): Record<string, string> {
+  const own = { 'X-Lumora-App': '1' };
+  const session = readText(SESSION_KEY);
+  return {
+    ...(window.LumoraNativeApp?.nativeRequestHeaders?.(own) ?? {
+      ...own,
+      ...(session && { [SESSION_HEADER]: session }),
+    }),
+    ...(code > 0 && { 'X-Lumora-Apk-Code': String(code) }),
+  };
+}
+
+export async function fetchRemoteManifest(timeoutMs: number): Promise<Manifest> {
+  const code = await localVersionCode();
+  const url = window.LMR_APP_CONFIG?.otaManifestUrl || `${buildSettings.apiBase}/api/native-ota-manifest.php`;
+  const manifest = toManifest(
+    await timedJson(url + shellQuery(code), timeoutMs, 'remote manifest', otaAuthHeaders(code)),
+  );
+  const { revision } = manifest;
+  if (revNum(revision)) writeJson(OTA_MANIFEST_CACHE_KEY, { revision, ts: Date.now(), manifest });
+  return manifest;
+}
+
+/** The last answer, if it came at that time or later. It is as large as a script, so it is not fetched twice. */
+export function manifestSince(time: number): Manifest | null {
+  if (!time) return null;
+  const { ts = 0, manifest } = readJson<{ ts?: number; manifest?: unknown }>(
+    OTA_MANIFEST_CACHE_KEY,
+    {},
+    isPlainObject,
+  );
+  return manifest && ts >= time && ts <= Date.now() ? toManifest(manifest) : null;
+}
+
+/** Not on offer is a bundle that needs a newer shell, or has failed to start on this phone. */
+export function isOnOffer(manifest: Manifest, shellCode: number): boolean {
+  if (manifest.success !== true || badRevisions().includes(revNum(manifest.revision))) return false;
+  return !(shellCode > 0 && shellCode < Number(manifest.min_shell_code));
+}

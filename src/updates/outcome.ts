@@ -1,0 +1,41 @@
+/** What a run of the update engine tells, and how it ends. */
+import { messageOf } from '../kernel/message-of';
+
+/** The page that the app should open. */
+export interface OtaEntry {
+  entryUrl: string;
+  source: 'ota' | 'bundled';
+  revision: string;
+  didDownload?: boolean;
+}
+
+export interface ProgressEvent {
+  phase: 'skip-network' | 'start' | 'zip' | 'prepare' | 'seed' | 'download' | 'done' | 'error';
+  reason?: string;
+  message?: string;
+  revision?: string;
+  total?: number;
+  downloadTotal?: number;
+  done?: number;
+  path?: string;
+}
+
+export type OnProgress = (event: ProgressEvent) => void;
+
+export const BACKGROUND_READY = 'lumora-ota-background-ready';
+export const OTA_SKIP_REASON = 'ota_skip_network';
+export const TIMED_OUT = `${OTA_SKIP_REASON}:timeout`;
+
+/** A fault of the bundle itself. Its message may name a file, and a file may be called "offline.png". */
+export const bundleError = (message: string): Error =>
+  Object.assign(new Error(message), { name: 'BundleError' });
+
+/** A weak network is no failed update: the next check simply tries again. */
+export function isWeakNetwork(error: unknown): boolean {
+  const name = (error as Error | null)?.name;
+  if (name === 'BundleError') return false;
+  if (name === 'AbortError' || name === 'TypeError') return true;
+  return /failed to fetch|network|timeout|abort|offline/i.test(messageOf(error));
+}
+
+export const shortMessage = (error: unknown): string => messageOf(error).slice(0, 120);

@@ -1,0 +1,69 @@
+/** What the update engine and the page leave for each other, and for the next page. */
+import { isPlainObject } from '../kernel/is-plain-object';
+import { nativePlugin } from '../kernel/native-bridge';
+import { probe } from '../kernel/probe';
+import { readJson, readText, writeJson } from '../kernel/storage';
+import { REVISION_KEY } from '../kernel/stored-keys';
+import { withinOrNull } from '../kernel/within';
+import { revNum } from './revision';
+
+/** Revisions that did not start on this phone. */
+const BAD_REVISIONS_KEY = 'lumora_ota_bad_revisions_v1';
+const BAD_REVISIONS_KEPT = 8;
+const PREFERENCE_MS = 2000;
+
+// For the session only
+
+export const NEED_RELOAD_KEY = 'lumora_ota_need_reload_v1';
+export const RELOAD_TRY_KEY = 'lmr_ota_reload_try_v1';
+export const LAST_RUN_KEY = 'lumora_ota_last_run_v1';
+export const OTA_PENDING_HOT_KEY = 'lumora_ota_pending_hot_v1';
+/** "1": the copy in use did not start, and the package's page is to put the previous one back. */
+export const FAILED_START_KEY = 'lmr_ota_failed_start_v1';
+
+export interface LastRun {
+  ok: boolean;
+  phase: string;
+  detail?: string;
+  error?: string;
+  revision?: string;
+  source?: string;
+  bundledRev?: string;
+  remoteRev?: string;
+  zipThenDir?: boolean;
+  ts?: number;
+}
+
+export function readRecord<T>(key: string): Partial<T> | null {
+  return readJson<Partial<T> | null>(key, null, isPlainObject, 'session');
+}
+
+export function writeRecord(key: string, record: object): void {
+  writeJson(key, { ...record, ts: Date.now() }, 'session');
+}
+
+export function persistOtaDebug(run: LastRun): void {
+  writeRecord(LAST_RUN_KEY, run);
+  if (run.ok) return;
+  const { phase, error, detail, revision = '' } = run;
+  const err = (error || detail || '').slice(0, 160);
+  probe('ota.check.fail', { reason: phase, key: phase, phase, err, rev: revision });
+}
+
+export const storedRevision = (): number => revNum(readText(REVISION_KEY));
+
+export async function readPreference(key: string): Promise<string> {
+  const stored = await withinOrNull(PREFERENCE_MS, nativePlugin('Preferences', 'get')?.get({ key }));
+  return stored?.value ?? '';
+}
+
+/** The revision last written to the phone. Either of its two stores may have been emptied. */
+export async function appliedRevision(): Promise<number> {
+  return Math.max(revNum(await readPreference(REVISION_KEY)), storedRevision());
+}
+
+export const badRevisions = (): number[] => readJson<number[]>(BAD_REVISIONS_KEY, [], Array.isArray);
+
+export function noteBadRevisions(...revisions: number[]): void {
+  writeJson(BAD_REVISIONS_KEY, [...new Set([...badRevisions(), ...revisions])].slice(-BAD_REVISIONS_KEPT));
+}

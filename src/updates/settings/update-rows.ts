@@ -1,0 +1,150 @@
+/** The red dots, the row "检查更新", the switch for packages, and the versions on the About page. */
+import { element } from '../../kernel/element';
+import { isNativeApp } from '../../kernel/native-bridge';
+import { flag, probe } from '../../kernel/probe';
+import { NO_NETWORK } from '../../kernel/request';
+import { readText, writeText } from '../../kernel/storage';
+import { toast } from '../../kernel/toast';
+import { bindOverlay } from '../../profile/profile-overlays';
+import { isInternalAboutUser, viewerLevel } from '../../profile/roles';
+import { storedRevision } from '../records';
+import { anyVersionLine, bootRevision, liveRevision, serverRevision } from '../revision';
+
+/** "1": the user has started the package's download, and needs no reminder. */
+const DOT_HIDDEN_KEY = 'lmr_apk_dot_hide';
+const TAP = { from: 'settings-tap' };
+
+const isReloadPending = () => window.LmrNativeOta?.hasPendingOtaReload() === true;
+
+function show(id: string, shown: boolean): void {
+  const target = document.getElementById(id);
+  if (target) target.hidden = !shown;
+}
+
+function paintDots(required: boolean, fromOpen: boolean): void {
+  const reload = isReloadPending();
+  const isShellOld = required || window.LmrNativeApk?.hasOptionalUpdate() === true;
+  const apk = isShellOld && readText(DOT_HIDDEN_KEY, '', 'session') !== '1';
+  const running = bootRevision() || storedRevision();
+  const ota = reload || (running > 0 && serverRevision() > running);
+  show('update-dot-apk', apk);
+  show('update-dot-ota', ota && !apk);
+  show('update-dot-settings', apk || ota);
+  if (!fromOpen) return;
+  const reason = apk ? 'apk' : reload ? 'reload' : ota ? 'ota' : 'none';
+  const lit = { apk: flag(apk), ota: flag(ota), reload: flag(reload) };
+  probe('settings.update-dot', {
+    reason,
+    key: `open-${Date.now()}`,
+    ...lit,
+    boot: String(bootRevision()),
+    see: '没拉到版号前不亮红点',
+  });
+}
+
+/** All but the opening of the settings follow a check of the shell, and need no second one. A browser has no dots. */
+export function paintUpdateDots(fromOpen = false): void {
+  if (!isNativeApp()) return;
+  void window.LmrNativeApk?.resolveApkRequired({ force: fromOpen }).then(required =>
+    paintDots(required, fromOpen),
+  );
+}
+
+export const showLatestBubble = (): void => toast('已是最新');
+
+async function checkForUpdates(): Promise<void> {
+  const { LmrNativeApk: shell, LmrNativeOta: ota } = window;
+  if (!isNativeApp() || !shell || !ota) return showLatestBubble();
+  const required =
+    !isReloadPending() && navigator.onLine && (await shell.resolveApkRequired({ force: true }));
+  const auto = shell.isAutoApkDownload();
+  const [remote, boot, active] = [serverRevision(), bootRevision(), liveRevision()];
+  const isBehind = remote > boot || remote > active;
+  const pending = flag(isReloadPending());
+  const branch = required
+    ? auto
+      ? 'auto'
+      : 'prompt'
+    : pending
+      ? 'pending-ota'
+      : isBehind
+        ? 'ota-check'
+        : 'latest';
+  const facts = { need: flag(required), auto: flag(auto), pending, branch, remote, boot, active };
+  probe('profile.ota-refresh', { reason: 'check-tap', key: 'check-tap', ...facts });
+  if (!navigator.onLine && !pending) return toast(NO_NETWORK);
+
+  if (required && !auto) shell.showApkRequiredPrompt({ force: true });
+  else if ((required || shell.hasOptionalUpdate()) && (await shell.downloadApkIfNewer())) {
+    writeText(DOT_HIDDEN_KEY, '1', 'session');
+  }
+  paintUpdateDots();
+  if (shell.hasOptionalUpdate()) return;
+  if (isReloadPending()) return ota.reloadAppliedOta(TAP);
+  // "已是最新" is the server's word: what the page knows may be old, or nothing.
+  if (isBehind || !required) await ota.checkOtaHotUpdate({ ...TAP, force: true, reloadAfter: true });
+}
+
+function paintAboutVersions(): void {
+  const shell = window.LmrNativeApk;
+  if (!shell) return;
+  const tester = isInternalAboutUser();
+  show('about-row-latest', !tester);
+  show('about-row-beta', tester);
+  show('about-row-stable', tester);
+  const { betaName, betaOta, stableName, stableOta } = shell.getAboutDualVersions();
+  const [current, remote] = [liveRevision(), serverRevision() || liveRevision()];
+  const latest = anyVersionLine(shell.formatRemoteShellLabel(), remote);
+  const lines = {
+    current: anyVersionLine(shell.formatInstalledShellLabel(), current) || latest,
+    latest,
+    beta: anyVersionLine(betaName, betaOta),
+    stable: anyVersionLine(stableName, stableOta),
+  };
+  for (const [name, line] of Object.entries(lines))
+    element(`about-ver-${name}`)?.replaceChildren(line || '—');
+  const level = viewerLevel();
+  const reason = !level ? 'level-empty' : tester ? 'tester' : 'public';
+  const versions = {
+    remote,
+    current,
+    shell: shell.formatRemoteShellLabel(),
+    beta: betaOta,
+    stable: stableOta,
+  };
+  probe('release.about.latest', { reason, key: reason, tester: flag(tester), level, ...versions });
+}
+
+export async function openAboutVersions(): Promise<void> {
+  window.LumoraAppBuildInfo?.paintCachedNow();
+  paintAboutVersions();
+  await Promise.all([
+    window.LumoraAppBuildInfo?.refresh(),
+    window.LmrNativeApk?.resolveApkRequired({ force: true }),
+  ]);
+  paintAboutVersions();
+}
+
+function bindAutoApk(): void {
+  const button = element('btn-auto-apk');
+  const isOn = () => window.LmrNativeApk?.isAutoApkDownload() === true;
+  const paintAutoApkState = () => button?.setAttribute('aria-checked', String(isOn()));
+  paintAutoApkState();
+  button?.addEventListener('click', () => {
+    if (!isNativeApp()) return toast('请在 App 中设置');
+    window.LmrNativeApk?.setAutoApkDownload(!isOn());
+    paintAutoApkState();
+    toast(isOn() ? '已开启自动下载安装包' : '已关闭，仅提示下载新壳');
+  });
+}
+
+export function bindUpdateRows(): void {
+  element('btn-check-update')?.addEventListener('click', () => void checkForUpdates());
+  bindAutoApk();
+  bindOverlay('btn-profile-settings', 'profile-settings', () => {
+    paintUpdateDots(true);
+    if (!isNativeApp()) return;
+    window.LumoraAppBuildInfo?.paintCachedNow();
+    void window.LumoraAppBuildInfo?.refresh();
+  });
+}

@@ -1,0 +1,242 @@
+/** The version line of the settings. Finding out what it should say also tells the page whether it is behind. */
+import { isNativeApp } from '../../kernel/native-bridge';
+import { oncePageParsed } from '../../kernel/once-page-parsed';
+import { flag, probe } from '../../kernel/probe';
+import { createSharedRuns } from '../../kernel/shared-runs';
+import { readText, removeStored } from '../../kernel/storage';
+import { ENTRY_META_KEY, SESSION_KEY } from '../../kernel/stored-keys';
+import { toast } from '../../kernel/toast';
+import { INDEX_FILE, toIndex } from '../bundle-files';
+import { localVersionCode } from '../installed-shell';
+import { fetchRemoteManifest, isOnOffer, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
+import type { OtaEntry } from '../outcome';
+import type { DownloadProgress } from '../page/download-progress';
+import { isRunningFromOtaDir } from '../places';
+import { appliedRevision, LAST_RUN_KEY, type LastRun, readRecord } from '../records';
+import {
+  bootRevision,
+  formatShellOtaLine,
+  liveRevision,
+  revNum,
+  serverRevision,
+  setLiveRevision,
+} from '../revision';
+import { timedJson } from '../timed-fetch';
+import { createUpdateBox } from './update-box';
+
+export interface BuildInfo {
+  /** A manifest that came at `manifestSince` or later is not asked for again. */
+  refresh(options?: { manifestSince?: number }): Promise<void>;
+  /** What is known without asking; false when that is nothing. */
+  paintCachedNow(): boolean;
+  renderOtaDownload(progress: DownloadProgress | null): void;
+  ensureBadgeElements(): void;
+  formatShellOtaLine: typeof formatShellOtaLine;
+  isNative(): boolean;
+  getActiveRevision(): number;
+}
+
+declare global {
+  interface Window {
+    LumoraAppBuildInfo?: BuildInfo;
+  }
+}
+
+interface Revisions {
+  /** Of the files beside the page. */
+  bundled: number;
+  applied: number;
+  active: number;
+}
+
+const FLASH_MS = 1200;
+const FAILURE_KEPT_MS = 15 * 60_000;
+/** Switches that older markup carried. */
+const OLD_SWITCHES =
+  '.lmr-engine-flag-btn, .lmr-engine-flag-hint, .lmr-player-ui-flag-btn, .lmr-player-ui-flag-hint';
+
+const isAtHome = () => isNativeApp() && document.getElementById('panel-profile') !== null;
+const lineElement = () => document.getElementById('check-update-rev');
+
+async function readPageFilesRevision(): Promise<number> {
+  const url = new URL(`${INDEX_FILE}?t=${Date.now()}`, location.href).href;
+  return revNum(
+    toIndex(await timedJson(url, OTA_HOT_UPDATE_TIMEOUT_MS, INDEX_FILE).catch(() => null)).revision,
+  );
+}
+
+async function readRevisions(bundled: number): Promise<Revisions> {
+  const noted = revNum(readRecord<OtaEntry>(ENTRY_META_KEY)?.revision);
+  const applied = await appliedRevision();
+  return {
+    bundled,
+    applied,
+    active: isRunningFromOtaDir() ? Math.max(bundled, applied, noted) : bundled || applied,
+  };
+}
+
+/** A recent failure to fetch what the server still offers. It holds the next unasked try back. */
+function standingFailure(remote: number, { bundled, applied, active }: Revisions): Partial<LastRun> | null {
+  const run = readRecord<LastRun>(LAST_RUN_KEY);
+  if (run?.ok !== false) return null;
+  const isBehind = remote > Math.max(bundled, applied, active);
+  const isRecent = Date.now() - (run.ts ?? 0) <= FAILURE_KEPT_MS;
+  if (!isRecent || (remote && !isBehind)) removeStored(LAST_RUN_KEY, 'session');
+  return isRecent && isBehind ? run : null;
+}
+
+function catchUp(active: number): void {
+  const [remote, boot] = [serverRevision(), bootRevision()];
+  const running = boot || active;
+  if (!running || remote <= running || window.LmrNativeOta!.isOtaHotChecking()) return;
+  probe('ota.auto-behind', {
+    reason: 'check',
+    key: `check-${remote}`,
+    remote: String(remote),
+    boot: String(boot),
+  });
+  void window.LmrNativeOta!.checkOtaHotUpdate({ from: 'auto-behind' });
+}
+
+function createBuildInfo(): BuildInfo {
+  const ota = window.LmrNativeOta!;
+  const shell = window.LmrNativeApk!;
+  const box = createUpdateBox();
+  const shared = createSharedRuns<number>();
+  let pageFiles = 0;
+  let lastDisplayText = '';
+
+  /** The newest revision that this phone can have; 0 when the server doesn't say. */
+  async function askServer(since: number): Promise<number> {
+    const manifest =
+      manifestSince(since) ?? (await fetchRemoteManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null));
+    if (!manifest) return 0;
+    return isOnOffer(manifest, await localVersionCode()) ? revNum(manifest.revision) : liveRevision();
+  }
+
+  function paintLine(line: string, facts: object): void {
+    const element = lineElement();
+    if (!element) return;
+    element.textContent = line;
+    const pending = flag(ota.hasPendingOtaReload());
+    probe('settings.ver-line', {
+      reason: 'paint',
+      key: `vl-${line}-p${pending}`,
+      line,
+      pending,
+      boot: bootRevision(),
+      ...facts,
+    });
+  }
+
+  function render(revisions: Revisions): void {
+    const { active } = revisions;
+    if (active) setLiveRevision(active);
+    ota.adoptPageBootRevision(active);
+    lastDisplayText = formatShellOtaLine(shell.formatInstalledShellLabel(), active);
+    paintLine(lastDisplayText || lineElement()?.textContent || '…', {
+      src: isRunningFromOtaDir() ? 'ota' : 'apk',
+      ...revisions,
+    });
+
+    const pending = flag(ota.hasPendingOtaReload());
+    const progress = ota.getOtaDownloadProgress();
+    const [boot, disk, remote] = [bootRevision(), liveRevision(), serverRevision()];
+    probe('settings.ota-reload', {
+      reason: pending ? 'show' : 'hide',
+      key: `rl-${pending}-${boot}-${disk}`,
+      pending,
+      boot,
+      disk,
+      remote,
+    });
+    if (pending) box.showReload();
+    else if (progress) box.showDownload(progress);
+    else box.hide();
+  }
+
+  async function refresh({ manifestSince = 0 } = {}): Promise<void> {
+    if (!isAtHome()) return;
+    // The phone's own facts don't wait for a slow server.
+    pageFiles ||= await shared('page', readPageFilesRevision);
+    await shell.getInstalledAppInfo();
+    const revisions = await readRevisions(pageFiles);
+    render(revisions);
+
+    const session = readText(SESSION_KEY);
+    const asking = shared(`server ${session}`, () => askServer(manifestSince));
+    const [remote] = await Promise.all([asking, shell.resolveApkRequired({ force: true })]);
+    if (session !== readText(SESSION_KEY)) return;
+    if (remote) window.__LMR_OTA_REMOTE_REV__ = String(remote);
+    window.LmrProfileCenter?.paintUpdateDots?.();
+
+    const failure = standingFailure(remote, revisions);
+    if (!failure) return catchUp(revisions.active);
+    const { phase = 'fail', error = '' } = failure;
+    probe('profile.ota-badge', {
+      reason: 'fail-label',
+      key: phase,
+      phase,
+      err: String(error).slice(0, 160),
+      remote,
+      ...revisions,
+    });
+  }
+
+  function flashBadge(message: string): void {
+    const line = lineElement();
+    toast(message);
+    if (!line) return;
+    line.textContent = message;
+    setTimeout(() => line.replaceChildren(lastDisplayText), FLASH_MS);
+  }
+
+  box.element?.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('[data-lmr-ota-reload]')) return ota.reloadAppliedOta();
+    if (ota.hasPendingOtaReload() || ota.getOtaDownloadProgress()) return;
+    flashBadge('正在检查更新');
+    void ota.checkOtaHotUpdate({ force: true, from: 'profile-tap' });
+  });
+
+  return {
+    refresh,
+    paintCachedNow() {
+      const active = liveRevision();
+      const line = formatShellOtaLine(shell.formatInstalledShellLabel(), active) || String(active || '');
+      if (line) {
+        lastDisplayText = line;
+        paintLine(line, { src: 'cache', active });
+      }
+      const cacheHit = flag(line);
+      probe('settings.ver-cache', {
+        reason: line ? 'cacheHit' : 'miss',
+        key: `cache-${cacheHit}`,
+        cacheHit,
+        active,
+        line,
+      });
+      return line !== '';
+    },
+    renderOtaDownload(progress) {
+      if (progress) box.showDownload(progress);
+      else if (!ota.isOtaHotChecking() && !ota.hasPendingOtaReload()) box.hide();
+    },
+    ensureBadgeElements() {
+      for (const old of document.querySelectorAll(OLD_SWITCHES)) old.remove();
+    },
+    formatShellOtaLine,
+    isNative: isNativeApp,
+    getActiveRevision: liveRevision,
+  };
+}
+
+export function installBuildInfo(): void {
+  if (window.LumoraAppBuildInfo || !window.LmrNativeOta) return;
+  const info = createBuildInfo();
+  window.LumoraAppBuildInfo = info;
+  window.LmrNativeOta.otaPartRegister('ota.buildInfo', info);
+  oncePageParsed(() => {
+    void info.refresh();
+    document.addEventListener('visibilitychange', () => !document.hidden && void info.refresh());
+  });
+}

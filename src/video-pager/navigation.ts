@@ -1,0 +1,66 @@
+/** Opening the pager, leaving it, and the way from one video to its neighbour. */
+import { probe } from '../kernel/probe';
+import { wholeNumber } from '../kernel/whole-number';
+import { PAGER_KEY } from './pager-layer';
+import { currentId, type Direction, neighbourOf, type Pager } from './pager-state';
+import type { VideoFeedItem } from './video-records';
+
+export function createNavigation(pager: Pager) {
+  const { state, layer, share, native, playback, slide } = pager;
+  let opener: Element | null = null;
+
+  function leaveLandscape(): void {
+    if (state.land) native.setLandscape(false);
+    state.land = false;
+  }
+
+  function open(items: VideoFeedItem[], start: number | string = 0, fromShare = false): void {
+    const feed = items.filter(item => item?.id);
+    if (!feed.length) return;
+    const index = wholeNumber(start);
+    if (state.open) playback.stop();
+    else opener = document.activeElement;
+    Object.assign(state, { feed, index: feed[index] ? index : 0, open: true });
+    leaveLandscape();
+    slide.releaseGhost();
+    layer.root.hidden = false;
+    layer.root.focus();
+    layer.setPagerChrome(false);
+    window.LmrOverlayStack!.push(PAGER_KEY, close);
+    void playback.loadCurrent();
+    probe('video.play', { reason: fromShare ? 'share' : 'open', key: 'open', id: currentId(state) });
+  }
+
+  function close(): void {
+    if (!state.open) return;
+    state.open = false;
+    state.lastMeta = null;
+    void window.LumoraAudioAccess?.flushReport();
+    playback.stop();
+    leaveLandscape();
+    slide.releaseGhost();
+    share.hideShareSheet();
+    window.LmrFullPlayerView?.active?.hideCommentsNow();
+    layer.root.hidden = true;
+    layer.setPagerChrome(false);
+    window.LumoraAudioAccess?.setReportWorkId(0, 'audio');
+    window.LmrOverlayStack!.detach(PAGER_KEY);
+    if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+  }
+
+  async function slideTo(direction: Direction, incoming: VideoFeedItem): Promise<void> {
+    if (!(await slide.run(direction, incoming))) return;
+    // Beyond either end the feed grows by the neighbour that the server has named.
+    if (!state.feed.includes(incoming)) state.feed.splice(direction > 0 ? state.feed.length : 0, 0, incoming);
+    state.index = Math.max(0, state.index + direction);
+    leaveLandscape();
+    await playback.loadCurrent();
+  }
+
+  function move(direction: Direction): void {
+    const incoming = neighbourOf(state, direction);
+    if (incoming && state.open && !state.slideLock && !share.sheetKind()) void slideTo(direction, incoming);
+  }
+
+  return { open, close, move };
+}

@@ -1,0 +1,47 @@
+/** The way into the pager, which is there before the pager's own script. */
+import { createLatest } from '../kernel/latest';
+import { loadScript } from '../kernel/load-script';
+import { toast } from '../kernel/toast';
+import type { WorkId } from '../kernel/work';
+import type { VideoFeedItem } from './video-records';
+
+export interface VideoPager {
+  open(items: VideoFeedItem[], start?: number | string, fromShare?: boolean): void;
+  /** The video of a shared link. */
+  openId(id: WorkId): void;
+  close(): void;
+  isOpen(): boolean;
+  /** The comments have opened or closed over the videos. */
+  syncSheets(): void;
+}
+
+declare global {
+  interface Window {
+    LmrVideoPager?: VideoPager;
+  }
+}
+
+export const FEED_FAILED = '视频加载失败';
+
+export const loadPager = () => loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}video-pager.js`);
+
+export function installVideoPager(): void {
+  const latest = createLatest();
+  const open: VideoPager['open'] = (...what) => {
+    const wanted = latest.begin();
+    const show = () => wanted() && window.__lmrVideoPager?.nav.open(...what);
+    // A browser lets the first video sound only within the tap.
+    if (window.__lmrVideoPager) show();
+    else loadPager().then(show, () => toast(FEED_FAILED));
+  };
+  window.LmrVideoPager = {
+    open,
+    openId: id => open([{ id, title: '' }], 0, true),
+    close() {
+      latest.drop();
+      window.__lmrVideoPager?.nav.close();
+    },
+    isOpen: () => window.__lmrVideoPager?.state.open === true,
+    syncSheets: () => window.__lmrVideoPager?.share.syncSheets(),
+  };
+}

@@ -1,0 +1,157 @@
+/** From the pager's position to a moving picture. Only the latest load starts one. */
+import { createLatest } from '../kernel/latest';
+import { sentenceOf } from '../kernel/message-of';
+import { listedPlugin } from '../kernel/native-bridge';
+import { flag, probe } from '../kernel/probe';
+import type { WorkId } from '../kernel/work';
+import { currentCore } from '../player-shell/core/current-core';
+import { part } from './pager-layer';
+import { currentId, neighbourOf, type Pager, type Start, type Surface } from './pager-state';
+import { UNPLAYABLE } from './play-infos';
+import { isWide } from './video-records';
+
+/** What was being read stays paused afterwards. */
+function pauseListen(): void {
+  void currentCore()?.pause();
+  // The engine may sound without the page knowing; if it doesn't, there is nothing to pause.
+  listedPlugin('LumoraPlayback')
+    ?.pause?.()
+    .catch(() => {});
+  probe('video.mutex', { reason: 'video', key: 'mx', winner: 'video' });
+}
+
+export function createPlayback(pager: Pager) {
+  const { state, infos, layer, meta, html, native } = pager;
+  const latest = createLatest();
+  /** The video that was started last, 0 while the surface is blank. */
+  let lastPlayId: WorkId = 0;
+
+  const surface = (): Surface => (html.isShown() || !native.isThere() ? html : native);
+
+  function blankSurface(): Promise<void> {
+    lastPlayId = 0;
+    html.blank();
+    return native.blank();
+  }
+
+  function fail(error: unknown): void {
+    const code = (error as { code?: string } | null)?.code ?? '';
+    probe('video.play', { reason: 'fail', key: 'fail', id: currentId(state), code });
+    // The video before must not sound on behind the message.
+    void blankSurface();
+    layer.setPagerChrome(false);
+    layer.applyChromeTone('');
+    part('title').textContent = sentenceOf(error, UNPLAYABLE);
+    pager.slide.releaseGhost();
+  }
+
+  async function startPicture(start: Start): Promise<string> {
+    if (!native.isThere()) return html.start(start);
+    html.blank();
+    try {
+      return await native.start(start);
+    } catch {
+      if (!start.isWanted()) return '';
+      probe('video.play', { reason: 'native-fail', key: 'pf', id: start.id });
+      void native.blank();
+      return html.start(start);
+    }
+  }
+
+  /** What a swipe may lead to is asked for now; if that fails, the swipe asks again. */
+  function prefetch(id: WorkId | undefined): void {
+    if (id) infos.fetchPlay(id, state.land).catch(() => {});
+  }
+
+  async function preloadNext({ info, isWanted }: Start): Promise<void> {
+    const id = neighbourOf(state, 1)?.id;
+    for (const other of [neighbourOf(state, -1)?.id, info.next_id, info.prev_id]) prefetch(other);
+    if (!id) return;
+    const [target, kind, key] = html.isShown() ? [html, 'html-', 'plh'] : [native, '', 'pl'];
+    try {
+      const next = await infos.fetchPlay(id, false);
+      if (!isWanted() || state.slideLock) return;
+      await target.preload(id, next);
+      probe('video.preload', { reason: `${kind}ok`, key: `${key}-${id}`, id });
+    } catch {
+      if (isWanted()) probe('video.preload', { reason: `${kind}fail`, key: `${key}-fail`, id });
+    }
+  }
+
+  async function loadCurrent(resumeMs = 0): Promise<void> {
+    const row = state.feed[state.index]!;
+    const { id } = row;
+    const isWanted = latest.begin();
+    const swap = { fromId: lastPlayId, toId: id, native: flag(native.isThere()), land: flag(state.land) };
+    probe('video.swap', { reason: 'load', key: `sw-${id}`, ...swap });
+    native.stopFollowing();
+    meta.paintMeta(row);
+    layer.applyPagerOrient(isWide(infos.known(id) ?? row));
+    layer.paintBar(0, 1);
+    pauseListen();
+    window.LumoraAudioAccess?.setReportWorkId(id, 'video');
+    prefetch(state.feed[state.index + 1]?.id);
+    try {
+      // After a swipe the picture before stays until the new one replaces it.
+      if (!lastPlayId || lastPlayId === id || state.land) await blankSurface();
+      const info = await infos.fetchPlay(id, state.land);
+      if (!isWanted()) return;
+      state.lastMeta = info;
+      row.orient = info.orient || row.orient;
+      layer.applyPagerOrient(isWide(row));
+      layer.applyChromeTone(info.cover);
+      meta.paintSocial(info);
+      meta.paintMeta(row, info);
+      lastPlayId = id;
+      const start = { id, info, resumeMs, isWanted };
+      const how = await startPicture(start);
+      if (!isWanted()) return;
+      pager.slide.releaseGhost();
+      probe('video.uncover', {
+        reason: how,
+        key: `uc-${id}`,
+        rs: html.live().readyState,
+        native: swap.native,
+      });
+      void preloadNext(start);
+    } catch (error) {
+      if (isWanted()) fail(error);
+    }
+  }
+
+  // The lock screen can start the reading again; then the video gives way.
+  currentCore()?.on('playstate', playing => {
+    if (playing && state.open) surface().pause();
+  });
+
+  return {
+    loadCurrent,
+    surface,
+    /** The file doesn't play. Its address may have run out, so the next visit asks for a new one. */
+    reportBroken(): void {
+      latest.drop();
+      infos.forget(currentId(state));
+      fail(null);
+    },
+    togglePlay(): void {
+      if (!state.open || state.slideLock || !lastPlayId) return;
+      probe('video.pause.icon', { reason: 'tap', key: 'tap' });
+      void currentCore()?.pause();
+      surface().togglePlay();
+    },
+    async turnToLandscape(): Promise<void> {
+      const id = currentId(state);
+      probe('video.rotate', { reason: 'tap', key: 'rot', from: 'port', to: 'land' });
+      const position = await surface().positionMs();
+      if (!state.open || state.slideLock || id !== currentId(state)) return;
+      state.land = true;
+      native.setLandscape(true);
+      await loadCurrent(position);
+    },
+    stop(): void {
+      latest.drop();
+      native.pause();
+      void blankSurface();
+    },
+  };
+}

@@ -1,0 +1,74 @@
+/** The sheets over a video: its own share sheet, and the page of comments while that lies in the pager. */
+import { buildSettings } from '../kernel/build-settings';
+import { isNativeApp } from '../kernel/native-bridge';
+import { probe } from '../kernel/probe';
+import { part } from './pager-layer';
+import { currentId, type Pager } from './pager-state';
+
+const SHARE_KEY = 'lmr-vp-share';
+const COMMENTS_KEY = 'player-comments';
+
+export function createShare({ state, layer, meta }: Pager) {
+  const sheet = part('share-sheet');
+  const stack = window.LmrOverlayStack!;
+  let hadComments = false;
+
+  const hasComments = () => layer.root.querySelector('.lmr-vp-comments.is-open') !== null;
+  const sheetKind = () => (!sheet.hidden ? 'share' : hasComments() ? 'cmt' : '');
+  const report = (reason: string, key: string) => probe('video.share', { reason, key, id: currentId(state) });
+
+  function syncSheets(): void {
+    part('dim').hidden = !sheetKind();
+    // The comments cover the top edge too, so the status icons follow them.
+    layer.root.classList.toggle('lmr-bar-layer', !hasComments());
+    if (hadComments && !hasComments()) void meta.refresh();
+    hadComments = hasComments();
+  }
+
+  function hideShareSheet(): void {
+    if (sheet.contains(document.activeElement)) part('share-btn').focus();
+    sheet.hidden = true;
+    stack.detach(SHARE_KEY);
+    syncSheets();
+  }
+
+  function closeShareSheet(): void {
+    if (!stack.closeUntil(SHARE_KEY)) hideShareSheet();
+  }
+
+  async function act(choice: string): Promise<void> {
+    const app = window.LumoraNativeApp!;
+    const link = `${buildSettings.publicOrigin}/lumora/content/index.php?video=${encodeURIComponent(currentId(state))}`;
+    closeShareSheet();
+    if (choice === 'copy') report((await app.copyText(link)) ? 'copy' : 'copy-fail', 'sh-copy');
+    if (choice !== 'wechat') return;
+    void app.shareToWeChat(link);
+    report('wechat', 'sh-wx');
+  }
+
+  part('share-btn').addEventListener('click', () => {
+    part('wechat').hidden = !isNativeApp();
+    sheet.hidden = false;
+    sheet.querySelector('button')!.focus();
+    stack.push(SHARE_KEY, hideShareSheet);
+    syncSheets();
+    report('open', 'sh');
+    probe('video.sheet', { reason: 'open', key: 'sheet-open', which: 'share' });
+  });
+  sheet.addEventListener('click', ({ target }) => {
+    const choice = (target as Element).closest<HTMLElement>('[data-act]')?.dataset['act'];
+    if (choice) void act(choice);
+  });
+
+  return {
+    sheetKind,
+    syncSheets,
+    hideShareSheet,
+    dismissSheets(): void {
+      const which = sheetKind();
+      if (which === 'share') closeShareSheet();
+      else if (!stack.closeUntil(COMMENTS_KEY)) window.LmrFullPlayerView?.active?.hideCommentsNow();
+      probe('video.sheet', { reason: 'dim', key: 'sheet-dim', which });
+    },
+  };
+}

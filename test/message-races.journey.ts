@@ -1,0 +1,160 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { DevServer } from '../dev/server/server.ts';
+import { openApp } from './journey.ts';
+
+const PATIENT = { timeout: 20_000 };
+const ZHOU = 7;
+
+const box = (page: Page) => page.locator('#messageInputExpanded');
+const thread = (page: Page) => page.locator('#messageContent');
+
+async function openThread(page: Page, peer: number): Promise<void> {
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.evaluate(id => window.switchToMessageDetailPage!(id), peer);
+  await thread(page).locator('.message-row, .empty-state').first().waitFor();
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await box(page).fill(text);
+  await page.locator('#sendButton').tap();
+}
+
+function writeAs(server: DevServer, user: string, content: string): Promise<Response> {
+  return fetch(`${server.url}/lumora/api/send-message.php`, {
+    method: 'POST',
+    headers: { 'x-lumora-session': server.signIn(user), 'content-type': 'application/json' },
+    body: JSON.stringify({ receiver_id: 1, content }),
+  });
+}
+
+/** The server gets the next request, but its answer waits until it is let go. */
+async function holdAnswer(page: Page, path: string) {
+  let letGo = () => {};
+  const gate = new Promise<void>(resolve => (letGo = resolve));
+  let arrive = () => {};
+  const arrived = new Promise<void>(resolve => (arrive = resolve));
+  await page.route(
+    `**/api/${path}`,
+    async route => {
+      const response = await route.fetch();
+      arrive();
+      await gate;
+      await route.fulfill({ response });
+    },
+    { times: 1 },
+  );
+  return {
+    arrived,
+    async letGo() {
+      const answered = page.waitForResponse(`**/api/${path}`);
+      letGo();
+      await (await answered).finished();
+      await page.evaluate(() => new Promise(resolve => requestIdleCallback(resolve, { timeout: 2000 })));
+    },
+  };
+}
+
+test('late and lost answers leave every message once, in its own thread and account', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo' });
+  errors.expect(/ERR_FAILED/);
+  // A socket that is open and tells nothing, so that no push mends what the answers break.
+  await page.routeWebSocket(/notifications/, () => {});
+  await page.reload();
+
+  await openThread(page, 2);
+  const send = await holdAnswer(page, 'send-message.php');
+  await write(page, '给二号');
+  await send.arrived;
+  await openThread(page, ZHOU);
+  await box(page).fill('给二号又写的');
+  await send.letGo();
+  await expect.poll(() => box(page).inputValue()).toBe('又写的');
+  expect(await thread(page).textContent()).not.toContain('给二号');
+
+  await writeAs(server, '老周读诗', '没有推送的一条');
+  await page.route('**/api/send-message.php', route => route.fetch().then(() => route.abort()), { times: 1 });
+  await write(page, '回音丢了');
+  await expect.poll(() => box(page).inputValue(), PATIENT).toBe('');
+  expect(await thread(page).getByText('回音丢了').count()).toBe(1);
+
+  // An own message must not hide the peer's earlier one from the next load.
+  await writeAs(server, '老周读诗', '抢在前面的一条');
+  await write(page, '跟在后面');
+  await expect.poll(() => box(page).inputValue(), PATIENT).toBe('');
+  await thread(page).getByText('抢在前面的一条').waitFor();
+  const texts = await page.locator('.message-bubble').allTextContents();
+  expect(texts.slice(-4)).toEqual(['没有推送的一条', '回音丢了未读', '抢在前面的一条', '跟在后面未读']);
+
+  const load = await holdAnswer(page, 'get-messages.php');
+  await openThread(page, 2);
+  await load.arrived;
+  await openThread(page, ZHOU);
+  await load.letGo();
+  expect(await thread(page).textContent()).not.toContain('给二号');
+
+  await box(page).fill('没发出去的草稿');
+  const list = await holdAnswer(page, 'get-conversations.php');
+  await page.evaluate(() => window.switchToMessageListPage!());
+  await list.arrived;
+  // The sign-in aborts the request, so nobody waits for its answer.
+  await page.evaluate(() => window.LumoraLoginModal!.show());
+  await page.getByRole('tab', { name: '账号' }).click();
+  await page.locator('#loginUsername').fill('demo2');
+  await page.locator('#loginPassword').fill('lumora-demo');
+  await page.locator('#loginActionRow').getByRole('button', { name: '登录' }).click();
+  await page.getByRole('button', { name: '同意' }).click();
+  await page.locator('.message-item[data-user-id="1"]').waitFor({ state: 'attached' });
+  expect(await page.locator('#lmr-message-root').textContent()).not.toMatch(/跟在后面|抢在前面/);
+  expect(await page.evaluate(() => localStorage.getItem('messageCache_v1_2'))).not.toContain('跟在后面');
+  expect(await box(page).inputValue()).toBe('');
+});
+
+test('wild texts stay text, the box keeps its limits, and the end stays above the keyboard', async () => {
+  const { page, server, picture } = await openApp({ user: 'demo', shell: true });
+  const name = `"><img src=x> ‮${'名'.repeat(5000)}`;
+  const texts = ['a'.repeat(5000), null, '<script>alert(1)</script>', '从静夜思页报错 [from:player]'];
+  const row = { conversation_id: '90', user_id: '2', username: name, last_message: name, unread_count: '3' };
+  server.on.post('api/get-conversations.php', () => ({
+    conversations: [null, { ...row, other_unread: 12 }],
+  }));
+  server.on.get('api/get-user-info.php', () => ({ ok: true, username: name }));
+  server.on.post('api/get-messages.php', () => ({
+    messages: texts.map((content, at) => ({ id: `${at + 1}`, sender_id: '2', receiver_id: '1', content })),
+  }));
+  server.on.post('api/mark-messages-read.php', () => ({ success: true }));
+  const overflows = () =>
+    page.$$eval('#lmr-message-root :is(.lmr-head, .lmr-scroll, #messageContent)', all =>
+      all.some(one => one.scrollWidth > one.clientWidth),
+    );
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.locator('#message-bubble').tap();
+  await page.locator('.message-item').hover();
+  expect(await overflows()).toBe(false);
+  await picture('wild list');
+  await page.locator('.message-item').tap();
+  await expect
+    .poll(() => page.locator('.message-bubble').allTextContents(), PATIENT)
+    .toEqual([texts[0], '[未定义消息内容]', texts[2], '从静夜思页报错']);
+  expect(await overflows()).toBe(false);
+
+  await box(page).fill('字'.repeat(600));
+  expect((await page.getByText('消息内容不能超过500字').boundingBox())!.y).toBeLessThan(844 - 400);
+  expect(await box(page).inputValue()).toHaveLength(500);
+  expect((await box(page).boundingBox())!.height).toBe(148);
+  await page.evaluate(() => {
+    window.LmrStatusBar!.imePx = () => 300;
+    window.__lmrApplyComposerLift!('ime');
+  });
+  const bottomOf = async (selector: string) => {
+    const { y, height } = (await page.locator(selector).last().boundingBox())!;
+    return y + height;
+  };
+  expect(await bottomOf('#messageInputBar')).toBe(844 - 300);
+  await expect.poll(() => bottomOf('.message-row')).toBeLessThan(844 - 300 - 148);
+  await picture('wild thread');
+
+  await page.getByRole('button', { name: '静夜思', exact: true }).last().tap();
+  await page.locator('#lmr-message-root').waitFor({ state: 'hidden' });
+  expect(await page.locator('#search-input').inputValue()).toBe('静夜思');
+});

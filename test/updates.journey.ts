@@ -1,0 +1,279 @@
+import { mkdtemp, readFile, rm, truncate, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, inject, onTestFinished, test } from 'vitest';
+import { type Release, writeLine } from '../dev/server/releases.ts';
+import { startServer } from '../dev/server/server.ts';
+import { SHELL_KEY } from '../dev/shell/builds.ts';
+import { dataWorkerRoute } from '../dev/shell/routes.ts';
+import { publishChange } from '../scripts/release.ts';
+import { type AppOptions, openApp } from './journey.ts';
+
+const SCRIPTS = ['js/lmr-list/js-03-app-shell.js', 'js/lmr-list/js-09-home.js'] as const;
+const BUNDLE = 'app/mobile/native/';
+const MANIFEST = 'api/native-ota-manifest.php';
+
+type Phone = Awaited<ReturnType<typeof openPhone>>;
+
+async function openPhone(options: AppOptions = {}) {
+  const releases = await mkdtemp(join(tmpdir(), 'lumora-releases-'));
+  const server = await startServer({
+    dist: inject('dist'),
+    releases,
+    quiet: true,
+    routes: [dataWorkerRoute],
+  });
+  onTestFinished(() => server.close().then(() => rm(releases, { recursive: true })));
+  const app = await openApp({ server, shell: true, user: 'demo', ...options });
+  const { page } = app;
+  const started = () => page.waitForFunction(() => window.__LMR_OTA_REMOTE_REV__ && window.__lmrSplashClosed);
+  const idle = () => page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
+  await started();
+  return {
+    ...app,
+    releases,
+    started,
+    /** Two scripts tell their edition, so that a mix would show. */
+    release(name: string, before = '') {
+      const mark = (text: string) => `${before};(window.editions ??= []).push('${name}');${text}`;
+      return publishChange(releases, inject('dist'), Object.fromEntries(SCRIPTS.map(path => [path, mark])));
+    },
+    runs: async (name: string) => expect(await page.evaluate('window.editions')).toEqual([name, name]),
+    fetched: () =>
+      server.log
+        .filter(({ path, headers }) => path.startsWith(BUNDLE) && !headers.range)
+        .map(({ path }) => path),
+    async check() {
+      await idle();
+      await page.evaluate(() => window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
+      await idle();
+    },
+    async coldStart() {
+      await page.evaluate(() => {
+        sessionStorage.clear();
+        localStorage.setItem('lumora_privacy_accepted_v1', '1');
+      });
+      await page.goto(`${server.url}/lumora/boot.html`, { waitUntil: 'commit' });
+      await started();
+    },
+    async openSettings() {
+      await page.getByRole('button', { name: '我的', exact: true }).click();
+      await page.locator('#btn-profile-settings').click();
+    },
+  };
+}
+
+const offerArchive = ({ server }: Phone) => fetch(`${server.url}/dev/updates?archive=1`);
+
+test.each(['files', 'archive'])(
+  'an update by %s is offered, started, and there after a restart',
+  async way => {
+    const phone = await openPhone({ dark: way === 'archive' });
+    const { page, picture } = phone;
+    await phone.openSettings();
+    await page.locator('#btn-check-update').click();
+    await page.getByText('已是最新').waitFor();
+    expect(phone.fetched()).toEqual([]);
+
+    if (way === 'archive') await offerArchive(phone);
+    const { revision } = await phone.release('new');
+    await phone.check();
+    const expected = way === 'archive' ? [`${revision}.zip`] : SCRIPTS.map(path => `${revision}/${path}`);
+    expect(phone.fetched().sort()).toEqual(expected.map(path => BUNDLE + path));
+    const offer = page.getByRole('dialog', { name: '有新内容' });
+    await offer.waitFor();
+    await picture(`update offer ${way}`);
+    if (way === 'files') {
+      await offer.getByRole('button', { name: '取消' }).click();
+      await page.locator('#update-dot-ota').waitFor();
+      await picture('update waits');
+    }
+    await page.getByRole('button', { name: '刷新', exact: true }).last().click();
+    await page.waitForURL('**/lumora-ota/current/index.html');
+    await page.locator('#profile-user').waitFor();
+    await phone.runs('new');
+
+    await phone.coldStart();
+    await phone.runs('new');
+    await phone.check();
+    expect(await page.locator('#check-update-rev').textContent()).toBe(`v1.3.6 / ${revision}`);
+    expect(await offer.count()).toBe(0);
+    expect(phone.fetched()).toHaveLength(expected.length);
+  },
+);
+
+/** Starts a check, and lets it run until the file call that names `mark`, which never happens. */
+function killAt({ page }: Phone, call: string, mark: string): Promise<void> {
+  const halt = ([call, mark]: string[]) =>
+    new Promise<void>(reached => {
+      const bridge = window.LumoraBridge!;
+      const plugins = bridge.plugins as Record<string, Record<string, (given: object) => unknown>>;
+      const real = plugins['Files']![call!]!;
+      plugins['Files']![call!] = given =>
+        JSON.stringify(given).includes(mark!) ? new Promise(() => reached()) : real(given);
+      window.LumoraBridge = { ...bridge, plugins };
+      void window.LmrNativeOta!.checkOtaHotUpdate({ force: true });
+    });
+  return page.evaluate(halt, [call, mark]);
+}
+
+async function spoil(phone: Phone, file: string, damage: (file: string) => Promise<void>): Promise<void> {
+  const path = join(phone.releases, file);
+  const whole = await readFile(path);
+  await damage(path);
+  await phone.check();
+  await writeFile(path, whole);
+}
+
+/** Each keeps the update from arriving, and has passed when it returns. */
+const FAULTS: Record<string, (phone: Phone, release: Release) => Promise<unknown>> = {
+  'killed while copying': phone => killAt(phone, 'copy', 'js-12'),
+  'killed while downloading': phone => killAt(phone, 'download', 'js-09'),
+  'a file with a wrong hash': (phone, { revision }) =>
+    spoil(phone, `${revision}/${SCRIPTS[1]}`, file => truncate(file, 900)),
+  async 'a manifest that leaves its folder'(phone, release) {
+    const files = [...release.files, { ...release.files[0]!, path: '../current/js/../../escaped.js' }];
+    await writeLine(phone.releases, 'beta', { ...release, files });
+    await phone.check();
+    expect(await phone.page.evaluate(() => sessionStorage.getItem('lumora_ota_last_run_v1'))).toContain(
+      'unsafe path',
+    );
+    await writeLine(phone.releases, 'beta', release);
+  },
+  async 'a full disk'(phone) {
+    await phone.page.evaluate(() => window.__shell!.fail('Files.write', 'No space left on the disk'));
+    await phone.check();
+    await phone.page.getByText('检查更新失败，下次启动会再试').waitFor();
+  },
+  async 'an answer that hangs'({ page }) {
+    await page.clock.install();
+    await page.evaluate(() => window.__shell!.silence('Files.download'));
+    await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
+    const hasEnded = async () => {
+      await page.clock.fastForward(15_000);
+      return page.evaluate(() => !window.LmrNativeOta!.isOtaHotChecking());
+    };
+    await expect.poll(hasEnded, { timeout: 60_000, interval: 500 }).toBe(true);
+  },
+};
+
+test('after each fault the old app starts whole, and the next check brings the new one', async () => {
+  const phone = await openPhone();
+  phone.errors.expect(/Failed to load resource/);
+  await phone.release('first');
+  await killAt(phone, 'write', 'staging/js/');
+  await phone.coldStart();
+  expect(phone.page.url()).not.toContain('lumora-ota');
+  await phone.check();
+  await phone.coldStart();
+
+  let old = 'first';
+  for (const [name, fault] of Object.entries(FAULTS)) {
+    await fault(phone, await phone.release(name));
+    await phone.coldStart();
+    await phone.runs(old);
+    await phone.check();
+    await phone.coldStart();
+    await phone.runs(name);
+    old = name;
+  }
+}, 400_000);
+
+test('a kill between the two moves, a cut archive and a bundle that throws leave a whole app', async () => {
+  const phone = await openPhone();
+  const { page } = phone;
+  await phone.release('first');
+  await phone.check();
+  await phone.coldStart();
+
+  await phone.release('second');
+  await killAt(phone, 'rename', '"to":"lumora-ota/current"');
+  await phone.coldStart();
+  expect(await page.evaluate('window.editions')).toBeUndefined();
+  await phone.check();
+  await phone.coldStart();
+  await phone.runs('second');
+
+  await offerArchive(phone);
+  const { revision } = await phone.release('third');
+  await spoil(phone, `${revision}.zip`, file => truncate(file, 100_000));
+  await phone.coldStart();
+  await phone.runs('third');
+
+  phone.errors.expect(/uncaught|Failed to load resource/);
+  await phone.release('broken', 'throw new Error("broken")');
+  await phone.check();
+  const before = phone.fetched().length;
+  await page.getByRole('button', { name: '刷新', exact: true }).click();
+  await page.waitForFunction(
+    'window.editions?.[0] === "third" && localStorage.lumora_ota_bad_revisions_v1 && location.href.includes("lumora-ota")',
+  );
+  await phone.coldStart();
+  await phone.check();
+  await phone.runs('third');
+  expect(phone.fetched()).toHaveLength(before);
+
+  await phone.release('mended');
+  await phone.check();
+  await phone.coldStart();
+  await phone.runs('mended');
+});
+
+test('an older shell is offered a package, a retired one must take it, and never from a foreign host', async () => {
+  const phone = await openPhone();
+  const { page, server, picture } = phone;
+  const outside = () => page.evaluate(() => window.__shell!.phone.state.outside);
+  const install = async (shell: string) => {
+    await page.evaluate(([key, name]) => localStorage.setItem(key!, name!), [SHELL_KEY, shell]);
+    await phone.coldStart();
+  };
+  await install('older');
+  await phone.check();
+  await page.getByRole('dialog', { name: '有新的安装包' }).getByRole('button', { name: '安装' }).click();
+  await expect.poll(outside).toBe('https://files.lumora-listen.example/lumora.apk');
+
+  await install('retired');
+  await page.getByText('请更新到 v1.3.6 后继续使用').waitFor();
+  await picture('shell required');
+  const foreign = 'https://foreign.example/lumora.apk';
+  const list = {
+    success: true,
+    version_code: 400,
+    min_supported_code: 385,
+    apk_url: foreign,
+    apk_url_oss: foreign,
+  };
+  server.on.get('version_lumora.php', () => list);
+  await page.getByRole('button', { name: '立即更新' }).click();
+  await page.getByText('下载地址无效').waitFor();
+  await page.getByRole('dialog', { name: '当前版本已停止服务' }).waitFor();
+  expect(await outside()).toBe('');
+});
+
+test('the owner makes the beta line the stable one; a failing server is not "up to date"', async () => {
+  const phone = await openPhone();
+  const { page, server, picture, errors } = phone;
+  const stable = async () => (await (await fetch(`${server.url}/lumora/${MANIFEST}`)).json()).revision;
+  errors.expect(/Failed to load resource/);
+  await phone.openSettings();
+  server.weather.set(MANIFEST, 'vanish');
+  await page.locator('#btn-check-update').click();
+  await page.getByText('网络异常，请检查网络后重试').waitFor();
+
+  await page.locator('#btn-about-app').click();
+  await page.locator('#about-row-stable').click();
+  await page.locator('#promote-stable-ok').click();
+  await page.getByText('内测线还没有新版本').waitFor();
+  await picture('promotion');
+  const { revision } = await phone.release('new');
+  server.weather.clear();
+  const asMember = {
+    method: 'POST',
+    headers: { 'x-lumora-session': server.signIn('demo2') },
+    body: new URLSearchParams({ token: 'a'.repeat(32) }),
+  };
+  await fetch(`${server.url}/lumora/api/release-promote.php`, asMember);
+  expect(await stable()).not.toBe(revision);
+  await Promise.all([page.waitForEvent('load'), page.locator('#promote-stable-ok').click()]);
+  expect(await stable()).toBe(revision);
+});

@@ -1,0 +1,109 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { Refusal } from '../dev/server/exchange.ts';
+import { openApp, serve } from './journey.ts';
+
+const ROADS = [{ shell: false }, { shell: true }];
+const SOON = { timeout: 20_000 };
+/** 静夜思, the first of the server's own order. */
+const FIRST = 311;
+
+/** The work ids of the videos that sound, in the page or beneath it, and "work" for the player. */
+const sounding = (page: Page) =>
+  page.evaluate(() => [
+    ...[...document.querySelectorAll('video')]
+      .filter(video => !video.paused && !video.muted && video.currentTime > 0)
+      .map(({ src }) => new URL(src).searchParams.get('id')),
+    ...(window.__lmrMiniCore!.getState().playing ? ['work'] : []),
+  ]);
+
+/** Waits until the pager takes swipes, and only the video in view sounds. */
+async function settles(page: Page, title: string): Promise<void> {
+  await page.locator('#lmr-vp-title', { hasText: title }).waitFor();
+  await page.waitForFunction(() => !window.__lmrVideoPager!.state.slideLock);
+  const id = await page.evaluate(() => window.__lmrVideoPager!.state.lastMeta!.id);
+  await expect.poll(() => sounding(page), SOON).toEqual([String(id)]);
+}
+
+async function swipe(page: Page, dy: number): Promise<void> {
+  const touch = await page.context().newCDPSession(page);
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 150, y: 300 }] });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: 150, y: 300 + dy }] });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await touch.detach();
+}
+
+const loaded = (page: Page) => page.locator('video[src]').count();
+
+test.each(ROADS)('a card opens its video over a playing work, and Back ends it, %o', async options => {
+  const { page } = await openApp({ user: 'demo', ...options });
+  await page.locator('#home-work-grid .home-work-item').first().tap();
+  await expect.poll(() => sounding(page), SOON).toEqual(['work']);
+  await page.locator('[data-home-page="video"]').tap();
+  const card = page.locator('.home-video-card').nth(1);
+  const title = /《(.+)》/.exec(await card.innerText())![1]!;
+  await card.tap();
+  await settles(page, title);
+  expect(await page.locator('body.lmr-video-native').count()).toBe(options.shell ? 1 : 0);
+
+  for (const dy of [-120, -120, 120, -120, 120, 120, -120, -120, -120, 120]) await swipe(page, dy);
+  await settles(page, '');
+  await swipe(page, -120);
+  await page.goBack();
+  await page.locator('#lmr-video-pager').waitFor({ state: 'hidden' });
+  // Longer than the move that was under way.
+  await page.waitForTimeout(600);
+  expect([await sounding(page), await loaded(page)]).toEqual([[], 0]);
+
+  await page.locator('.home-video-card').last().scrollIntoViewIfNeeded();
+  await page.locator('#home-page-video').evaluate(feed => feed.scrollTo(0, feed.scrollHeight));
+  await page.locator('.home-video-card').nth(39).waitFor();
+});
+
+test.each(ROADS)('a like and a comment are still there after a video that fails, %o', async options => {
+  const server = await serve();
+  const real = server.on.find('GET', 'api/get-video.php')!.handler;
+  server.on.get('api/get-video.php', async exchange => {
+    const info = (await real(exchange)) as { title: string };
+    if (info.title.includes('江雪')) throw new Refusal('视频已下架');
+    return info;
+  });
+  const { page } = await openApp({ server, user: 'demo', path: `?video=${FIRST}`, ...options });
+  await settles(page, '静夜思');
+  await page.locator('#lmr-vp-like').tap();
+  await page.locator('#lmr-vp-like.is-on').waitFor();
+
+  await swipe(page, -120);
+  await page.locator('#lmr-vp-title', { hasText: '视频已下架' }).waitFor();
+  expect(await sounding(page)).toEqual([]);
+  await swipe(page, 120);
+  await settles(page, '静夜思');
+  expect(await page.locator('#lmr-vp-like').getAttribute('aria-pressed')).toBe('true');
+
+  const comments = Number(await page.locator('#lmr-vp-cmt-n').innerText());
+  await page.locator('#lmr-vp-cmt').tap();
+  await page.locator('#full-cmt-textarea').fill('好听');
+  await page.locator('#full-cmt-send').tap();
+  await page.locator('#full-comment-list').getByText('好听', { exact: true }).waitFor();
+  await page.goBack();
+  await expect.poll(() => page.locator('#lmr-vp-cmt-n').innerText(), SOON).toBe(String(comments + 1));
+});
+
+test('a guest watches a link; a phone that cannot play it leaves that to the page', async () => {
+  const { page } = await openApp({ shell: true, path: `?video=${FIRST}` });
+  await settles(page, '静夜思');
+  await page.locator('#lmr-vp-fav').tap();
+  await page.locator('#loginModal').waitFor();
+  await page.goBack();
+
+  await page.evaluate(() => window.__shell!.fail('LumoraVideo.play'));
+  await swipe(page, -120);
+  await settles(page, '江雪');
+  const live = page.locator('.lmr-vp-pane:first-child > video');
+  await live.waitFor();
+
+  await page.locator('#lmr-vp-bar').tap({ position: { x: 150, y: 14 } });
+  await page.locator('#lmr-vp-rotate').tap();
+  await page.locator('.is-land video.is-wide:visible').first().waitFor();
+  expect(await live.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(3);
+});

@@ -7,8 +7,8 @@ const STACK = 'js/divineModeEarlyInit.js';
 const CHARACTERS = '#full-lyrics-body .active .divine-char';
 const PATIENT = { timeout: 20_000 };
 
-async function openPlayer(options: { shell?: boolean } = {}) {
-  const app = await openApp({ user: 'demo', path: `?id=${WORK}`, ...options });
+async function openPlayer() {
+  const app = await openApp({ user: 'demo', path: `?id=${WORK}` });
   app.errors.expect(/无法注册背景插件/);
   await app.page.waitForSelector('#panel-player.is-expanded #full-lyrics-body .lyric-line');
   return app;
@@ -85,6 +85,11 @@ test('a script that is slow holds up no other look, and one that failed is asked
   await page.route(`**/${STACK}`, route => held.then(() => route.continue()));
   await pick(page, '云雾升腾');
   await page.waitForSelector('.lmr-immersive-active');
+  // The preview waits for the look, and the user doesn't.
+  for (const layer of ['#full-player-mode-preview', '#full-player-mode-sheet']) {
+    await page.goBack();
+    await page.locator(layer).waitFor({ state: 'hidden' });
+  }
   await pick(page, '纯色模式');
   await page.waitForSelector('.is-bg-color', { timeout: 10_000 });
   letThrough();

@@ -9,8 +9,8 @@ const STRAYS = `.${CLASS.DIVINE_CHAR}, rt, rp, .py-top, .py-char`;
 const ROWS = '.punctuation-line-break-container';
 const FULLSCREEN_TITLE = `${SELECTOR.FULLSCREEN} #lyric-content .lyric-line:first-child:not(.translation)`;
 /** Signs that end a phrase, and all that never begin a line. */
-const ENDS_PHRASE = /[，。,．；;、：:！？!?]/;
-const HANGS = /[，。,.．；;、：:！？!?”’」』》）)…]/;
+const ENDS_PHRASE = /[，。,．；;、：:！？!?·]/;
+const HANGS = /[，。,.．；;、：:！？!?”’」』》）)…·]/;
 const LETTER = /[a-z\d]/i;
 
 /** What a wrapped line or title row held before, to be put back as it was. */

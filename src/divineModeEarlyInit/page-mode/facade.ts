@@ -12,7 +12,7 @@ import { listSwitchMethods, releaseLists } from './list-switch';
 import { observerMethods } from './observers';
 import { orientationMethods } from './orientation';
 import { PAGE_BACKGROUNDS } from './page-backgrounds';
-import { type PageManager, type PageMethods, unset } from './page-manager';
+import { all, type PageManager, type PageMethods, unset } from './page-manager';
 import { PluginSelectorUI } from './plugin-selector';
 import { pluginMethods, SELECTOR_METHODS } from './plugin-start';
 import { unlockScreen } from './rotation-lock';
@@ -62,6 +62,7 @@ function tearDown(manager: PageManager): void {
   manager._screenRotationManager = null;
   manager.createPluginSelectorButton();
   releaseLists(manager);
+  for (const text of all('.progress-time, .title-container')) unset(text, 'color -webkit-text-stroke');
 }
 
 /** What the app's page has anyway. */

@@ -3,7 +3,7 @@ import { DIVINE_MODE } from '../constants';
 import { bodyHas, isDivine } from '../page-marks';
 import { all, force, later, type PageManager, unset } from './page-manager';
 
-const { ATTR, DELAY, FONT_SIZE, SELECTOR } = DIVINE_MODE;
+const { ATTR, DELAY, SELECTOR } = DIVINE_MODE;
 const BOX = 'overflow overflow-y height min-height max-height margin padding';
 
 export const showsLongLyrics = () => Boolean(window.isLongMode) || bodyHas('long-mode', 'portrait-long-mode');
@@ -25,18 +25,6 @@ function wrapWhatIsPlain(manager: PageManager): void {
   later(manager, 'wrapCharTimer', DELAY.WRAP_CHAR, () => manager.wrapCharactersForWave());
 }
 
-function dressTitle(title: HTMLElement): void {
-  const size = { 'font-size': `${FONT_SIZE.FULLSCREEN.MAIN}px` };
-  const wrapping = { 'white-space': 'normal', 'overflow-wrap': 'break-word' };
-  const split = title.querySelector<HTMLElement>('.split-lyric-container');
-  force(title, size);
-  force(split, { ...wrapping, display: 'flex', 'flex-direction': 'column', 'align-items': 'center' });
-  for (const row of split?.querySelectorAll('div') ?? [])
-    force(row, { ...wrapping, ...size, display: 'block' });
-  // A plain title isn't split, and shows as it is.
-  if (!split) title.setAttribute(ATTR.DIVINE_WRAPPED, 'true');
-}
-
 export const orientationMethods = {
   isFullscreenMode: (): boolean => isDivine() && bodyHas('fullscreen-mode'),
 
@@ -55,7 +43,9 @@ export const orientationMethods = {
     const past = `${SELECTOR.FULLSCREEN} [${ATTR.DIVINE_WRAPPED}]:not(.active, .active-translation)`;
     for (const line of all(past)) this.cleanupDivineChars(line);
     const [title] = all(`${SELECTOR.FULLSCREEN} #lyric-content .lyric-line:first-child:not(.translation)`);
-    if (title) dressTitle(title);
+    // A plain title isn't split, and shows as it is.
+    if (title && !title.querySelector('.split-lyric-container'))
+      title.setAttribute(ATTR.DIVINE_WRAPPED, 'true');
     wrapWhatIsPlain(this);
   },
 

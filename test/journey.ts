@@ -15,6 +15,8 @@ export interface AppOptions extends PhoneOptions {
   server?: DevServer;
   /** Inside the stand-in of the native shell; `window.__shell` is the hand on the phone. */
   shell?: boolean;
+  /** The shell draws the player itself, as a real one does. Without it the web player serves. */
+  screen?: boolean;
   /** Page below the app's root. */
   path?: string;
 }
@@ -55,8 +57,8 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     errors.check();
   });
 
-  if (options.shell) {
-    await context.addInitScript(`if (window === top && origin !== 'null') { ${await shellScript()} }`);
+  if (options.shell || options.screen) {
+    await context.addInitScript(`if (window === top && origin !== 'null') { ${await shellScript(options)} }`);
   }
   const page = await context.newPage();
   await page.goto(`${server.url}/lumora/${options.path ?? ''}`);

@@ -12,6 +12,7 @@ import { serveBitmaps } from './bench/bitmaps';
 import { measureImmersiveLyrics } from './bench/immersive';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
 import { measureMessages } from './bench/messages';
+import { measurePlayerScreen } from './bench/player-screen';
 import { measureHomeScrolling, measureMomentsScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
 import { measureSound } from './bench/sound';
@@ -32,6 +33,7 @@ const MEASURES = [
   measureLyricsScrolling,
   measureMomentsScrolling,
   measureImmersiveLyrics,
+  measurePlayerScreen,
   measureSearch,
   measureMessages,
   measureVideos,

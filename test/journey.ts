@@ -19,6 +19,8 @@ export interface AppOptions extends PhoneOptions {
   shell?: boolean;
   /** In the shell: the phone has the user's session, and no record of whose it is. */
   sessionOnly?: boolean;
+  /** The shell draws the player itself, as a real one does. Without it the web player serves. */
+  screen?: boolean;
   /** Page below the app's root. */
   path?: string;
 }
@@ -51,7 +53,7 @@ export async function serve(): Promise<DevServer> {
 export async function openApp(options: AppOptions = {}): Promise<App> {
   const server = options.server ?? (await serve());
   const device = phone(server, options);
-  if (options.shell && !options.sessionOnly) await rememberUser(server, device);
+  if ((options.shell || options.screen) && !options.sessionOnly) await rememberUser(server, device);
   const context = await (await sharedBrowser()).newContext(device);
   context.setDefaultTimeout(PATIENCE_MS);
   const errors = new ErrorWatch();
@@ -61,9 +63,9 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     errors.check();
   });
 
-  if (options.shell) {
+  if (options.shell || options.screen) {
     await context.addCookies([{ name: PACKAGED_COOKIE, value: '1', url: server.url }]);
-    await context.addInitScript(`if (window === top && origin !== 'null') { ${await shellScript()} }`);
+    await context.addInitScript(`if (window === top && origin !== 'null') { ${await shellScript(options)} }`);
   }
   const page = await context.newPage();
   await page.goto(`${server.url}/lumora/${options.path ?? ''}`);

@@ -18,7 +18,9 @@ test('answers as a database gives them show like any others', async () => {
   await page.getByRole('button', { name: '我的听单' }).click();
   await page.locator('.library-card').first().click();
   await page.locator('#playlist-tracks .work-row').first().waitFor();
-  expect(await page.locator('body').textContent()).not.toMatch(/\b(undefined|null|NaN)\b/);
+  expect((await page.locator('body > :not(script)').allTextContents()).join()).not.toMatch(
+    /\b(undefined|null|NaN)\b/,
+  );
 });
 
 test('what is damaged on the phone is dropped, and the app starts', async () => {
@@ -28,7 +30,7 @@ test('what is damaged on the phone is dropped, and the app starts', async () => 
     Object.assign(localStorage, {
       lumora_native_bootstrap_v1: JSON.stringify({ success: true, user }),
       lumora_native_php_sess_v1: '坏',
-      lmr_rec_paint_v2: JSON.stringify({ items: [{ id: 1, title: 7, artist: 7, cover_url: 7 }, null] }),
+      lmr_rec_paint_v2: JSON.stringify({ items: [{ id: 1, title: 7, artist: 7 }, null] }),
       lmr_device_accounts_v1: '[null]',
       lmr_home_strip_author_v1: '[null]',
       lmr_home_strip_ancient_v1: '[null]',

@@ -63,7 +63,7 @@ async function visit(page: Page, { open }: Screen): Promise<void> {
   await page.evaluate(() => {
     window.LmrSocialOverlay!.hideSocialOverlays();
     while (window.LmrOverlayStack!.closeTop());
-    return window.LmrContentApp!.switchTab('profile');
+    void window.LmrContentApp!.switchTab('profile');
   });
   if (typeof open === 'function') await open(page);
   else for (const id of open) await page.evaluate(at => document.getElementById(at)!.click(), id);

@@ -14,6 +14,8 @@ export interface PhoneState {
   overlay: boolean;
   lightIcons: boolean;
   notifications: boolean;
+  /** The shell draws the player itself. Counts from the next start of the app. */
+  playerScreen: boolean;
   /** What the user reads outside the app: an opened address, a left app. */
   outside: string;
   /** The app has ended: it doesn't wait behind what is outside. */
@@ -40,6 +42,7 @@ export class Phone {
     overlay: false,
     lightIcons: false,
     notifications: true,
+    playerScreen: true,
     outside: '',
     exited: false,
   };

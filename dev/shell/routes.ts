@@ -11,10 +11,11 @@ const HERE = fileURLToPath(new URL('.', import.meta.url));
 const APP_PAGES = ['', 'index.html', 'boot.html'];
 
 /** Compiled anew for each request, so that a change is there after a reload. */
-export async function compile(file: string): Promise<string> {
+export async function compile(file: string, define: Record<string, string> = {}): Promise<string> {
   const built = await esbuild.build({
     entryPoints: [HERE + file],
     outdir: HERE,
+    define,
     bundle: true,
     write: false,
     charset: 'utf8',
@@ -24,8 +25,9 @@ export async function compile(file: string): Promise<string> {
 }
 
 /** The stand-in shell as one plain script that must run before a page's own. */
-export function shellScript(): Promise<string> {
-  return compile('page-script.ts');
+export async function shellScript({ screen = false } = {}): Promise<string> {
+  const styles = screen ? await compile('screen/screen.css') : '';
+  return compile('page-script.ts', { __SCREEN_STYLES__: JSON.stringify(styles) });
 }
 
 /** The worker that serves the data directory, without which no updated copy starts. */
@@ -50,7 +52,10 @@ export function shellRoutes(dist: string): Room {
   return ({ on }) => {
     on.get('phone', exchange => staticFile(`${HERE}phone-page`, 'phone.html', exchange));
     on.get('dev/shell/phone.js', script('phone-page/phone.ts'));
-    on.get('dev/shell/page-script.js', script('page-script.ts'));
+    on.get(
+      'dev/shell/page-script.js',
+      async () => new Reply(await shellScript({ screen: true }), { type: TYPES['.js'] }),
+    );
     on.get(
       'dev/shell/phone.css',
       async () => new Reply(await compile('phone-page/phone.css'), { type: TYPES['.css'] }),

@@ -14,6 +14,7 @@ import { cookies } from './plugins/cookies';
 import { crashLog } from './plugins/crash-log';
 import { files } from './plugins/files';
 import { followRead } from './plugins/follow-read';
+import { glBg } from './plugins/gl-bg';
 import { lifecycle } from './plugins/lifecycle';
 import { network } from './plugins/network';
 import { playback } from './plugins/playback';
@@ -24,6 +25,7 @@ import { statusBar } from './plugins/status-bar';
 import { vault } from './plugins/vault';
 import { video } from './plugins/video';
 import { wxLogin } from './plugins/wx-login';
+import { PlayerScreen } from './screen/player-screen';
 import { reachSoundHost } from './sound-host';
 
 const PLUGINS = {
@@ -42,6 +44,7 @@ const PLUGINS = {
   LumoraFollowRead: followRead,
   LumoraPlayback: playback,
   LumoraPlayerUi: playerUi,
+  LumoraGlBg: glBg,
   LmrWxLogin: wxLogin,
   LumoraVideo: video,
 };
@@ -51,6 +54,8 @@ export const PLUGIN_NAMES = Object.keys(PLUGINS);
 /** The hand on the phone, for the phone page and for tests: `window.__shell`. */
 export interface Shell {
   phone: Phone;
+  /** The phone's own player screen, where it has one. */
+  screen?: PlayerScreen;
   /** Leaves plugins or single calls out: "LmrWxLogin", "LumoraPlayback.seekToTrack". */
   without(...names: string[]): void;
   /** Makes calls reject. */
@@ -81,14 +86,19 @@ function phoneAround(page: Window & typeof globalThis): Phone {
   return new Phone(page);
 }
 
-/** Puts the native bridge on a page. It must run before the page's own first script. */
-export function installShell(page: Window & typeof globalThis = window): Shell {
+/**
+ * Puts the native bridge on a page. It must run before the page's own first script.
+ * Without styles for it the phone has no player screen of its own.
+ */
+export function installShell(page: Window & typeof globalThis = window, screenStyles = ''): Shell {
   const natives = keepNatives(page);
   const phone = phoneAround(page);
   const hearers = new Hearers(natives);
   const faults = new Faults(page.sessionStorage);
   const tell: Context['tell'] = (plugin, event, payload) => hearers.tell(plugin, event, payload);
   const context: Context = { phone, natives, tell };
+  if (screenStyles && phone.state.playerScreen)
+    context.screen = new PlayerScreen(context, page, screenStyles);
   const plugins = Object.entries(PLUGINS).map(([name, make]) => [name, make(context)]);
 
   page.LumoraBridge = createBridge(Object.fromEntries(plugins) as PluginTable, hearers, faults);
@@ -105,6 +115,7 @@ export function installShell(page: Window & typeof globalThis = window): Shell {
 
   const shell: Shell = {
     phone,
+    screen: context.screen,
     tell,
     without: (...names) => faults.set(names, 'missing'),
     fail: (name, error = 'The stand-in was told to fail') => faults.set([name], { error }),

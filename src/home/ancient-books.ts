@@ -52,7 +52,15 @@ export function createAncientBooks(home: Home): AncientBooks {
     const wrap = neededElement(place.wrap);
     const scroller = neededElement(place.scroller);
     const latest = createLatest();
-    const isDrawn = () => scroller.children.length > 0;
+    /** Also those that still wait for their turn to show. */
+    let bookCount = 0;
+    const isDrawn = () => bookCount > 0;
+
+    function report(reason: string, poolN = 0): void {
+      const size = { bookH: BOOK_HEIGHT, homeGap: place.gap, native: isNative() };
+      const told = { reason, n: bookCount, hid: wrap.hidden ? 1 : 0, poolN, dual: 0 };
+      probe(place.report, { ...told, ...size, key: 'strip' });
+    }
 
     function bookOf(row: BookRow): HTMLElement | null {
       if (!row.id) return null;
@@ -68,15 +76,14 @@ export function createAncientBooks(home: Home): AncientBooks {
     async function paint(rows: BookRow[], reason: string, poolN = 0, waits = true): Promise<void> {
       const isCurrent = latest.begin();
       const books = rows.map(bookOf).filter(book => book !== null);
+      bookCount = books.length;
       if (books.length && waits) await bookFaceReady();
       const show = () => {
         if (!isCurrent()) return;
         renewChildren(scroller, books);
         wrap.hidden = !books.length;
         clipBookNames(scroller);
-        const size = { bookH: BOOK_HEIGHT, homeGap: place.gap, native: isNative() };
-        const told = { reason: books.length || reason === 'fail' ? reason : 'empty', n: books.length };
-        probe(place.report, { ...told, hid: wrap.hidden ? 1 : 0, poolN, dual: 0, ...size, key: 'strip' });
+        report(books.length || reason === 'fail' ? reason : 'empty', poolN);
         if (place !== HOME) return;
         home.firstScreen.settle('guji');
         if (books.length) void reportFace(scroller);
@@ -89,7 +96,11 @@ export function createAncientBooks(home: Home): AncientBooks {
     async function load(): Promise<void> {
       try {
         const url = `${home.state.ctx.libraryApi}/home-guji.php?limit=${MOST_BOOKS}`;
-        await askHome<BooksReply>(url).then(({ success, items = [], poolN }) => {
+        const answer = askHome<BooksReply>(url);
+        answer.fresh.catch(error => {
+          if (!isCancelled(error) && isDrawn()) report('fail');
+        });
+        await answer.then(({ success, items = [], poolN }) => {
           if (success) {
             writeJson(MEMORY, items);
             return paint(items, 'ok', poolN);

@@ -122,3 +122,19 @@ test('staff put an author on the home page and take them off again', async () =>
     expect(home.told.at(-1)).toBe(told);
   }
 });
+
+test('a book stays when its section fails to load, however long that takes', async () => {
+  const book = { success: true, kind: 'ancient', entity: { id: 1, name: '庄子', level: 2 } };
+  let fail = (_status: number) => {};
+  await openHome({
+    'id=1&': { ...book, children: [{ id: 2, name: '逍遥游', jibie: 3 }], items: works(10, 20) },
+    'id=2&': () => new Promise<number>(resolve => (fail = resolve)),
+  });
+  window.LmrHomeShell!.openCatalog!('ancient', 1);
+  await expect.poll(title).toBe('庄子');
+  document.querySelector<HTMLElement>('#home-catalog-children .lmr-guji-book')!.click();
+  await expect.poll(title).toBe('加载中…');
+  fail(500);
+  await expect.poll(() => byId('home-catalog-retry').hidden).toBe(false);
+  expect([title(), rows().length]).toEqual(['庄子', 20]);
+});

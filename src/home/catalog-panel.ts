@@ -64,6 +64,9 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   /** Where Back leads from a book's section or the like, the nearest last. */
   let before: Place[] = [];
   let isLoading = false;
+  let lastReply: CatalogReply | undefined;
+  /** Brings back the page that made room for one that is still on its way. */
+  let putBack: (() => void) | undefined;
 
   const isCatalogOpen = () => document.body.classList.contains('lmr-catalog-open');
 
@@ -93,6 +96,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     latest.drop();
     before = [];
     catalog = CLOSED;
+    putBack = undefined;
     isLoading = false;
     window.LmrCatalogWorksScroll?.detach('catalog');
     recommend.sync();
@@ -143,6 +147,8 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     const { entity = { id }, items = [], pagination } = reply;
     const total = pagination?.total ?? items.length;
     catalog = { kind: reply.kind || kind, id: entity.id || id, entity, items, total };
+    lastReply = reply;
+    putBack = undefined;
     skeleton.hidden = true;
     view.paint(catalog.kind, reply);
     recommend.sync();
@@ -150,6 +156,14 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   }
 
   function clear(): void {
+    const held = catalog;
+    const top = scroll.scrollTop;
+    if (held.entity) {
+      putBack = () => {
+        paint(held, { ...lastReply, items: held.items });
+        scroll.scrollTop = top;
+      };
+    }
     catalog = CLOSED;
     view.clear('加载中…');
     recommend.sync();
@@ -187,6 +201,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
       if (!isCurrent()) return;
       const isLate = (error as FetchError).code === 'LIST_TIMEOUT';
       ctx.toast(sentenceOf(error, FAILED));
+      putBack?.();
       if (!catalog.entity) view.clear('详情');
       say(isLate ? LATE : FAILED, () => void open(kind, id));
       report(page, 0);

@@ -15,7 +15,7 @@ test('one group is open at a time, and stays open when the server has news', asy
   const groups = () => [
     { id: 100, name: '空', items: [] },
     { id: 101, name: '唐', items: tang },
-    { id: 102, name: '宋', items: people('苏轼') },
+    { id: 1, name: '宋', items: people('苏轼') },
   ];
   const home = await openHome({ 'kind=author': () => ({ success: true, groups: groups() }) });
   window.LmrHomeShell!.goToPage!('author', false);

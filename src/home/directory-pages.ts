@@ -65,7 +65,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     const n =
       kind === 'type'
         ? paintNames(grid, reply.items ?? [], open)
-        : paintGroups(grid, reply.groups ?? [], open);
+        : paintGroups(grid, reply.groups ?? [], open, kind === 'collection');
     if (kind !== 'type' && kind !== 'collection') return;
     probe(`dir.${kind}-list`, { reason: n ? 'ok' : 'empty', n, hid: n ? 0 : 1, key: kind });
   }

@@ -71,7 +71,7 @@ function groupElement({ name, items = [] }: Group, open: Open): HTMLElement {
   return section;
 }
 
-/** A group that is nothing but its one entry: its title leads there. */
+/** A collection that is nothing but its one entry: its title leads there. Other groups have ids of their own. */
 function singleElement({ id, name }: Group, open: Open): HTMLElement {
   const section = toElement(html`
     <section class="home-dynasty-group"><button class="home-dynasty-title" type="button">${name}</button></section>`);
@@ -82,12 +82,17 @@ function singleElement({ id, name }: Group, open: Open): HTMLElement {
 const isSingle = ({ id, items = [] }: Group) => items.length === 1 && String(items[0]!.id) === String(id);
 
 /** The first group is open, or the one that was open before. Returns how many names there are. */
-export function paintGroups(grid: HTMLElement, groups: readonly Group[], open: Open): number {
+export function paintGroups(
+  grid: HTMLElement,
+  groups: readonly Group[],
+  open: Open,
+  areCollections: boolean,
+): number {
   const opened = grid.querySelector('[aria-expanded="true"]')?.textContent?.trim();
   const isKept = groups.some(({ name }) => name === opened);
   const sections = groups.flatMap((group, index) => {
     if (!group.items?.length) return [];
-    if (isSingle(group)) return [singleElement(group, open)];
+    if (areCollections && isSingle(group)) return [singleElement(group, open)];
     const section = groupElement(group, open);
     toggle(section, isKept ? group.name === opened : index === 0);
     return [section];

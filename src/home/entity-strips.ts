@@ -123,7 +123,13 @@ export function createEntityStrips(home: Home): EntityStrips {
   async function load(kind: EntityKind): Promise<void> {
     try {
       const url = `${state.ctx.libraryApi}/home-${KINDS[kind].mark}.php`;
-      await askHome<StripReply>(url).then(({ success, items = [], poolN }) => {
+      const answer = askHome<StripReply>(url);
+      // Rows of last time stay, and hide the failure from the user alone.
+      answer.fresh.catch(error => {
+        if (isCancelled(error) || !isDrawn(kind)) return;
+        for (const strip of strips) if (strip.kind === kind) void reportStrip(strip, 'fail', 0);
+      });
+      await answer.then(({ success, items = [], poolN }) => {
         if (success) {
           paint(kind, items, 'ok', poolN);
           writeJson(memoryOf(kind), items);

@@ -1,5 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import type { SentRequest } from '../../test/fake-server';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { noNetwork, type SentRequest } from '../../test/fake-server';
 import { byId, forgetVisits, openHome, shownWorks, works } from './home-fixture';
 
 const RECOMMEND = 'works.php?recommend=1';
@@ -60,6 +60,8 @@ test('the last visit shows at once, and stays when the server is away', async ()
   expect(shownWorks()).toHaveLength(12);
   await expect.poll(moreText).toBe('加载失败，点击重试');
   expect(home.told).toEqual(['推荐加载失败']);
+  await expect.poll(() => window.LmrHomeShell!.homeModulesSettled!(), { timeout: 5000 }).toBe(true);
+  expect(byId('home-slideshow').hidden, 'no place is kept for slides').toBe(true);
   expect(shownWorks()).toHaveLength(12);
 });
 
@@ -79,9 +81,44 @@ test('after a pull nothing that was asked for before gets onto the page', async 
   await expect.poll(() => home.asked(RECOMMEND)).toHaveLength(2);
   await window.LmrHomeShell!.refreshActiveHomePage!();
   answerSecond();
-  await new Promise(resolve => setTimeout(resolve, 50));
+  // The cells of a further page follow its answer after a pause.
+  await new Promise(resolve => setTimeout(resolve, 400));
   expect(shownWorks()).toHaveLength(12);
   expect(home.asked(RECOMMEND).at(-1)!.get('page')).toBe('1');
+});
+
+test('below a page that was kept, more can be had while the server is slow to renew it', async () => {
+  await openHome({ [RECOMMEND]: endless });
+  await expect.poll(moreText).toBe('加载更多');
+  dispatchEvent(new Event('pagehide'));
+  document.body.replaceChildren();
+
+  const never = new Promise<never>(() => {});
+  const home = await openHome({
+    [RECOMMEND]: sent => (query(sent).get('page') === '1' ? never : endless(sent)),
+  });
+  await expect.poll(() => home.asked(RECOMMEND)).toHaveLength(1);
+  await expect.poll(() => window.__lmrHomeRecBusy).toBe(false);
+  byId('home-load-more').click();
+  await expect.poll(shownWorks).toHaveLength(24);
+});
+
+test('a dead server is reported for the strips of last time too, which stay', async () => {
+  const rows = { success: true, items: [{ id: 1, name: '论语', jibie: 2 }] };
+  const cards = () =>
+    ['home-author-rec-scroller', 'home-guji-rec-scroller'].map(id => byId(id).children.length);
+  await openHome({ [RECOMMEND]: endless, 'home-author.php': rows, 'home-guji.php': rows });
+  await expect.poll(cards, { timeout: 5000 }).toEqual([1, 1]);
+  document.body.replaceChildren();
+
+  const failed: string[] = [];
+  const accept = (name: string, { reason }: { reason?: string }) => reason === 'fail' && failed.push(name);
+  vi.stubGlobal('LumoraCrashLog', { accept });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await openHome({ [RECOMMEND]: endless, 'home-author.php': noNetwork, 'home-guji.php': noNetwork });
+  const both = expect.arrayContaining(['home.author-rec', 'home.guji-rec']);
+  await expect.poll(() => failed, { timeout: 5000 }).toEqual(both);
+  await expect.poll(cards).toEqual([1, 1]);
 });
 
 test('who pulls while the server is away hears of it, and keeps the works', async () => {

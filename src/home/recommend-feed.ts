@@ -124,17 +124,20 @@ export function createRecommendFeed(home: Home): RecommendFeed {
     trace('kick');
 
     let received = -1;
+    let fresh: Promise<unknown> | undefined;
+    let deliveries = 0;
     try {
       const answer = askHome<FeedReply>(addressOf(number), { pri: 2, failed: FAILED, tally: request.tally });
       await paintReply(answer, FAILED, reply => {
         trace('then', { rows: reply.items?.length ?? -1 });
         if (!isCurrent()) return;
         received = reply.items?.length ?? 0;
+        deliveries++;
         waiting.hidden = true;
         paintAnswer(home, request, reply);
       });
       // What was kept from last time stays when nothing better comes.
-      await answer.fresh.catch(error => isPulled && state.ctx.toast(sentenceOf(error, FAILED)));
+      fresh = answer.fresh.catch(error => isPulled && state.ctx.toast(sentenceOf(error, FAILED)));
     } catch (error) {
       failedAt = Date.now();
       trace('catch', { err: messageOf(error).slice(0, 60) });
@@ -145,7 +148,13 @@ export function createRecommendFeed(home: Home): RecommendFeed {
     setBusy(false);
     waiting.hidden = true;
     if (number === 1) window.LmrHomeChromeReady?.setShellLoading(false);
-    if (received >= 0) await goOn(received);
+    if (received < 0) return;
+    const before = deliveries;
+    await goOn(received);
+    await fresh;
+    if (!isCurrent() || deliveries === before) return;
+    feed.hasMore = true;
+    await goOn(received);
   }
 
   /** A page that isn't full was the last one of the newest works: older ones follow, up to the very last. */

@@ -59,7 +59,7 @@ export function paintFailure(home: Home, request: FeedRequest, error: Error): vo
   // The page was left, and keeps what it shows.
   if (page === 1 && isCancelled(error)) return;
   if (page === 1) {
-    if (home.grid.isEmpty() && !home.slideshow.hasSlides()) home.slideshow.renderSlideshow([]);
+    if (!home.slideshow.hasSlides()) home.slideshow.renderSlideshow([]);
     home.state.ctx.toast(sentenceOf(error, FAILED));
   }
   home.feed.setLoadMoreText(RETRY, true);

@@ -97,5 +97,5 @@ export function lastFirstPage(): FirstPage | null {
     window.LmrStateWrite?.playbackUrl(work, '');
     window.LmrStateWrite?.audioExpiresAt(work, 0);
   }
-  return page;
+  return page && { ...page, items: rowsOf(page.items), slideshow: rowsOf(page.slideshow) };
 }

@@ -8,7 +8,6 @@ import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerModeController } from '../player-shell/mode/mode-controller';
 import type { ModeContext, NativeModeSpec } from '../player-shell/mode/mode-spec';
 import type { PlayerShell } from '../player-shell/player-shell';
-import type { EngineState } from './native-plugins';
 import type { ProbeExtra } from './telemetry/probe-channel';
 import type { WorkTrack } from './work';
 
@@ -89,17 +88,5 @@ declare global {
     };
     LmrRandomSkip?: { nextKind?(core: PlayerCore): 'early' | 'soft' };
     LmrRandomSkipLoad?: { noteLoadMs?(core: PlayerCore, ms: number, ok: boolean): void };
-    /** Faults of playback on the phone's engine. */
-    LmrNativePlayDiag?: {
-      fail?(stage: string, error: unknown): void;
-      mismatch?(core: PlayerCore, state: EngineState, engineId: string, wantId: string): unknown;
-      rebuf?(core: PlayerCore, state: EngineState): void;
-      seekHead?(core: PlayerCore): void;
-      muteClock?(core: PlayerCore, engineId: string, wantId: string): void;
-      cutCarry?(before: string, track: WorkTrack, state: EngineState): void;
-      cut?(core: PlayerCore, previousId: string, nextId: string): void;
-    };
-    /** Which work's cues landed on the native player screen last. */
-    LmrLyricPaintAfter?: { shownCueTid?(): string; clearShownCueTid?(): void };
   }
 }

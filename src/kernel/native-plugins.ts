@@ -275,22 +275,118 @@ export interface EnginePcm {
   samples: number[];
 }
 
+export type ScreenLayout = 'short' | 'long' | 'land';
+
+/** A row of lyrics. Times in seconds; rows without them run from 0 to 999999. */
+export interface ScreenCue {
+  start: number;
+  end: number;
+  text: string;
+  /** A title or author row. */
+  meta: boolean;
+  /** Syllables joined by spaces. */
+  py: string;
+  yi: string;
+  align: 'center' | 'left';
+  breakLines: string[];
+}
+
+export interface ScreenLyrics {
+  timed: boolean;
+  cues: ScreenCue[];
+  /** The same cues, for shells that take no lists. */
+  cuesJson: string;
+  hasPinyin: boolean;
+  hasTrans: boolean;
+}
+
+export interface ScreenTrack extends ScreenLyrics {
+  title: string;
+  artist: string;
+  coverUrl: string;
+  trackId: string;
+  /** The user's two switches. */
+  pinyin: boolean;
+  translation: boolean;
+  noSrtHint: boolean;
+  modeId: string;
+  immersive: boolean;
+  chromeLayout: ScreenLayout;
+  coverHex: string;
+  scenicUrl: string;
+  sheet: boolean;
+  /** The opening follows a tap on the mini player. */
+  miniExpand?: boolean;
+}
+
+/** How a mode is drawn. */
+export interface ScreenSpec {
+  id: string;
+  nativeUi: boolean;
+  chrome: string;
+  bg: string;
+  lyric: string;
+  vinyl: boolean;
+  extras: Record<'hasAudio' | 'hasEffect' | 'paperInk', boolean> &
+    Record<'audioAsset' | 'effectId' | 'bgAsset' | 'vinylDisc' | 'vinylArm', string> &
+    Record<'seekFill' | 'seekTrack' | 'seekText', string>;
+}
+
+export interface ScreenMode {
+  id: string;
+  label: string;
+  immersive: boolean;
+  spec: ScreenSpec;
+}
+
+/** Without `spec` only the colour changes; with `warmUrl` a picture is loaded ahead and nothing changes. */
+export interface ScreenVisual {
+  id: string;
+  immersive?: boolean;
+  coverHex?: string;
+  scenicUrl?: string;
+  spec?: ScreenSpec;
+  specJson?: string;
+  warmUrl?: string;
+}
+
+/** `queueJson` holds rows of `id`, `title` and `artist`. */
+export interface ScreenQueue {
+  queueJson: string;
+  queueIndex: number;
+  count: number;
+}
+
+/** The state of the screen's keys. The screen merges what it is sent. */
+export type ScreenActions = Partial<
+  Record<
+    'favorited' | 'liked' | 'downloaded' | 'study' | 'myRead' | 'myReadPlaying' | 'myReadLock',
+    boolean
+  > &
+    Record<'followRead' | 'followRec' | 'followArmed' | 'followPause' | 'followAloud', boolean> &
+    Record<'commentCount' | 'followCount' | 'likeN' | 'favN', number> & { pickLabel: string }
+>;
+
+export type ScreenFx = Record<'hasEffect' | 'hasAudio' | 'effectOn' | 'audioOn', boolean>;
+
 /** The native player screen. Its state records differ from shell to shell. */
 export interface PlayerUiPlugin {
   isAvailable: Ask<unknown>;
-  open: Ask<Loose | undefined, [track: object]>;
+  /** Settles once the screen shows. It reads clock and play state from the engine. */
+  open: Ask<Loose | undefined, [track: ScreenTrack]>;
+  /** `closed` follows within 400 ms, unless a newer `open` was taken. */
   close: Ask<unknown, [how?: { sheet?: boolean }]>;
-  updateTrack: Ask<unknown, [track: object]>;
+  updateTrack: Ask<unknown, [track: ScreenTrack]>;
   bindCover: Ask<unknown, [cover: { coverUrl: string; coverHex: string }]>;
-  setVisual: Ask<unknown, [visual: object]>;
-  setQueue: Ask<unknown, [queue: object]>;
-  setModes: Ask<unknown, [modes: { modesJson: string; modes: unknown[]; activeId: string }]>;
+  setVisual: Ask<unknown, [visual: ScreenVisual]>;
+  setQueue: Ask<unknown, [queue: ScreenQueue]>;
+  setModes: Ask<unknown, [modes: { modesJson: string; modes: ScreenMode[]; activeId: string }]>;
   setLoop: Ask<unknown, [loop: { label: string; mode: string }]>;
   setSleep: Ask<unknown, [sleep: { label: string; active: boolean }]>;
-  setActionChrome: Ask<unknown, [chrome: object]>;
+  setActionChrome: Ask<unknown, [chrome: ScreenActions]>;
   setSuspended: Ask<unknown, [suspended: { on: boolean }]>;
-  setChromeLayout: Ask<unknown, [chrome: { layout: 'short' | 'long' | 'land' }]>;
-  setFxChrome: Ask<unknown, [chrome: object]>;
+  setChromeLayout: Ask<unknown, [chrome: { layout: ScreenLayout }]>;
+  setFxChrome: Ask<unknown, [chrome: ScreenFx]>;
   toggleEffect: Ask<{ on: NativeFlag }>;
   getEffect: Ask<{ on: NativeFlag }>;
   toggleAmbient: Ask<{ on: NativeFlag; error?: string }>;
@@ -366,7 +462,7 @@ export interface VideoPlugin {
 
 /** The layer that the phone draws behind the page. */
 export interface GlBgPlugin {
-  setActive: Ask<{ on: NativeFlag }, [layer: { on: boolean; kind: 'cloud' | 'off'; base: string }]>;
+  setActive: Ask<{ on: NativeFlag }, [layer: { on: boolean; kind: 'cloud' | 'off'; base?: string }]>;
   concealWeb: Ask<unknown, [none: Record<string, never>]>;
   revealWeb: Ask<unknown, [none: Record<string, never>]>;
 }

@@ -17,6 +17,10 @@ import { installHomeChrome } from '../native/splash/home-chrome-ready';
 import { installNativeSplash } from '../native/splash/splash';
 import { installStatusBar } from '../native/status-bar/status-bar';
 import { installThemeManager } from '../native/theme-manager';
+import { installEngineFlags } from '../native-player/bridge/engine-flags';
+import { installFollowReadRecorder } from '../native-player/bridge/follow-read-recorder';
+import { installPlayerBridge } from '../native-player/bridge/player-bridge';
+import { installScreenAvailability } from '../native-player/bridge/screen-availability';
 import { socialShell } from '../personal-home/social-entry';
 import { installUpdateStay } from '../updates/page/update-stay';
 import { installNativeOta } from '../updates/page/update-triggers';
@@ -43,6 +47,10 @@ runList([
   installShellFacade,
   installUpdateStay,
   installNativeOta,
+  installScreenAvailability,
+  installPlayerBridge,
+  installEngineFlags,
+  installFollowReadRecorder,
   installNativeApp,
   installHomeChrome,
   installStatusBar,

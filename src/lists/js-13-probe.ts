@@ -1,3 +1,4 @@
 import { runList } from '../kernel/run-list';
+import { installExpandProbe, installPageProbes } from '../native-player/accept/page-probes';
 
-runList([]);
+runList([installPageProbes, installExpandProbe]);

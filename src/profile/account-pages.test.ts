@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { installHistorySteps } from '../kernel/history-steps';
@@ -7,6 +7,7 @@ import { installDeviceAccounts } from '../native/account/device-accounts';
 import { installServerSession } from '../native/account/server-session';
 import { installSignIn } from '../native/account/sign-in';
 import { installUserBootstrap } from '../native/account/user-bootstrap';
+import { nextGeneration } from '../native/account/user-record';
 import { installNativeConfig } from '../native/native-config';
 import { installOverlayStack } from '../native/overlay-stack';
 import { installProfileCenter } from './profile-center';
@@ -57,6 +58,9 @@ beforeEach(async () => {
     install();
   }
 });
+
+// Answers that are still on their way find no page.
+afterEach(nextGeneration);
 
 /** Each page tells in its hint when it knows the account. */
 const HINTS: Record<string, string> = {
@@ -112,6 +116,7 @@ test('the next user of the phone finds nothing of the last, though the server ke
   await open('btn-settings-account', BOUND);
   await vi.waitFor(() => expect($('account-nickname-value').textContent).toBe('demo'));
   window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2 };
+  document.dispatchEvent(new Event('lmr-account-left'));
   fakeServer({ api: noNetwork });
   $('btn-settings-account').click();
   expect($('profile-account-overlay').textContent).not.toMatch(/demo|138|lumora\.example/);

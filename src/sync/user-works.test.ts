@@ -98,7 +98,7 @@ test('a heart that another phone took back goes, one that never arrived is sent'
   cloud = [];
   await lists().syncQuiet(true);
   expect(loved()).toEqual([]);
-  expect(changes()).toEqual([{ action: 'add', work_id: '9' }]);
+  expect(changes().filter(({ action }) => action !== 'record')).toEqual([{ action: 'add', work_id: '9' }]);
 });
 
 test('a phone that has never marked what is unsent sends all its hearts once', async () => {

@@ -137,6 +137,7 @@ function show(): void {
   element('outside-what').textContent = state.outside;
   element<HTMLInputElement>('offline').checked = !state.online;
   element<HTMLInputElement>('asleep').checked = state.asleep;
+  element<HTMLInputElement>('player-screen').checked = state.playerScreen;
   element('status-offline').hidden = state.online;
   element('status-wifi').toggleAttribute('hidden', !state.online);
 
@@ -172,6 +173,10 @@ onClick('lock-next', () => phone.engine.skip('next'));
 onClick('lock-heart', () => phone.engine.favorite());
 bindSwitch('offline', off => setOnline(!off));
 bindSwitch('asleep', power);
+bindSwitch('player-screen', playerScreen => {
+  phone.change({ playerScreen });
+  start();
+});
 bindSwitch('archive', on => void setArchive(`archive=${on}`));
 const build = element<HTMLSelectElement>('build');
 build.value = localStorage.getItem(SHELL_KEY) ?? 'newest';

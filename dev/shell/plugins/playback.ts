@@ -1,6 +1,6 @@
 import type { MakePlugin } from '../context';
 
-export const playback: MakePlugin<'LumoraPlayback'> = ({ phone: { engine } }) => ({
+export const playback: MakePlugin<'LumoraPlayback'> = ({ phone: { engine }, screen }) => ({
   prepare: async track => engine.prepare(track),
   addNext: async track => engine.addNext(track),
   seekToTrack: async ({ trackId, play }) => {
@@ -11,7 +11,7 @@ export const playback: MakePlugin<'LumoraPlayback'> = ({ phone: { engine } }) =>
   pause: async () => engine.pause(),
   seek: async ({ seconds }) => engine.seek(seconds),
   setGain: async ({ gain }) => engine.setGain(gain),
-  getState: async () => engine.state(),
+  getState: async () => ({ ...engine.state(), ...screen?.engineReport() }),
   submitQueue: async ({ json }) => engine.setQueue(json),
   setQueueSnapshot: async ({ json }) => engine.setQueue(json),
   setQueueLive: async ({ live }) => engine.setQueueLive(live),

@@ -1,6 +1,7 @@
 import { standIn } from '../addresses';
 import type { MakePlugin } from '../context';
 import { fromBase64, writeFile } from '../data-folder';
+import { screenCalls } from '../screen/screen-calls';
 
 function keep(name: string, content: Blob): void {
   const link = document.createElement('a');
@@ -10,9 +11,10 @@ function keep(name: string, content: Blob): void {
   setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
 }
 
-/** Sharing, exports and the skin disk. The player screen itself isn't drawn here, so nothing opens it. */
-export const playerUi: MakePlugin<'LumoraPlayerUi'> = ({ phone, natives }) => ({
-  isAvailable: async () => false,
+/** The player screen, where the phone has one; sharing, exports and the skin disk. */
+export const playerUi: MakePlugin<'LumoraPlayerUi'> = ({ phone, natives, screen }) => ({
+  ...(screen && screenCalls(screen)),
+  isAvailable: async () => ({ ok: Boolean(screen) }),
   skinEngine: async () => ({ engine: 1, disk: true }),
   async saveSkinFile({ id, path, base64 }) {
     await writeFile(`lumora-skins/${id}/${path}`, fromBase64(base64));

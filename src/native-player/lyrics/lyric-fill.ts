@@ -1,8 +1,9 @@
 import { mendAnswer } from '../../kernel/mend-answer';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import { createSharedRuns } from '../../kernel/shared-runs';
 import { hasText, idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
+import { logFill } from './lyric-traces';
 import { flushLyrics, wantsOther } from './wanted-work';
 
 /** What the fill works with; each caller brings its own way to ask and to merge. */
@@ -83,6 +84,13 @@ function workUrl(api: string, id: string): string {
   return `${api}/work.php?id=${encodeURIComponent(id)}&include_lyrics=1`;
 }
 
+/** A work with its texts, for the native screen. It shares memory and request with the fill. */
+export async function fetchWork(id: string): Promise<WorkTrack | null> {
+  const path = workUrl('api/content', id);
+  const start = () => window.LmrNativeBootstrap!.fetchJson<WorkAnswer>(path);
+  return known.get(id) ?? ask(id, () => window.LmrContentCache?.fetchJson(path, start) ?? start());
+}
+
 /** Fetches the texts of a work that is about to play. True when they are at hand. */
 export async function warm(track: WorkTrack): Promise<boolean> {
   const id = idOf(track);
@@ -102,12 +110,14 @@ export async function warm(track: WorkTrack): Promise<boolean> {
 export async function fillLyrics(env: LyricFillEnv, failures = 0): Promise<void> {
   const { track, player } = env;
   const id = idOf(track);
-  if (!id || wantsOther(player, id)) return;
+  if (!id) return;
+  logFill('enter', track, { loaded: flag(track._lmrLyricsLoaded), want: player._loadWantId });
+  if (wantsOther(player, id)) return;
   const work = known.get(id);
   // Some works have no text at all.
   if (track._lmrLyricsLoaded && (hasBody(track) || (work && !hasBody(work)))) return show(env);
   track._lmrLyricsLoaded = false;
-  if (work) return merge(env, work);
+  if (work) return merge(env, work, 'cache-apply');
   showHead(env);
   if (track.yiwen?.trim() && !track._lmrLyricsHead && isTimed(track)) {
     track._lmrLyricsLoaded = true;
@@ -115,11 +125,15 @@ export async function fillLyrics(env: LyricFillEnv, failures = 0): Promise<void>
   }
   const url = workUrl(env.api, id);
   const start = () => env.fetchJson(url);
+  const since = Date.now();
+  logFill('fetch-start', track);
   try {
     const fetched = await ask(id, () => window.LmrPlayFirstLane?.workJson(url, start) ?? start());
+    logFill('net-done', track, { ms: Date.now() - since, success: flag(fetched) });
     if (fetched && idOf(track) === id && !track._lmrLyricsLoaded && !wantsOther(player, id))
-      merge(env, fetched);
+      merge(env, fetched, 'merge-done');
   } catch {
+    logFill('fetch-fail', track);
     const length = (text?: string) => (text ?? '').trim().length;
     probe('lyric.yinduiyi', {
       reason: 'get-fail',
@@ -158,7 +172,7 @@ function showHead(env: LyricFillEnv): void {
 }
 
 /** The merge tells a track change at once, on which the fill runs again: hence the marks first. */
-function merge(env: LyricFillEnv, work: WorkTrack): void {
+function merge(env: LyricFillEnv, work: WorkTrack, step: string): void {
   const { track, player, index = player.index } = env;
   track._lmrLyricsLoaded = true;
   track._lmrLyricsHead = 0;
@@ -168,11 +182,13 @@ function merge(env: LyricFillEnv, work: WorkTrack): void {
     track._lmrLyricsLoaded = false;
     throw error;
   }
+  logFill(step, track);
   show(env);
 }
 
 function show({ track, player }: LyricFillEnv): void {
   if (track._lmrLyricsLoaded) track.lyricFetchOk = 1;
+  logFill('loadedPush', track);
   flushLyrics(player, track);
 }
 

@@ -2,6 +2,7 @@ import { nativePlugin } from '../../kernel/native-bridge';
 import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { warm } from './lyric-fill';
+import { noteLyricsRead } from './lyric-traces';
 
 /** What the native player screen shows after a push of lyrics: 1 and 0 for yes and no, -1 for unknown. */
 export interface LyricReadBack {
@@ -45,7 +46,7 @@ const progressOnWant: LyricRetry['progressOnWant'] = async (core, workId) => {
   return String(state?.trackId ?? '') === String(workId);
 };
 
-async function uiAfterPush(core: PlayerCore): Promise<LyricReadBack> {
+export async function uiAfterPush(core: PlayerCore): Promise<LyricReadBack> {
   const unread: LyricReadBack = {
     afterNatEmpty: -1,
     pushCueN: -1,
@@ -71,6 +72,8 @@ async function uiAfterPush(core: PlayerCore): Promise<LyricReadBack> {
   const natActiveText = String(lyrics['activeText'] ?? '');
   const javaCueN = Number(lyrics['count'] ?? -1);
   const drawn = Number(lyrics['drawn'] ?? -1);
+  const drawnRows = { firstText: natFirstText, activeText: natActiveText, count: javaCueN, drawn };
+  noteLyricsRead(read.engTid, core.track?.title ?? '', String(lyrics['firstBodyText'] ?? ''), drawnRows);
   return {
     ...read,
     javaCueN,

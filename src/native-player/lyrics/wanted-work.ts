@@ -19,11 +19,16 @@ export function wantsOther(core: PlayerCore | null, id: string): boolean {
   return Boolean(core?._loadWantId) && core!._loadWantId !== id;
 }
 
+/** The end of the switch is to send the lyrics. */
+export function oweLyrics(core: PlayerCore): void {
+  core._lyricFlushPending = 1;
+}
+
 /** Brings the track's texts to the native player screen, as long as the player wants this track. */
 export function flushLyrics(core: PlayerCore, track: WorkTrack): void {
   const wanted = core._loadWantId ? { id: core._loadWantId } : core.track;
   if (!sameWork(wanted, track)) return;
-  if (core._cutPending) core._lyricFlushPending = 1;
+  if (core._cutPending) oweLyrics(core);
   window.LmrCutAlign?.flushAfterAlign?.(core)?.catch(() => {});
   if (!track._lmrLyricsHead && track.yuanwen?.trim()) window.LmrLyricSplitMiss?.repush(track);
 }
@@ -74,7 +79,7 @@ export async function blankOtherCue(
   if (!nextId || window.LmrLyricPaintAfter?.shownCueTid?.() === nextId) return false;
   if (engineId !== nextId) await clearSlot(core, nextId);
   if (core._cutPending) {
-    core._lyricFlushPending = 1;
+    oweLyrics(core);
     return true;
   }
   if (wantsOther(core, nextId) || !paint) return true;

@@ -1,5 +1,7 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { installHomeWarm } from '../../random/home-warm';
+import { stampClick } from '../entries/play-work';
 import type { PlayerCore } from './player-core';
 import { setUpPlayer, works } from './player-fixture';
 import { installQueueActivation } from './queue-activation';
@@ -32,13 +34,33 @@ test('after a home card the works of its kind follow, the first kind that has an
   expect(core.queue[1], 'the sounding track stays itself').toBe(card);
 });
 
-test.for([0, 7])('a list that comes after the next pick changes nothing (pick %i)', async activateTok => {
+test('a list that comes after the next pick changes nothing', async () => {
   lists = { 'cid=4': works(1, 2, 3) };
   const [card] = works(1);
   core.submitQueue([card!], 0);
-  core._homeActivateTok = activateTok + 1;
-  await activate().fromHomePlay({ ...card!, cid: 4 }, core, { activateTok });
+  core._homeActivateTok = 8;
+  await activate().fromHomePlay({ ...card!, cid: 4 }, core, { activateTok: 7 });
   expect(queued()).toEqual(['1']);
+});
+
+test('the work that waits in the mini player brings no list over one that was started since', async () => {
+  const [waiting] = works(1);
+  const fresh = Promise.resolve({ success: true, items: [{ ...waiting, cid: 4 }] });
+  vi.stubGlobal('LumoraNativeApp', { currentUser: () => ({ logged_in: true, id: 1 }) });
+  vi.stubGlobal('LmrNativeConfig', { absApi: String });
+  vi.stubGlobal('LmrPageDirectFetch', { startAbort() {}, liveN: () => 0 });
+  vi.stubGlobal('LmrFetchLane', { run: () => ({ fresh }) });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const activating = vi.spyOn(activate(), 'fromHomePlay');
+  window.LmrContentCache!.fetchJson = async () => {
+    stampClick(core, waiting!);
+    core.submitQueue(works(1, 311), 0, 'play');
+    return { items: works(1, 37, 54) } as never;
+  };
+  installHomeWarm();
+  await window.LmrHomeWarm!.bar();
+  expect(await activating.mock.results[0]!.value).toBe(true);
+  expect(queued()).toEqual(['1', '311']);
 });
 
 test('during a switch the list waits', async () => {

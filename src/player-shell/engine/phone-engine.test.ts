@@ -293,13 +293,11 @@ test('with the screen dark a refused address is renewed where the engine stands'
   const { core, phone } = await setUpEngine({ seconds: 30 });
   await playList(core, [1]);
   await heardAlone(phone, 1);
-  core.engine.stopPoll();
+  vi.spyOn((core.engine as PhoneEngine).poll, 'pull').mockResolvedValue();
   phone.engine.seek(20);
-  const prepare = vi.spyOn(phone.engine, 'prepare');
   const seek = vi.spyOn(phone.engine, 'seek').mockClear();
   phone.tell('LumoraPlayback', 'engineError', { errorCode: 2004, url: 'https://a.example/1?Expires=1' });
   await vi.waitFor(() => expect(seek).toHaveBeenCalledWith(expect.closeTo(22, -1)));
-  prepare.mockRestore();
   seek.mockRestore();
 });
 

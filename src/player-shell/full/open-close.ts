@@ -4,7 +4,7 @@ import { probe } from '../../kernel/probe';
 import { warmIcons } from '../../kernel/warm-icons';
 import { within } from '../../kernel/within';
 import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
-import { type OpenOutcome, reportOpen } from './open-probes';
+import { type OpenOutcome, reportHiddenTopBar, reportHomeLift, reportOpen } from './open-probes';
 import { divineManager } from './page-gates';
 import type { PageParts, PageState } from './page-state';
 
@@ -49,6 +49,8 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   const closing = createLatest();
   /** Ends the movement that is under way, up or down. */
   let movement = 0;
+  /** The phone's own player page is sliding away, and this one waits for its end. */
+  let isLeaving = false;
   let rising = Promise.resolve();
 
   const app = () => window.LumoraNativeApp;
@@ -70,10 +72,11 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function open(): boolean {
     if (!core.getState().track && !window.LmrPlaySlots?.allowEmptyOpen?.()) return false;
-    if (state.isOpen) {
+    if (state.isOpen && !isLeaving) {
       parts.view.syncUi();
       return true;
     }
+    isLeaving = false;
     clearTimeout(movement);
     setSheetSettled(false);
     window.__lmrOpenQueueAt = Date.now();
@@ -82,6 +85,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     parts.study.syncStudyFab();
     window.LmrScrollHold!.stash();
     markOpen(true);
+    void reportHomeLift('open');
     const takeover = Boolean(app()?.prepareNativePlayerOpen?.());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
@@ -127,6 +131,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     if (!outcome.overlay) panel.classList.add('is-expanded');
     movement = window.setTimeout(() => {
       setSheetSettled(true);
+      void reportHomeLift('settled');
       // The playlist may have been asked for already, and would go with the bar, which is out of sight anyway.
       if (!document.body.classList.contains('lmr-mini-queue-open')) state.miniBar.setVisible(false);
       reportBodyPaint('open');
@@ -155,8 +160,10 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
     // Its own end closes this page too.
     app()?.closeNativePlayerUi?.({ deferChrome: true });
-    setTimeout(() => {
-      if (!state.isOpen) return;
+    isLeaving = true;
+    opening.drop();
+    clearTimeout(movement);
+    movement = window.setTimeout(() => {
       probe('native-ui.close', { reason: 'sheet-timeout', key: 'sheet-timeout' });
       collapse(byUser);
     }, NATIVE_CLOSE_MS);
@@ -183,11 +190,13 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function collapse(byUser: boolean): void {
     state.isOpen = false;
+    isLeaving = false;
     opening.drop();
     closing.drop();
     clearTimeout(movement);
     if (panel.hidden) return settleClose(byUser);
     reportBodyPaint('close');
+    reportHiddenTopBar();
     clearPageColour();
     panel.classList.remove('is-expanded');
     panel.classList.add('is-collapsing');

@@ -16,6 +16,8 @@ declare global {
 
 const SLOW_OPEN_MS = 2000;
 const SLOW_LYRICS_MS = 500;
+const LOWEST_BAR_PX = 12;
+const UNDER_BAR_PX = 4;
 const OPEN_TIMES = [
   ...['openPlugMs', 'afterMs', 'primeMs', 'bindMs', 'visualMs', 'chromeMs', 'showMs', 'hintMs'],
   ...['bgMs', 'pinMs', 'settleMs', 'cueMs', 'lyricMs', 'colorAttachMs', 'imageAttachMs'],
@@ -42,10 +44,9 @@ export interface OpenOutcome {
 
 /** `tap` is the tap on the mini player that asked for the page. */
 export function reportOpen(outcome: OpenOutcome, tap: ProbeExtra | null | undefined): void {
-  // A browser has no other page to show.
-  if (!isNativeApp()) return;
   const { openMs, want, owner, takeover, overlay } = outcome;
-  const isLost = !overlay && (takeover || owner === 'native');
+  // A browser has no other page to show.
+  const isLost = isNativeApp() && !overlay && (takeover || owner === 'native');
   const slow = openMs >= SLOW_OPEN_MS;
   const facts = {
     via: 'overlay',
@@ -76,6 +77,27 @@ function reportTimes(slow: boolean, queueMs: number, overlay: boolean, kind: str
   if (cueN! > 0 && Math.max(blockMs!, lyricMs!) >= SLOW_LYRICS_MS) {
     probe('lyric.bind', { reason: 'slow', kind, ...split(LYRIC_TIMES) });
   }
+}
+
+/** Whether the home page has slid under the top bar while the player rose over it. */
+export async function reportHomeLift(phase: 'open' | 'settled' | 'open-retry'): Promise<void> {
+  // Measuring within the tap would lay the page out once more.
+  await painted();
+  const grid = document.getElementById('home-work-grid')?.getBoundingClientRect();
+  const bar = document.querySelector('.topbar')?.getBoundingClientRect();
+  if (!grid || !bar) return;
+  const [gridTop, barTop, barH] = [Math.round(grid.top), Math.round(bar.top), Math.round(bar.height)];
+  if (!gridTop && !barTop) return phase === 'open-retry' ? undefined : reportHomeLift('open-retry');
+  if (barH <= LOWEST_BAR_PX || gridTop >= barTop + UNDER_BAR_PX) return;
+  const settled = rootHas('lmr-player-sheet-settled');
+  probe('player-sheet.home-lift', { reason: 'under', phase, key: phase, gridTop, barTop, barH, settled });
+}
+
+/** The sinking page has to uncover the app whole. */
+export function reportHiddenTopBar(): void {
+  const bar = document.querySelector('.topbar');
+  if (!bar || getComputedStyle(bar).visibility !== 'hidden') return;
+  probe('player-sheet.close', { reason: 'topbar-hidden', key: 'close-topbar' });
 }
 
 const layerOf = (element: Element | null) => (element ? wholeNumber(getComputedStyle(element).zIndex) : 0);

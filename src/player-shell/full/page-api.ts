@@ -31,7 +31,8 @@ export function buildPageApi(state: PageState, parts: PageParts) {
       if (viewport.isLandscapeViewport()) return 'land';
       return state.hasLyricsTrack ? state.lyricMode : 'short';
     },
-    setLyricLayout(layout: LyricLayout) {
+    setLyricLayout(layout: string) {
+      if (layout !== 'long' && layout !== 'short') return;
       if (layout === 'short' && viewport.isFakeLandscape()) return;
       state.lyricMode = layout;
       viewport.writeLyricModePref();

@@ -1,6 +1,7 @@
 /** Small questions about the page as it is now, and small writes. */
 import { clamp } from '../../kernel/clamp';
-import { readText, writeText } from '../../kernel/storage';
+import { probe } from '../../kernel/probe';
+import { writeText } from '../../kernel/storage';
 import type { WorkId } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { LyricLayout } from './lyric-layout';
@@ -27,7 +28,14 @@ export function createViewport(state: PageState): Viewport {
       document.body.classList.contains('divine-screen-rotated') ||
       [document.body, state.panel].some(({ classList }) => classList.contains('lmr-native-fake-landscape')),
     isImmersiveMode: () => Boolean(state.modeRegistry.getMode()?.immersive),
-    readLyricModePref: () => (readText(LYRIC_LAYOUT) === 'long' ? 'long' : 'short'),
+    readLyricModePref() {
+      try {
+        return localStorage.getItem(LYRIC_LAYOUT) === 'long' ? 'long' : 'short';
+      } catch {
+        probe('player.lyric-pref', { reason: 'storage' });
+        return 'short';
+      }
+    },
     writeLyricModePref: () => void writeText(LYRIC_LAYOUT, state.lyricMode),
   };
 }

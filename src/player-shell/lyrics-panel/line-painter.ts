@@ -5,6 +5,7 @@ import { ensureLyricHost } from './lyric-text-host';
 import type { LyricCue } from './lyric-types';
 import { offersTranslation, type PanelView } from './panel-view';
 import { phrasedPinyin } from './pinyin-markup';
+import { setGrid } from './verse-grid';
 
 /** Texts up to this many rows get their pinyin at once, longer ones as it comes into sight. */
 const SHORT_TEXT = 24;
@@ -33,7 +34,7 @@ function wordsMarkup(cue: LyricCue, pinyin: boolean): Markup {
 }
 
 function lineMarkup(cue: LyricCue, index: number, short: string, pinyin: boolean, rich: boolean): Markup {
-  const kinds = `lyric-line${short}${pinyin ? ' pinyin-mode' : ''}`;
+  const kinds = `lyric-line${short}${cue.meta ? ' is-heading' : ''}${pinyin ? ' pinyin-mode' : ''}`;
   return html`<div class="${kinds}" data-start="${cue.start}" data-end="${cue.end}" data-index="${index}" data-rich="${rich ? 1 : 0}" style="text-align:${cue.align}"><div class="full-lyric-text">${wordsMarkup(cue, pinyin)}</div></div>`;
 }
 
@@ -50,8 +51,9 @@ export function paintLines(view: PanelView, focus: number): void {
     const rich = !hasPinyin || atOnce || (i >= from && i < to);
     const line = lineMarkup(cue, i, short, hasPinyin && rich, rich);
     if (!translated || !cue.yi) return line;
-    return html`${line}<div class="lyric-line translation${short}" data-index="${i}" style="text-align:left">${cue.yi}</div>`;
+    return html`${line}<div class="lyric-line translation${short}" data-index="${i}" style="text-align:${cue.align}">${cue.yi}</div>`;
   });
+  if (view.showPinyin) setGrid(body, cues);
   paint(body, html`${lines}`);
   body.hidden = !cues.length;
   view.lines = Array.from(body.querySelectorAll<HTMLElement>('.lyric-line:not(.translation)'));

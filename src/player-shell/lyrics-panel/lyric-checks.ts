@@ -147,11 +147,11 @@ function lineFault(line: Element, translation: Element | null): string {
 
   const top = line.querySelector('.py-top');
   const topStyle = top && getComputedStyle(top);
-  if (topStyle && sizeOf(topStyle) !== Math.round(22 * 0.7)) return 'py-size';
-  if (topStyle && !bold(topStyle.fontWeight)) return 'py-weight';
+  if (topStyle && sizeOf(topStyle) !== 13) return 'py-size';
+  if (topStyle && topStyle.fontWeight !== '400') return 'py-weight';
 
   const told = translation && getComputedStyle(translation);
-  if (told && sizeOf(told) !== 20) return 'yiwen-size';
+  if (told && sizeOf(told) !== 16) return 'yiwen-size';
   if (told && told.fontWeight !== '400' && !translation.classList.contains('active')) return 'yiwen-weight';
 
   const height = Number.parseFloat(style.lineHeight) / 22;
@@ -160,10 +160,15 @@ function lineFault(line: Element, translation: Element | null): string {
   return off ? 'py-line-height' : '';
 }
 
-function checkActiveLine(panel: HTMLElement): void {
+async function checkActiveLine(panel: HTMLElement): Promise<void> {
   if (!panel.classList.contains('is-bg-color')) return;
   const line = panel.querySelector('.full-lyrics-body .lyric-line.active:not(.translation)');
-  const reason = line && lineFault(line, panel.querySelector('.lyric-line.translation'));
+  if (!line) return;
+  // Its colour takes a moment to change.
+  await Promise.allSettled(line.getAnimations().map(({ finished }) => finished));
+  const stands =
+    line.isConnected && line.classList.contains('active') && panel.classList.contains('is-bg-color');
+  const reason = stands && lineFault(line, panel.querySelector('.lyric-line.translation'));
   if (!reason) return;
   const { fontSize, fontWeight } = getComputedStyle(line);
   const top = line.querySelector('.py-top');
@@ -199,6 +204,6 @@ export function checkLook(view: PanelView): void {
   const panel = playerPanel(view);
   if (!panel || panel.hidden || !isPaperLook(panel)) return;
   if (!document.body.classList.contains('lmr-full-player-open')) return;
-  checkActiveLine(panel);
+  void checkActiveLine(panel);
   checkLongView(panel, view.body);
 }

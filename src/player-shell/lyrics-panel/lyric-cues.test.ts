@@ -110,7 +110,7 @@ describe('the rows of a work', () => {
   });
 
   test.each([
-    ['sentence by sentence', ['甲！', '乙！', '丙，', '丁；戊。'], ['一！', '二！', '三，四；五。', '']],
+    ['sentence by sentence', ['甲！', '乙！', '丙，', '丁；戊。'], ['一！', '二！', '三，四；', '五。']],
     ['line by line', ['甲！乙！', '丙，丁；戊。'], ['一！二！', '三，四；五。']],
     ['from the middle of the text', ['乙！（注）'], ['二！']],
     [
@@ -191,4 +191,15 @@ describe('a stored split', () => {
     expect(buildCuePack(work, { yinLayout: true, stored: row(false) }).cues).toEqual(fresh);
     expect(buildCuePack(work, { yinLayout: true, stored: row(true, 0) }).cues).toEqual(fresh);
   });
+});
+
+test('subtitles that are cut at a semicolon each get their piece of the translation', () => {
+  const rows = ['爱莲说', '予谓菊，花之隐逸者也；', '牡丹，花之富贵者也；', '莲，花之君子者也。'];
+  const { cues } = buildCuePack(sampleWork('爱莲说', { srt: sampleSrt(rows) }));
+  expect(cues.map(cue => cue.yi)).toEqual([
+    '',
+    '我认为菊是花中的隐士；',
+    '牡丹是花中的富贵人；',
+    '莲是花中的君子。',
+  ]);
 });

@@ -1,5 +1,5 @@
 import { useYinDuiYiLyricLayout } from './lyric-mode';
-import { authorOf, plainText, stripTags } from './lyric-text';
+import { authorOf, plainText, stripTags, workTitle } from './lyric-text';
 import type { LyricCue, LyricCuePack, LyricWork, YinPack } from './lyric-types';
 import { buildZhuyinPerLine, leadingLyricMetaCount, titlePinyinTokens } from './pinyin-align';
 import { genreBucket, layoutCue, poetryForm } from './poetry-layout';
@@ -73,7 +73,7 @@ function decorate(work: LyricWork, pack: BarePack, yinLayout: boolean): LyricCue
     const text = texts[i]!;
     const meta = i < metaCount;
     const tokens = meta
-      ? titlePinyinTokens(work.biaotizhuyin, text, work.dynasty_pinyin, authorOf(work))
+      ? titlePinyinTokens(work.biaotizhuyin, text, work.dynasty_pinyin, authorOf(work), workTitle(work))
       : (zhuyin[i] ?? []);
     const { align, lines } = layoutCue(bucket, text, { meta, hasPinyin: tokens.length > 0, form });
     cue.meta = meta;

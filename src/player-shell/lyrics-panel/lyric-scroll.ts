@@ -83,14 +83,19 @@ export function keepPlace(view: PanelView, repaint: (focus: number) => void): vo
 
 export function bindScrolling(view: PanelView): void {
   const { scroller } = view;
-  const hold = (held: boolean) => () => {
-    view.held = held;
-    if (held) stopGlide(view);
-  };
   const passive = { passive: true };
-  scroller.addEventListener('touchstart', hold(true), passive);
-  scroller.addEventListener('touchend', hold(false), passive);
-  scroller.addEventListener('touchcancel', hold(false), passive);
+  const hold = ({ target }: Event) => {
+    view.held = true;
+    stopGlide(view);
+    // The end of a touch goes to the node that it began on, which a repaint may have taken off the page.
+    const ends = ['touchend', 'touchcancel'];
+    const letGo = () => {
+      view.held = false;
+      for (const end of ends) target!.removeEventListener(end, letGo);
+    };
+    for (const end of ends) target!.addEventListener(end, letGo, passive);
+  };
+  scroller.addEventListener('touchstart', hold, passive);
   const enrichInSight = () => {
     if (view.unfinished) enrichAround(view, topRow(view) + ROWS_ABOVE);
   };

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
 import { installStateWrite } from '../../kernel/state-write';
 import type { LyricWork } from './lyric-types';
@@ -162,4 +162,62 @@ test('pinyin of a long text is there wherever the reader looks', async () => {
     });
     expect(inSight.every(line => line.classList.contains('pinyin-mode'))).toBe(true);
   }
+});
+
+test('a finger that lay on the text while the next work began lets go of it', async () => {
+  await show(long(1));
+  const touched = document.querySelector('.lyric-line')!;
+  touched.dispatchEvent(new Event('touchstart', { bubbles: true }));
+  await show(long(2));
+  touched.dispatchEvent(new Event('touchend', { bubbles: true }));
+  panel.updateTime(30 * 5 + 1);
+  await expect.poll(offCentre, { timeout: 3000 }).toBeLessThan(2);
+});
+
+test.for([
+  ['早发白帝城', 7],
+  ['蒹葭', 4],
+] as const)(
+  'with pinyin the verses of %s stand in columns, and no syllables touch',
+  async ([title, length]) => {
+    const work = sampleWork(title, { id: 3 });
+    await show({ ...work, srt: sampleSrt([title, ...work.yuanwen!.split(/<br\/?>/)]) });
+    $('full-lyrics-panel').style.width = '360px';
+    panel.setShowPinyin(true);
+    panel.updateTime(6);
+    const tops = [...document.querySelectorAll('.lyric-line:not(.is-heading) .py-top:not(:empty)')].map(
+      top => {
+        const range = new Range();
+        range.selectNodeContents(top);
+        return range.getBoundingClientRect();
+      },
+    );
+    const columns = new Set(tops.map(({ left, right }) => Math.round((left + right) / 2)));
+    expect(columns.size).toBeOneOf(length === 4 ? [4, 8] : [7]);
+    expect(new Set(tops.slice(0, length).map(({ top }) => top)).size, 'a verse keeps to one line').toBe(1);
+    const gaps = tops
+      .slice(1)
+      .flatMap((box, i) => (box.top === tops[i]!.top ? [box.left - tops[i]!.right] : []));
+    expect(Math.min(...gaps)).toBeGreaterThanOrEqual(3);
+  },
+);
+
+test('the look of a line is judged when its colour has settled', async () => {
+  const faults: unknown[] = [];
+  const accept = (name: string, { reason }: { reason?: string }) =>
+    name === 'color-mode.lyrics' && faults.push(reason);
+  vi.stubGlobal('LumoraCrashLog', { accept });
+  document.body.classList.add('lmr-full-player-open');
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    document.body.classList.remove('lmr-full-player-open');
+  });
+  await show(verse());
+  panel.setShowPinyin(true);
+  panel.setShowTranslation(true);
+  // The last thing that is looked at.
+  document.querySelector<HTMLElement>('.lyric-line[data-index="1"]')!.style.lineHeight = '1';
+  await frame();
+  panel.updateTime(6);
+  await expect.poll(() => faults, { timeout: 3000 }).toEqual(['py-line-height']);
 });

@@ -84,3 +84,13 @@ test('syllables of an author stand before those of the title', () => {
   expect(titlePinyinTokens('lǐ bái jìng yè sī', '李白', 'táng', '李白').join(' ')).toBe('lǐ bái');
   expect(titlePinyinTokens('0', '静夜思', 'táng')).toEqual([]);
 });
+
+test.for([
+  ['sū shì ', '水调歌头', 'shuǐ diào gē tóu'],
+  ['', '水调歌头', 'shuǐ diào gē tóu'],
+  ['sū shì ', '明月几时有', 'míng yuè jǐ shí yǒu'],
+  ['', '苏轼', ''],
+])('a row with a piece of the title gets the syllables of that piece: %s%s', ([author, row, expected]) => {
+  const field = `${author}shuǐ diào gē tóu · míng yuè jǐ shí yǒu`;
+  expect(titlePinyinTokens(field, row!, 'sòng', '苏轼', '水调歌头·明月几时有').join(' ')).toBe(expected);
+});

@@ -164,15 +164,21 @@ export function titlePinyinTokens(
   rowText: string,
   dynastyPinyin: string | undefined,
   authorName = '',
+  fullTitle = '',
 ): string[] {
   if (!hasField(titlePinyin)) return [];
   const tokens = splitTokens(titlePinyin!);
   const [title = '', author] = rowText.split(/[，,]/);
   if (author === undefined) {
     const stored = syllables(tokens);
-    const surplus = Math.max(0, stored.length - countHan(rowText));
-    const isAuthor = hanOnly(rowText) === hanOnly(authorName);
-    return isAuthor ? stored.slice(0, stored.length - surplus) : stored.slice(surplus);
+    const row = hanOnly(rowText);
+    const whole = fullTitle && countHan(fullTitle) <= stored.length ? hanOnly(fullTitle) : row;
+    // Not every work has its author's syllables stored.
+    const surplus = Math.max(0, stored.length - countHan(whole));
+    const ofAuthor = Math.min(surplus, countHan(authorName) || surplus);
+    if (row === hanOnly(authorName)) return stored.slice(0, whole === row ? countHan(row) : ofAuthor);
+    const from = ofAuthor + countHan(whole.slice(0, Math.max(0, whole.indexOf(row))));
+    return stored.slice(from, from + countHan(row));
   }
   const first = takeSyllables(author, tokens, 0);
   const second = takeSyllables(title, tokens, first.next);

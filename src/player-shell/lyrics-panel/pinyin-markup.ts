@@ -2,12 +2,10 @@ import { html, type Markup } from '../../kernel/html';
 import { isPinyinDot } from './lyric-text';
 import { pinyinPairs } from './pinyin-align';
 
-const ENDS_PHRASE = /[，。,．；;、：:！？!?]/;
+export const ENDS_PHRASE = /[，。,．；;、：:！？!?]/;
 /** Signs that never begin a line, and those that never end one. */
 const HANGS = /[，。,．；;、：:！？!?”’」』》）)…]/;
 const LEADS = /[“‘「『《（(]/;
-/** Syllables with more letters need more room than the others. */
-const WIDE = 4;
 
 function pairMarkup(sign: string, syllable: string, kind: string): Markup {
   return html`<span class="py-pair${kind}"><span class="py-top">${syllable}</span><span class="py-char">${sign}</span></span>`;
@@ -49,8 +47,7 @@ export function phrasedPinyin(text: string, tokens: unknown): Markup {
       (isPinyinDot(sign) ? ' py-pair--gap' : '') +
       (LEADS.test(sign) ? ' py-pair--lead' : '') +
       (hangs ? ' py-pair--mark' : '') +
-      (HANGS.test(next) ? ' py-pair--marked' : '') +
-      (syllable.length >= WIDE ? ` py-pair--${syllable.length}` : '');
+      (HANGS.test(next) ? ' py-pair--marked' : '');
     phrase.push(pairMarkup(sign, syllable, kinds));
   });
   close();

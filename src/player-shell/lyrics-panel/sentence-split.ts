@@ -145,17 +145,18 @@ function cutPair([text, translation]: Pair): Pair[] {
 
 const readSentences = (paragraph: string | undefined) => sentences(collapse(withoutMarkup(paragraph ?? '')));
 
-/** Every sentence with what stands at its place in the translation, neither joined nor cut. */
+/** Pairs by position. The last piece gets what is left of the translation. */
+function pairAll(texts: string[], translations: string[]): Pair[] {
+  const last = texts.length - 1;
+  return texts.map((text, i) => [text, i < last ? (translations[i] ?? '') : translations.slice(i).join('')]);
+}
+
+/** Every sentence, cut at its semicolons, with what stands at its place in the translation. None is joined. */
 export function sentencePairs(yuanwen: string | undefined, yiwen: string | undefined): Pair[] {
   const translated = paragraphs(yiwen);
-  return paragraphs(yuanwen).flatMap((paragraph, k) => {
-    const texts = readSentences(paragraph);
-    const translations = readSentences(translated[k]);
-    const last = texts.length - 1;
-    return attachQuotes(
-      texts.map((text, i) => [text, i < last ? (translations[i] ?? '') : translations.slice(i).join('')]),
-    );
-  });
+  return paragraphs(yuanwen)
+    .flatMap((paragraph, k) => attachQuotes(pairAll(readSentences(paragraph), readSentences(translated[k]))))
+    .flatMap(([text, translation]) => pairAll(atSemicolons(text), atSemicolons(translation)));
 }
 
 /** At most `maxTexts` sentences when that is positive. */

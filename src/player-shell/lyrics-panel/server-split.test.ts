@@ -38,6 +38,19 @@ const idle = () => new Promise(resolve => requestIdleCallback(() => setTimeout(r
 const saved = (sent: SentRequest[]) =>
   sent.filter(({ method }) => method === 'POST').map(({ body }) => body as { cues: object[]; hash: string });
 
+/** A switch to the work, then the mini player's look at it. */
+async function playAgain(track: WorkTrack): Promise<void> {
+  window.LmrLyricsSplit!.applySplitMissFallback(track, String(track.id), { reason: 'load-cut-local' }, 0);
+  await prefetchSplit(track, 'click');
+  await idle();
+}
+
+test('a short split that a switch has made first is sent all the same', async () => {
+  const sent = server({ hit: 0, hash: 'h1' });
+  await playAgain(work(3));
+  expect(saved(sent)).toHaveLength(1);
+});
+
 test('a long text is split here, then sent to the server with the hash that it told', async () => {
   const sent = server({ hit: 0, hash: 'h1' });
   const track = work();
@@ -86,7 +99,11 @@ test('a split that could not be sent is sent the next time; one of an older text
   await prefetchSplit(track, 'click');
   await idle();
   expect(saved(failed)).toHaveLength(1);
-  expect(splitMem.get(String(track.id))?.put).toBe(0);
+
+  const again = server({ hit: 0, hash: 'h1' });
+  await playAgain(track);
+  await playAgain(track);
+  expect(saved(again).map(({ hash }) => hash)).toEqual(['h1']);
 
   const sent = server({ hit: 0, hash: 'h2', yuanwen: text(4) });
   await prefetchSplit(work(3), 'click');

@@ -11,7 +11,14 @@ import { cuesFromTrack } from './lyric-cues';
 import { isClassicShellMode, trackYinDuiYiOn, useYinDuiYiLyricLayout } from './lyric-mode';
 import { decodeReferences } from './lyric-text';
 import type { LyricCue, LyricWork } from './lyric-types';
-import { noteServerHash, type SplitRow, splitFingerprint, splitMem, splitMemKey } from './split-store';
+import {
+  noteServerHash,
+  peekSplit,
+  type SplitRow,
+  splitFingerprint,
+  splitMem,
+  splitMemKey,
+} from './split-store';
 import { parseSrt } from './srt-parse';
 
 export interface SplitAnswer {
@@ -32,7 +39,7 @@ export interface LyricsSplit {
   shouldCloudSplit(track: LyricWork | null | undefined): boolean;
   /** Splits the opening of a work at once; `reply` names why. */
   applySplitMissFallback(track: WorkTrack, key: string, reply: SplitAnswer, workId: number): void;
-  /** Hears that the texts of a work are complete. The native player fills it. */
+  /** Hears that the texts of a work are complete, and tells the native player. */
   finishNativeLyricsFetch?(track: WorkTrack, phase: 'prefetch', wantId: string, fetchOk: boolean): unknown;
 }
 
@@ -51,6 +58,8 @@ const IDLE_MS = 80;
 
 /** Works whose split the server is being asked for. */
 const asked = new Set<string>();
+/** The texts of each work at the time when the server last answered for it. */
+const answered = new Map<string, string>();
 /** When each work was last prefetched, and the how manieth time it was of all. */
 const runs = new Map<string, { seq: number; since: number }>();
 let runCount = 0;
@@ -134,6 +143,12 @@ function store(track: WorkTrack, cues: SplitRow['cues'], whole: boolean, hash: s
   return row;
 }
 
+/** The finished split of the work as it is shown now. */
+function wholeSplit(track: WorkTrack): SplitRow | null {
+  const row = peekSplit(track);
+  return row?.full && row.yin ? row : null;
+}
+
 function splitRest(track: WorkTrack): void {
   const row = splitMem.get(splitMemKey(track));
   // The texts may have changed since, or the server's split has come.
@@ -151,8 +166,10 @@ function splitOpening(track: WorkTrack, reply: SplitAnswer): void {
   const started = performance.now();
   const { cues } = cuesFromTrack(track, FIRST_ROWS);
   track.__lyricParseMs = Math.round(performance.now() - started);
-  const whole = cues.length < FIRST_ROWS;
-  store(track, cues, whole, hash);
+  // A finished split stays, with its hash and whether it was sent.
+  const isKept = wholeSplit(track) !== null;
+  const whole = isKept || cues.length < FIRST_ROWS;
+  if (!isKept) store(track, cues, whole, hash);
   report(track, reply.reason || 'miss', {
     status: reply.status ?? 0,
     hit: 0,
@@ -192,6 +209,7 @@ function takeAnswer(track: WorkTrack, answer: SplitAnswer, hadText: boolean, via
   const times = { via, bytes: JSON.stringify(answer).length, parseMs: track.__lyricParseMs ?? -1 };
   if (sameText) noteServerHash(splitMemKey(track), hash);
   noteSeen(track);
+  answered.set(splitMemKey(track), splitFingerprint(track));
 
   const cues = readCues(answer);
   if (cues.length) {
@@ -212,10 +230,11 @@ export async function prefetchSplit(track: WorkTrack | null | undefined, via: Sp
   runs.set(key, { seq: ++runCount, since: performance.now() });
 
   const known = splitMem.get(key);
-  if (known?.full && known.yin && known.fp === splitFingerprint(track)) {
+  // Without the server's hash a split can't be sent.
+  if (wholeSplit(track) && (known?.hash || answered.get(key) === known?.fp)) {
     noteSeen(track);
     reportTimes(track, { via, fetchMs: 0 });
-    return;
+    return saveSplit(track);
   }
   const hasText = !isBlank(track.yuanwen);
   if (asked.has(key)) {
@@ -246,6 +265,7 @@ export async function prefetchSplit(track: WorkTrack | null | undefined, via: Sp
 
 export function installLyricSplit(): void {
   window.LmrLyricsSplit = {
+    finishNativeLyricsFetch: (...heard) => window.LumoraNativePlayer?.finishNativeLyricsFetch(...heard),
     shouldCloudSplit,
     applySplitMissFallback: (track, _key, reply) => splitOpening(track, reply),
   };

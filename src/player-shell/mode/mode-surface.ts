@@ -144,7 +144,8 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
       parkPage();
       return true;
     }
-    if (!isPlayerOpen()) return false;
+    // Nor is it a refusal when the user has left meanwhile.
+    if (!isPlayerOpen() || document.documentElement.classList.contains('lmr-native-sheet-out')) return false;
     const bodyOpen = Number(body.classList.contains('lmr-full-player-open'));
     const key = `${id}:native-enter`;
     report('native-enter', { want: id, owner, fromOwner: from, key, ...bottomBarFacts(), bodyOpen });

@@ -35,6 +35,7 @@ export function createSlidingSheet(build: () => HTMLElement, dismiss: () => void
       void sheet.offsetHeight;
       sheet.classList.add('is-open');
       backdrop.classList.add('is-visible');
+      window.LmrNativePlaySleep?.note(sheet);
       window.syncLumoraModalLayerInert?.();
     },
     hide({ follows } = { follows: false }) {

@@ -1,0 +1,3 @@
+import { createChecks } from '../native-player/accept/checks';
+
+window.LumoraNativePlayerAccept = { create: createChecks };

@@ -1,0 +1,152 @@
+/** The moments at which screen and page hand over to each other, and the screen's lock. */
+import type { NativeEvents } from '../../kernel/native-bridge';
+import { flag, probe } from '../../kernel/probe';
+import {
+  afterFrame,
+  bodyHas,
+  currentFullModeId,
+  find,
+  fullPlayerApi,
+  isUnseen,
+  nativeChromeLayoutAndLyrics,
+  nativeModeSpec,
+  nativeUsesFog,
+  offers,
+  panelHas,
+  playerPanel,
+  type Report,
+  rootHas,
+  styleOf,
+} from '../screen/screen-reads';
+import type { ScreenState } from '../screen/screen-state';
+import { check, each, first, isTall, type Row } from './check-frame';
+import { settleHomeTopChromeAccept } from './home-repair';
+
+/** By then the lock's key has hidden itself. */
+const LOCK_MS = 3200;
+const FLASH_MS = 120;
+const WEB_MODE_MS = 80;
+const WHITE = 'rgb(255, 255, 255)';
+/** The web player's bare backdrop. */
+const GREEN = 'rgb(61, 82, 68)';
+
+const fillOf = (selector: string) => styleOf(selector, 'background-color').slice(0, 40);
+const visibilityOf = (selector: string) => styleOf(selector, 'visibility');
+
+function judgeLock({ n, on, has, text, texts, flags }: Report): void {
+  const layout = text('chromeLayout');
+  if (!on('showing') || !on('locked') || !isTall(layout)) return;
+  each('native-lock.hide', [[on('lockShown'), 'still-shown', 'hide', { locked: 1, layout }]]);
+  const rows: Row[] = [
+    [!has('scrollVis'), 'no-vis', '', { lyricGone: -1 }],
+    [isUnseen(n('scrollVis')), 'lyric-gone', '', { lyricGone: 1 }],
+    [true, 'ok', '', { lyricGone: 0 }],
+  ];
+  const facts = { scrollVis: n('scrollVis', -1), fabVis: flag(on('lockShown')), key: 'lyrics' };
+  first('native-lock.lyrics', rows, {
+    ...facts,
+    ...flags('lockAutoHidden'),
+    ...texts('modeId chromeLayout'),
+  });
+}
+
+function judgeWebPlayer({ nativePlayerUiOpen: isCovered }: ScreenState): void {
+  const id = currentFullModeId();
+  const { nativeUi } = nativeModeSpec();
+  const openMs = window.__lmrOpenQueueAt ? Date.now() - window.__lmrOpenQueueAt : -1;
+  each('native-ui.handoff', [
+    [isCovered && !nativeUi, 'overlay-open', 'handoff', { ui: 'overlay' }],
+    [
+      !isCovered && nativeUi,
+      offers('open') ? 'overlay-missing' : 'no-plugin',
+      'handoff',
+      { id, openMs, pageBg: fillOf('body') },
+    ],
+  ]);
+  each('native-orient.bg', [[bodyHas('divine-screen-rotated'), 'body-rotated', 'orient']]);
+  if (isCovered || playerPanel()?.hidden) return;
+  const isImmersive = bodyHas('lmr-immersive-active') || panelHas('is-bg-divine');
+  const shellVis = visibilityOf('#panel-player .full-player-shell');
+  const shell = { host: 0, shellVis, appVis: visibilityOf('#app') };
+  each('native-ui.shell', [[isImmersive && shellVis === 'hidden', 'shell-hidden', 'shell', shell]]);
+  const wantsRecord = !isImmersive && !panelHas('is-long-lyrics') && !fullPlayerApi()?.isImmersiveMode();
+  each('native-ui.vinyl', [[wantsRecord && find('#full-vinyl-stage')?.hidden, 'stage-blocked', 'vinyl']]);
+}
+
+function judgeWebMode(env: ScreenState, id: string): void {
+  if (currentFullModeId() !== id || !fullPlayerApi()?.isOpen()) return;
+  const rows: Row[] = [
+    [env.nativePlayerUiOpen, 'overlay-open'],
+    [playerPanel()?.hidden, 'panel-hidden'],
+    [!panelHas('is-expanded'), 'not-expanded'],
+    [find('#full-immersive-host:is([hidden], .is-parked)'), 'host-empty', '', { host: 0 }],
+  ];
+  first('native-mode.web-hidden', rows, { id, key: id });
+}
+
+/** What the sliding screen uncovers. */
+function judgeUncovered(): void {
+  const bar = { vis: visibilityOf('.topbar'), bg: fillOf('.topbar'), key: 'topbar' };
+  const home = { homeVis: visibilityOf('#panel-home'), pageBg: fillOf('html'), key: 'home' };
+  first(
+    'native-ui.sheet-out',
+    [
+      [bar.vis === 'hidden', 'topbar-hidden'],
+      [bar.bg === WHITE, 'topbar-white'],
+    ],
+    bar,
+  );
+  first(
+    'native-ui.sheet-out',
+    [
+      [home.homeVis === 'hidden', 'home-hidden'],
+      [home.pageBg === WHITE, 'page-white'],
+    ],
+    home,
+  );
+}
+
+export const handOverChecks = (env: ScreenState) => ({
+  settleNativeOpenPadAccept(): void {
+    void settleHomeTopChromeAccept(env, 'open');
+    void afterFrame(env).then(() => {
+      if (!rootHas('lmr-native-player-ui') || rootHas('lmr-player-sheet-settled')) return;
+      const facts = { vis: visibilityOf('#panel-home'), pageBg: fillOf('html'), settled: 0 };
+      each('native-ui.open-pad', [[facts.vis === 'hidden', 'home-hidden-early', 'pad']], facts);
+    });
+  },
+  settleWebFullPlayerAccept: (): void => void afterFrame(env).then(() => judgeWebPlayer(env)),
+  settleNativeWebModeAccept: (id: string): void =>
+    void afterFrame(env).then(() => setTimeout(() => judgeWebMode(env, id), WEB_MODE_MS)),
+  settleSheetOut(): void {
+    judgeUncovered();
+    check(env, { read: 'fog' }, ({ n, on }) => {
+      const facts = { fogRun: n('fogRun'), winOpaque: 0, nativeOpen: 1 };
+      each('native-sheet.out', [[on('fogRun'), nativeUsesFog() ? 'ok' : 'fog-stuck', 'out']], facts);
+    });
+    check(env, {}, ({ n, on }) =>
+      each('native-sheet.out', [[on('winOpaque'), 'win-bg', 'out']], {
+        fogRun: 0,
+        winOpaque: n('winOpaque'),
+      }),
+    );
+  },
+  settleNativeCloseFlashAccept(): void {
+    setTimeout(() => {
+      if (env.nativePlayerUiOpen || rootHas('lmr-full-player-open')) return;
+      const bg = fillOf('#panel-player:not([hidden]) .full-player');
+      each('native-ui.close', [[bg === GREEN, 'green-flash', '', { bg }]]);
+    }, FLASH_MS);
+  },
+  settleNativeLockHideAccept: (): void =>
+    check(env, { ms: LOCK_MS, read: nativeChromeLayoutAndLyrics }, judgeLock),
+  settleNativeLockRevealAccept({
+    locked,
+    autoHidden,
+    layout,
+    shown,
+  }: NativeEvents['LumoraPlayerUi']['lockChrome']): void {
+    if (!locked || autoHidden || shown || !isTall(layout)) return;
+    probe('native-lock.reveal', { reason: 'still-hidden', locked: 1, shown: 0, layout, key: 'reveal' });
+  },
+});

@@ -1,0 +1,50 @@
+/** Which colour the screen takes from a cover: a light tint under black words, the colour itself for the fog. */
+import { probe } from '../../kernel/probe';
+import { withinOrNull } from '../../kernel/within';
+import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
+import { nativeModeSpec, PATIENCE_MS } from './screen-reads';
+
+/** They stand in for a missing colour. */
+const STOCK = /^#?(bbc7a4|747b66|88c710)$/i;
+
+const colours = () => window.LmrCoverColorExtractor;
+
+/** The colour, or nothing for a stock one. */
+export const ownColour = (hex = '') => (STOCK.test(hex.trim()) ? '' : hex.trim());
+
+/** The tint of whichever cover was measured last. */
+export function nativeColorPaintHex(): string {
+  const natural = ownColour(colours()?.lastNaturalHex);
+  return ownColour(colours()?.lastLightHex) || (natural && ownColour(colours()!.liftToLightRange(natural)));
+}
+
+export async function resolveColorHex(coverUrl: string): Promise<string> {
+  if (!nativeColorPaintHex())
+    await colours()
+      ?.getDominantColor(coverUrl)
+      .catch(() => {});
+  return nativeColorPaintHex();
+}
+
+function nativeFogCoverHex(coverUrl: string): string {
+  const known = colours();
+  if (!known || !coverUrl.trim()) return '';
+  // A cover that isn't looked at keeps the colour of the one before.
+  const isLast =
+    known.colorLocked(coverUrl) || known.urlKey(known.lastNaturalHexUrl) === known.urlKey(coverUrl);
+  return ownColour(known.hexForUrl(coverUrl)) || (isLast ? ownColour(known.lastNaturalHex) : '');
+}
+
+/** A work that brings the field decides itself, also when it is empty. */
+export async function resolveFogHex(track: WorkTrack): Promise<string> {
+  if (Object.hasOwn(track, 'fog_hex')) return track.fog_hex ?? '';
+  const cover = trackArtworkUrl(track);
+  if (!cover || nativeFogCoverHex(cover)) return nativeFogCoverHex(cover);
+  await withinOrNull(PATIENCE_MS, colours()?.getDominantColor(cover));
+  const hex = nativeFogCoverHex(cover);
+  if (!hex) probe('random.fog', { reason: 'miss-hex', key: cover.slice(0, 180) });
+  return hex;
+}
+
+export const specPaintHex = (modeId: string, coverUrl: string) =>
+  nativeModeSpec(modeId).bg === 'color' ? nativeColorPaintHex() : nativeFogCoverHex(coverUrl);

@@ -1,0 +1,149 @@
+/** Opens the screen: first with little, so that it rises at once, then with the rest. */
+import type { Loose } from '../../kernel/native-bridge';
+import { pause } from '../../kernel/pause';
+import { flag, probe } from '../../kernel/probe';
+import type { WorkTrack } from '../../kernel/work';
+import { settleModeSurfaceAccept } from '../accept/mode-surface';
+import { pushNativeActionChrome, pushNativeSleep } from './action-chrome';
+import { leaveNativeSurface } from './close';
+import { continueOpen } from './enter-background';
+import { FIRST_CUES, nativePlayerCuesPayload } from './lyrics-payload';
+import { ensureNativePlayerLyrics } from './lyrics-settle';
+import { overlayCapable, pushNativePlayerModes } from './mode-table';
+import { ask, currentFullModeId, nativeModeSpec, offers } from './screen-reads';
+import { env } from './screen-state';
+import {
+  nativePlayerUiFields,
+  pushNativeLoop,
+  pushNativePlayerQueue,
+  pushNativePlayerUi,
+} from './track-push';
+import { currentPlayerTrack, isNamed, nativeQueueSnapshot } from './track-snapshot';
+import { markSheetOut, setFullPlayerOpenClass, setNativePlayerUiHostClass } from './web-host';
+
+declare global {
+  interface Window {
+    /** The shell's own timings of its last opening. */
+    __lmrOpenJava?: Loose;
+  }
+}
+
+/** Older shells don't tell when they have slid in. */
+const SHEET_IN_MS = 280;
+
+/** False at once when the screen closes: the next opening must not wait for a call that hangs. */
+function untilClosed(step: Promise<boolean>): Promise<boolean> {
+  const { signal } = env.opening;
+  return new Promise(resolve => {
+    const giveUp = () => resolve(false);
+    signal.addEventListener('abort', giveUp);
+    step.then(resolve, giveUp).finally(() => signal.removeEventListener('abort', giveUp));
+  });
+}
+
+function refuse(reason: string, id: string, key = 'handoff'): false {
+  probe('native-ui.handoff', { reason, id, key });
+  return false;
+}
+
+export async function openNativePlayerUi(track: WorkTrack | null): Promise<boolean> {
+  if (!offers('open')) return refuse('no-open-fn', currentFullModeId());
+  if (!isNamed(track)) return refuse('no-track', currentFullModeId(), 'no-track');
+  env.nativeOpenWait ??= untilClosed(open(track));
+  return env.nativeOpenWait;
+}
+
+async function open(given: WorkTrack): Promise<boolean> {
+  const { signal } = (env.opening = new AbortController());
+  const stands = () => !signal.aborted;
+  const id = currentFullModeId();
+  env.nativePerfOpenAt = Date.now();
+  env.nativePlayerUiOpen = true;
+  env.nativeCloseKeepWeb = false;
+  markSheetOut(false);
+  const sheetIn = new Promise<void>(resolve => {
+    env.onSheetIn = resolve;
+  });
+  try {
+    const fields = nativePlayerUiFields(currentPlayerTrack() ?? given, { lite: true });
+    if (claimMiniTap()) fields.miniExpand = true;
+    const timings = await ask('open', fields);
+    if (!stands()) return refuse('closed-during-open', id);
+    env.nativeOverlayReady = true;
+    env.closeOwed = false;
+    window.__lmrOpenJava = timings ?? window.__lmrOpenJava;
+    const openMs = Date.now() - env.nativePerfOpenAt;
+    probe('native-ui.handoff', { reason: 'opened', id, key: 'handoff', openMs });
+    const nCue = fields.cues.length;
+    const cues = { lite: 1, nCue, timed: flag(fields.timed), openMs, key: `open-${fields.trackId}` };
+    probe('play.open.cues', { via: 'overlay', reason: nCue ? 'ok' : 'empty', ...cues });
+    furnish();
+    const waiting = nCue ? Promise.resolve() : Promise.race([sheetIn, pause(SHEET_IN_MS)]);
+    waiting.then(() => (stands() ? pushWholeLyrics(given, stands) : undefined)).catch(() => {});
+    return true;
+  } catch {
+    // It may have come up all the same, or do so later. Not at once: the opening is still being noted.
+    await Promise.resolve();
+    if (stands()) void leaveNativeSurface();
+    return refuse('open-failed', id);
+  }
+}
+
+/** A tap on the mini player is announced to the shell once. */
+function claimMiniTap(): boolean {
+  const tap = window.__lmrMiniExpandPending;
+  if (tap?.reason !== 'click' || tap['nativeExpandSent']) return false;
+  tap['nativeExpandSent'] = true;
+  return true;
+}
+
+function furnish(): void {
+  setNativePlayerUiHostClass(true);
+  setFullPlayerOpenClass(true);
+  void pushNativePlayerQueue().then(() => env.checks?.settleNativeQueueAccept(nativeQueueSnapshot()));
+  pushNativePlayerModes();
+  pushNativeLoop();
+  pushNativeSleep();
+  env.nativeActionChrome.followRead = false;
+  void pushNativeActionChrome();
+}
+
+async function pushWholeLyrics(given: WorkTrack, stands: () => boolean): Promise<void> {
+  const track = currentPlayerTrack() ?? given;
+  const lyricsPack = nativePlayerCuesPayload(track, FIRST_CUES);
+  if (lyricsPack.cues.length) {
+    await pushNativePlayerUi(track, { lyricsPack });
+    if (lyricsPack.full || !stands()) return;
+    if (track === currentPlayerTrack()) void pushNativePlayerUi(track);
+  }
+  await ensureNativePlayerLyrics(track, 'open');
+}
+
+/** False when the screen isn't to be had: the web player is then the one to draw. */
+export async function enterNativeSurface(modeId = ''): Promise<boolean> {
+  const id = modeId || currentFullModeId();
+  const track = currentPlayerTrack();
+  if (!nativeModeSpec(id).nativeUi) return refuse('not-native', id, 'not-native');
+  if (!overlayCapable()) return refuse('no-plugin', id, 'no-plugin');
+  if (!track) return refuse('no-track', id, 'no-track');
+
+  const began = Date.now();
+  const isOpen = await openNativePlayerUi(track);
+  const opening = env.nativeOpenWait;
+  if (!isOpen || !opening) return refuse('open-failed', id);
+  const opened = Date.now();
+  if (!(await untilClosed(continueOpen(id, track)))) {
+    if (env.nativeOpenWait === opening) void leaveNativeSurface();
+    return refuse('open-failed', id);
+  }
+  const times = { openPlugMs: opened - began, afterMs: Date.now() - opened };
+  window.__lmrOpenSplit = { ...times, ...(window.__lmrOpenJava as object), ...window.__lmrOpenAfter };
+  return true;
+}
+
+export async function syncNativePlayerUiForMode(id = ''): Promise<boolean> {
+  if (nativeModeSpec(id).nativeUi && overlayCapable()) return enterNativeSurface(id);
+  await leaveNativeSurface();
+  await settleModeSurfaceAccept(id);
+  return false;
+}

@@ -1,0 +1,56 @@
+import type { ScreenActions } from '../../kernel/native-bridge';
+import type { ScreenChecks } from '../accept/checks';
+
+/** What the page knows of the phone's own player screen. */
+const state = {
+  /** Open or opening. */
+  nativePlayerUiOpen: false,
+  /** The screen has answered: it shows. */
+  nativeOverlayReady: false,
+  nativeOpenWait: null as Promise<boolean> | null,
+  /** When the last opening began; 0 before the first. */
+  nativePerfOpenAt: 0,
+  /** Hears that the screen has slid in. */
+  onSheetIn: () => {},
+  /** Aborted by the close: what was under way for this opening stops. */
+  opening: new AbortController(),
+  /** A close of the page's own whose `closed` is still to come. */
+  closeOwed: false,
+  /** That close hands over to the web player. */
+  nativeCloseKeepWeb: false,
+  /** A mode that was picked on the screen is being put up. */
+  nativeModeHandoff: false,
+  /** The layers of the page that lie over the screen. */
+  nativeSuspendKeys: new Set<string>(),
+  nativeFakeLandscape: false,
+  lastNativeUiPushKey: '',
+  nativeActionChrome: {
+    favorited: false,
+    downloaded: false,
+    commentCount: 0,
+    study: false,
+    followRead: false,
+    followRec: false,
+    followArmed: false,
+    followPause: false,
+    followAloud: false,
+    myRead: false,
+    followCount: 0,
+    myReadPlaying: false,
+    myReadLock: false,
+  } as ScreenActions,
+  nativeFxPushTimer: 0,
+  nativeAmbientOn: false,
+  nativeEffectOn: false,
+  nativeGifPinned: false,
+  /** The work whose texts were asked for last, and whether they are still on their way. */
+  lyricsFetchId: '',
+  lyricsFetchWait: false,
+  /** Numbers the records of web sheets. */
+  sheetRecords: 0,
+};
+
+export type ScreenState = typeof state;
+
+/** The checks only record, so they load late and only where there is a screen. */
+export const env: ScreenState & { checks?: ScreenChecks } = state;

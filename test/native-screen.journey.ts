@@ -1,0 +1,285 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { isNoise } from '../src/kernel/telemetry/probe-noise.ts';
+import { type AppOptions, openApp } from './journey.ts';
+
+type Watched = Window & { seen: string[] };
+
+/** A phone on which a poem with timed words plays, and whose shell draws the player. */
+async function listen(options: AppOptions = {}) {
+  const app = await openApp({ user: 'demo', screen: true, ...options });
+  const { page } = app;
+  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  await page.waitForFunction(() => window.LumoraNativePlayerAccept);
+  await page.evaluate(async () => {
+    const log = window.LumoraCrashLog!;
+    const { accept } = log;
+    const seen: string[] = ((window as unknown as Watched).seen = []);
+    log.accept = (name, fields) => {
+      seen.push(`${name} ${fields?.reason}`);
+      accept(name, fields);
+    };
+    const ask = async (path: string) => (await fetch(`api/content/${path}`)).json();
+    const { work } = await ask('work.php?id=101');
+    const { items } = await ask(`works.php?cid=${work.cid}&per_page=6`);
+    window.__lmrMiniCore!.submitQueue([work, ...items.filter(({ id }: typeof work) => id !== work.id)], 0);
+    window.__lmrMiniCore!.setLoopMode('list');
+    await window.__lmrMiniCore!.playAt(0);
+  });
+  await page.waitForFunction(() => window.__shell!.phone.engine.state().isPlaying);
+  const screen = page.frameLocator('#phone-player');
+  return {
+    ...app,
+    screen,
+    key: (name: string) => screen.locator(`.key[data-key="${name}"]`),
+    seen: () => page.evaluate(() => (window as unknown as Watched).seen),
+    async open() {
+      await page.locator('#mini-track-info').tap();
+      await inFront(page);
+    },
+  };
+}
+
+/** What the checks say of a screen that is well, beside the outcomes that the log drops. */
+const HEALTHY = / (undefined|visible|land|port|long|playing|stopped|[a-z]+-ok|stars)$/;
+const complaints = (seen: string[]) =>
+  seen.filter(
+    record =>
+      /^(native-(?!play\.)|home-chrome|mode-sheet)/.test(record) &&
+      !HEALTHY.test(record) &&
+      !isNoise(record.split(' ')[1]!),
+  );
+
+const inFront = (page: Page) =>
+  page.waitForFunction(() => {
+    const frame = document.elementFromPoint(195, 10);
+    const isRaised = document.documentElement.classList.contains('lmr-native-sheet-open');
+    return frame?.id === 'phone-player' && frame.getBoundingClientRect().top === 0 && !isRaised;
+  });
+const raised = (page: Page) => page.waitForFunction(() => window.__shell!.screen!.model.suspended);
+const back = (page: Page) => page.evaluate(() => window.__shell!.back());
+
+async function atHome(page: Page): Promise<void> {
+  await page.locator('#phone-player').waitFor({ state: 'hidden' });
+  await page.locator('#mini-track-info').waitFor();
+  await page.waitForFunction(
+    () => !/lmr-(native-(player|sheet)|full-player)/.test(document.documentElement.className),
+  );
+}
+
+async function wear(page: Page, mode: string): Promise<void> {
+  expect(await page.evaluate(id => window.LmrFullPlayerView!.active!.setMode(id), mode)).toBe(true);
+}
+
+test('the phone draws the player: words follow the voice, each sheet rises over it, and Back steps down', async () => {
+  const { page, screen, key, open, picture, seen } = await listen();
+  await open();
+  const line = screen.locator('.cue.is-active');
+  const first = await line.innerText();
+  await key('lyricNext').tap();
+  await expect.poll(() => line.innerText()).not.toBe(first);
+  await key('pinyin').tap();
+  await screen.locator('.is-active .sign small').first().waitFor();
+  await key('like').tap();
+  await key('like').and(screen.locator('[aria-pressed="true"]')).waitFor();
+  await key('loop').tap();
+  await screen.getByText('单曲循环').waitFor();
+  await picture('screen');
+
+  const sheets = {
+    queue: '#mini-queue-sheet',
+    share: '#full-share-sheet',
+    comments: '#full-comment-overlay',
+    mode: '#full-player-mode-sheet',
+    study: '#full-study-sheet',
+    tingdan: '#add-playlist-modal',
+    sleep: '#sleep-timer-menu',
+  };
+  for (const [name, sheet] of Object.entries(sheets)) {
+    await key(name).tap();
+    await raised(page);
+    await page.locator(sheet).tap({ trial: true });
+    await picture(`screen under ${name}`);
+    await back(page);
+    await inFront(page);
+  }
+  await key('search').tap();
+  await page.locator('#player-search-input').fill('静夜');
+  await page.locator('.player-search-item').first().waitFor();
+  await picture('screen under search');
+  await page.locator('#player-search-cancel').tap();
+  await inFront(page);
+
+  await key('sleep').tap();
+  await page.locator('#sleep-timer-menu').getByText('30分钟').tap();
+  await key('sleep').getByText('29:5').waitFor();
+  await inFront(page);
+  await back(page);
+  await atHome(page);
+  await open();
+  await key('close').tap();
+  await atHome(page);
+  expect(complaints(await seen())).toEqual([]);
+});
+
+test('every look is drawn; the immersive ones turn and lock, the cream one has lists of its own', async () => {
+  const { page, screen, key, open, picture, seen, errors } = await listen({ dark: true });
+  errors.expect(/404/);
+  await open();
+  for (const mode of ['image', 'starfield', 'wave', 'random', 'cloud']) {
+    await wear(page, mode);
+    await page.waitForTimeout(1800);
+    await picture(`screen ${mode}`);
+  }
+  await screen.locator('.lyrics').tap();
+  await key('rotate').tap();
+  await page.locator('html.lmr-native-fake-landscape').waitFor({ state: 'attached' });
+  await picture('screen turned');
+  await key('lock').tap();
+  await key('lock').waitFor({ state: 'hidden' });
+  await screen.locator('.lyrics').tap();
+  await key('lock').tap();
+  await key('rotate').tap();
+  await screen.locator('.lyrics').tap();
+  await key('mode').tap();
+  await page.locator('.full-player-mode-card', { hasText: '极简模式' }).tap();
+  await page.locator('#full-player-mode-preview-use').tap();
+  await screen.locator('[data-chrome="cream"]').waitFor();
+  await inFront(page);
+  await picture('screen minimal');
+
+  await key('queue').tap();
+  await picture('screen list');
+  await screen.locator('[data-key="queuePick"]').nth(2).tap();
+  await page.waitForFunction(
+    () => window.__shell!.phone.engine.state().trackId === String(window.__lmrMiniCore!.queue[2]!.id),
+  );
+  await key('sleep').tap();
+  await screen.getByText('15分钟').tap();
+  await screen.getByText('将在 15 分钟后停止播放').waitFor();
+  await key('share').tap();
+  await screen.getByText('复制链接').tap();
+  await screen.getByText('链接已复制').waitFor();
+  await key('mode').tap();
+  await screen.getByText('纯色模式').tap();
+  await screen.locator('[data-bg="color"]').waitFor();
+  expect(complaints(await seen())).toEqual([]);
+});
+
+test('reading along on the screen: the questions rise over it, and the take is kept', async () => {
+  const { page, screen, key, open, picture } = await listen();
+  await open();
+  await key('study').tap();
+  await page.locator('#full-study-sheet').getByText('跟读', { exact: true }).tap();
+  await page.getByText('开始录音').tap();
+  await inFront(page);
+  await key('followOff').waitFor();
+  await key('play').tap();
+  await screen.locator('.is-recording').waitFor();
+  await picture('screen recording');
+  await screen.locator('.screen:not(.is-recording)').waitFor();
+  await key('followOff').tap();
+  await page.locator('#full-follow-save-sheet').getByText('保存', { exact: true }).tap();
+  await inFront(page);
+  await key('myRead').tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getPlaybackSource() === 'myRead');
+});
+
+test('after twenty quick switches title, cover, words and sound agree', async () => {
+  const { page, key, open } = await listen();
+  await open();
+  for (let press = 0; press < 20; press++)
+    await key(press % 5 === 4 ? 'prev' : 'next').dispatchEvent('click');
+  await page.waitForFunction(() => {
+    const { model } = window.__shell!.screen!;
+    const sound = window.__shell!.phone.engine.state();
+    const core = window.__lmrMiniCore!;
+    const work = core.track!;
+    const rows = window.LmrLyricsPanel!.cuesFromTrack(work).cues;
+    const isOneWork = [sound.trackId, model.track!.trackId].every(id => id === String(work.id));
+    const isDressed =
+      model.track!.title === work.title && model.coverUrl === (work.player_cover_url || work.cover_url);
+    const hasWords = rows.length > 1 && model.track!.cuesJson === JSON.stringify(rows);
+    return sound.isPlaying && !core._cutPending && isOneWork && isDressed && hasWords;
+  });
+});
+
+test('a player that is opened again while it slides away stays open', async () => {
+  const { page, open } = await listen();
+  await open();
+  const isOpen = await page.evaluate(async () => {
+    const view = window.LmrFullPlayerView!.active!;
+    const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+    view.close(true);
+    await pause(50);
+    view.open();
+    // Longer than the page waits for the end of a close.
+    await pause(700);
+    return view.isOpen() && window.LumoraNativeApp!.isNativePlayerUiOpen();
+  });
+  expect(isOpen).toBe(true);
+  await inFront(page);
+  await back(page);
+  await atHome(page);
+});
+
+test('whichever call fails or never answers, there is a player', async () => {
+  const { page, key, open } = await listen();
+  const webPlayer = async () => {
+    await page.locator('#panel-player.is-expanded #full-btn-play').tap({ trial: true });
+    expect(await page.locator('#phone-player').isVisible()).toBe(false);
+    await page.locator('#full-player-close').tap();
+    await atHome(page);
+    await page.evaluate(() => window.__shell!.mend());
+  };
+  for (const fault of ['fail', 'silence'] as const) {
+    await page.evaluate(fault => window.__shell![fault]('LumoraPlayerUi.open'), fault);
+    await page.locator('#mini-track-info').tap();
+    await webPlayer();
+
+    await page.evaluate(fault => {
+      const { LumoraPlayerUi, LumoraGlBg } = window.LumoraBridge!.plugins!;
+      const calls = Object.entries({ LumoraPlayerUi, LumoraGlBg }).flatMap(([name, plugin]) =>
+        Object.keys(plugin!).map(call => `${name}.${call}`),
+      );
+      for (const call of calls) if (!/\.(open|close)$/.test(call)) window.__shell![fault](call);
+    }, fault);
+    await open();
+    await key('play').tap();
+    await page.waitForFunction(() => !window.__shell!.phone.engine.state().playing);
+    await key('play').tap();
+    await back(page);
+    await atHome(page);
+    await page.evaluate(() => window.__shell!.mend());
+  }
+
+  // A screen that can't get back on top after a sheet is opened anew.
+  await open();
+  await key('share').tap();
+  await raised(page);
+  await page.evaluate(() => window.__shell!.fail('LumoraGlBg.concealWeb'));
+  await back(page);
+  await inFront(page);
+});
+
+test('what a bad report shows is repaired', async () => {
+  const { page, screen, open, seen } = await listen();
+  const saw = (record: string) => expect.poll(seen, { timeout: 20_000 }).toContain(record);
+  await open();
+  await screen.locator('.cue.is-active').waitFor();
+
+  // The lyrics get lost in the fog.
+  await wear(page, 'cloud');
+  await page.evaluate(() => {
+    const phone = window.__shell!.screen!;
+    phone.change({ track: { ...phone.model.track!, cues: [], cuesJson: '[]' } });
+  });
+  await saw('native-lyrics.open native-empty');
+  await screen.locator('.cue.is-active').waitFor();
+
+  // It says that it is gone, and stays so.
+  await page.evaluate(() => (window.__shell!.screen!.overruled = { overlayVis: 8 }));
+  await wear(page, 'color');
+  await saw('mode-sheet.surface overlay-gone');
+  await page.locator('#panel-player.is-expanded #full-vinyl-stage').tap({ trial: true });
+});

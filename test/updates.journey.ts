@@ -173,10 +173,10 @@ test('after each fault the old app starts whole, and the next check brings the n
     await phone.coldStart();
     await phone.runs(old);
     await phone.check();
-    await phone.coldStart();
-    await phone.runs(name);
     old = name;
   }
+  await phone.coldStart();
+  await phone.runs(old);
 }, 400_000);
 
 test('a kill between the two moves, a cut archive and a bundle that throws leave a whole app', async () => {
@@ -217,6 +217,18 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.check();
   await phone.coldStart();
   await phone.runs('mended');
+});
+
+test('a fast start answers from the phone, and the check behind it offers the update', async () => {
+  const phone = await openPhone();
+  await phone.check();
+  await offerArchive(phone);
+  // The start's own last look at the server must not find the update first.
+  await phone.page.evaluate(() => Object.assign(window.LumoraAppBuildInfo!, { refresh: async () => {} }));
+  await phone.release('new');
+  const entry = await phone.page.evaluate(() => window.LumoraNativeOta!.ensureUpdated({ bootFast: true }));
+  expect(entry.source).toBe('bundled');
+  await phone.page.getByRole('dialog', { name: '有新内容' }).waitFor();
 });
 
 test('an older shell is offered a package, a retired one must take it, and never from a foreign host', async () => {

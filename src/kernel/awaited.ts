@@ -6,15 +6,10 @@ import type { DiscoverRankRow, RankAction, RankLook } from '../discover/rank-pag
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerModeController } from '../player-shell/mode/mode-controller';
-import type { ModeContext, NativeModeSpec } from '../player-shell/mode/mode-spec';
+import type { ModeContext } from '../player-shell/mode/mode-spec';
 import type { PlayerShell } from '../player-shell/player-shell';
 import type { ProbeExtra } from './telemetry/probe-channel';
 import type { WorkTrack } from './work';
-
-interface DownloadOptions {
-  /** Hears the share that is there, 0 to 1. */
-  onProgress?(share: number): void;
-}
 
 declare global {
   interface Window {
@@ -29,25 +24,6 @@ declare global {
         setHandlers(handlers: Record<'openEntity' | 'playWork' | 'prefetchWork', RankAction>): void;
         setRank(kind: string, rows: DiscoverRankRow[], look: RankLook): boolean;
       };
-    };
-    /** The store's themes for the player, and the fonts that some looks are written in. */
-    LmrThemeEngine?: {
-      isStoreId(id: string): boolean;
-      /** How a theme draws that is on the phone; null for others. */
-      specOf(id: string): NativeModeSpec | null;
-      itemOf(id: string): { name?: string; desc?: string } | null;
-      cardState(id: string): string;
-      /** The theme can run from the site. */
-      canWebRemote(id: string): boolean;
-      ensureWebTheme(id: string): Promise<boolean>;
-      ensurePack(id: string, options?: DownloadOptions): Promise<boolean>;
-      apply(id: string): Promise<boolean> | boolean;
-      /** Paints the theme's picture as the host's background. */
-      paintWebGif?(host: HTMLElement, id: string): Promise<boolean>;
-      fontState(name: string): string;
-      ensureFont(name: string, options?: DownloadOptions): Promise<unknown>;
-      fontObjectUrl(name: string): string;
-      onChange(listener: () => void): void;
     };
     /** The moving background of the random page. */
     LmrRandomWebFog?: { activate(context: ModeContext): unknown; deactivate(): unknown };

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { startServer } from '../../dev/server/server';
-import { shellScript } from '../../dev/shell/routes';
+import { dataWorkerRoute, shellScript } from '../../dev/shell/routes';
 import { publishChange } from '../release';
 import { type Bench, type Figure, newPhone, waitForWorks } from './bench';
 
@@ -33,7 +33,7 @@ async function check(page: Page, origin: string, log: { path: string; headers: R
 
 export async function measureUpdates(bench: Bench): Promise<Figure[]> {
   const releases = await mkdtemp(join(tmpdir(), 'lumora-releases-'));
-  const server = await startServer({ dist: bench.dist, releases, quiet: true });
+  const server = await startServer({ dist: bench.dist, releases, quiet: true, routes: [dataWorkerRoute] });
   const context = await newPhone({ ...bench, server }, { user: 'demo' });
   try {
     await context.addInitScript(await shellScript());

@@ -61,6 +61,7 @@ for (const folder of ['src', 'public']) {
 }
 
 const server = await startServer({
+  host: process.env['HOST'],
   port,
   dist: outdir,
   releases: RELEASES,

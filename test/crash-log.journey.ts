@@ -3,7 +3,8 @@ import { type App, openApp } from './journey.ts';
 
 /** Messages that the server has kept. */
 async function told({ server }: App): Promise<string[]> {
-  const reports = await (await fetch(`${server.url}/dev/reports`)).json();
+  const headers = { 'X-Lumora-Session': server.signIn('demo') };
+  const reports = await (await fetch(`${server.url}/dev/reports`, { headers })).json();
   return reports.crash.map((row: { message: string }) => row.message);
 }
 

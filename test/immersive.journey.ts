@@ -2,7 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
 
-const WORK = 12;
+/** Long enough not to end on the way. */
+const WORK = 564;
 const STACK = 'js/divineModeEarlyInit.js';
 const CHARACTERS = '#full-lyrics-body .active .divine-char';
 const PATIENT = { timeout: 20_000 };
@@ -47,6 +48,7 @@ test('the user listens line by line, turns and locks the page, and finds the pla
   expect(await page.locator('.lyric-line:not(.translation):visible').count()).toBe(1);
   await page.waitForSelector('.active .char-fade-out');
   await picture('immersive-short');
+  await page.tap('#full-btn-play');
 
   await page.tap('#full-lyrics-panel');
   await page.getByRole('button', { name: '横竖屏切换' }).tap();

@@ -1,9 +1,11 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { inject, onTestFinished } from 'vitest';
 import { type DevServer, startServer } from '../dev/server/server.ts';
+import { PACKAGED_COOKIE } from '../dev/server/site-page.ts';
 import { shellScript } from '../dev/shell/routes.ts';
+import { SESSION_KEY } from '../src/kernel/stored-keys.ts';
 import { ErrorWatch } from './error-watch.ts';
 import { type PhoneOptions, phone } from './phone.ts';
 
@@ -15,6 +17,8 @@ export interface AppOptions extends PhoneOptions {
   server?: DevServer;
   /** Inside the stand-in of the native shell; `window.__shell` is the hand on the phone. */
   shell?: boolean;
+  /** In the shell: the phone has the user's session, and no record of whose it is. */
+  sessionOnly?: boolean;
   /** The shell draws the player itself, as a real one does. Without it the web player serves. */
   screen?: boolean;
   /** Page below the app's root. */
@@ -48,7 +52,9 @@ export async function serve(): Promise<DevServer> {
 /** Opens the built app on a phone of its own, as a person would who has just taken it in hand. */
 export async function openApp(options: AppOptions = {}): Promise<App> {
   const server = options.server ?? (await serve());
-  const context = await (await sharedBrowser()).newContext(phone(server, options));
+  const device = phone(server, options);
+  if ((options.shell || options.screen) && !options.sessionOnly) await rememberUser(server, device);
+  const context = await (await sharedBrowser()).newContext(device);
   context.setDefaultTimeout(PATIENCE_MS);
   const errors = new ErrorWatch();
   errors.watch(context);
@@ -58,11 +64,29 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
   });
 
   if (options.shell || options.screen) {
+    await context.addCookies([{ name: PACKAGED_COOKIE, value: '1', url: server.url }]);
     await context.addInitScript(`if (window === top && origin !== 'null') { ${await shellScript(options)} }`);
   }
   const page = await context.newPage();
   await page.goto(`${server.url}/lumora/${options.path ?? ''}`);
   return { page, server, errors, picture: name => keepPicture(page, name) };
+}
+
+/** The shell's page is a guest's. Who has signed in there before is known by the record that the phone has kept. */
+async function rememberUser(server: DevServer, { storageState }: BrowserContextOptions): Promise<void> {
+  const stored = typeof storageState === 'object' ? storageState.origins[0]!.localStorage : [];
+  const session = stored.find(({ name }) => name === SESSION_KEY)?.value;
+  if (!session) return;
+  const answer = await fetch(`${server.url}/lumora/api/app-state.php`, {
+    headers: { 'X-Lumora-Session': session },
+  });
+  // The journey may have begun with bad weather.
+  const record = await answer.json().catch(() => null);
+  if (!record?.user) return;
+  stored.push({
+    name: 'lumora_native_bootstrap_v1',
+    value: JSON.stringify({ ...record, native_session: undefined }),
+  });
 }
 
 async function keepPicture(page: Page, name: string): Promise<void> {

@@ -37,8 +37,6 @@ async function restart(app: App): Promise<void> {
 
 test('two phones of one user end up alike, whatever the network did to them', async () => {
   const server = await serve();
-  // A work that waits in the mini player would fetch all hearts before the other phone has told of its own.
-  server.weather.set('api/library/history.php', 'fail');
   const phones = [await openApp({ user: 'demo', server }), await openApp({ user: 'demo', server })] as const;
   const [one, two] = phones;
   for (const { page, errors } of phones) {
@@ -75,7 +73,57 @@ test('two phones of one user end up alike, whatever the network did to them', as
   expect(loved).toHaveLength(8);
   expect(loved).not.toContain('山居秋暝');
   expect(await favourites(two)).toEqual(loved);
+
+  // A heart taken back on one phone is not brought back by the other, which still has it.
+  const removed = one.page.waitForResponse(answer => /action=remove/.test(answer.request().postData() ?? ''));
+  await love(one, 2, false);
+  await removed;
+  for (const app of [two, one]) await synced(app);
+  for (const { page } of phones) {
+    expect(await page.evaluate(() => window.LumoraUserWorks!.isFavorite(true, 2))).toBe(false);
+  }
 }, 120_000);
+
+test.each([{ shell: false }, { shell: true }])(
+  'a phone that is only opened takes the newer position and leaves it, %o',
+  async options => {
+    const server = await serve();
+    const one = await openApp({ user: 'demo', server });
+    const waiting = ({ page }: App) =>
+      page.waitForFunction(() => window.LmrContentApp?.getCurrentTrack()?.id);
+    const work = Number(await (await waiting(one)).jsonValue());
+    const listenTo = async (seconds: number) => {
+      await hear(one, work, seconds);
+      await synced(one);
+    };
+    /** The cloud answers only when the work waits in the mini player. */
+    const isTaken = async (app: App, seconds: number) => {
+      let answer = () => {};
+      const shown = new Promise<void>(resolve => (answer = resolve));
+      await app.page.route(/pull\.php/, route => shown.then(() => route.continue()), { times: 1 });
+      await app.page.goto(`${server.url}/lumora/`);
+      await app.page.waitForFunction(
+        () =>
+          window.LmrContentApp?.getCurrentTrack() && window.LmrPlayerCore!.getCore().getState().duration > 0,
+      );
+      answer();
+      const time = () =>
+        app.page.evaluate(() => Math.round(window.LmrPlayerCore!.getCore().getState().currentTime));
+      await expect.poll(time, { timeout: 15_000 }).toBe(seconds);
+    };
+
+    await listenTo(6);
+    const two = await openApp({ user: 'demo', server, path: 'legal/terms.php', ...options });
+    await isTaken(two, 6);
+    await listenTo(9);
+    await isTaken(two, 9);
+    for (const app of [two, one]) await synced(app);
+    const pushed = server.log.filter(({ path }) => path.endsWith('push.php'));
+    expect(new Set(pushed.map(({ headers }) => headers['x-lumora-session'])).size).toBe(1);
+    expect(await positions(one, [work])).toEqual([9]);
+  },
+  120_000,
+);
 
 test('a listening list is made, filled, played and emptied again', async () => {
   const { page, picture } = await openApp({ user: 'demo', path: '?id=311' });

@@ -196,6 +196,24 @@ test('without the pool the own queue stays; the next tap asks again', async () =
   await ownIsBack(page);
 });
 
+test('the next account has neither the queues nor the tags of the one before', async () => {
+  const { page, server } = await paused({ shell: true });
+  await enter(page);
+  await page.locator('#full-btn-random-pick').tap();
+  await page.locator('.random-pick-chip').first().tap();
+  const asked = page.waitForRequest(/pool\.php\?n=\d+&exclude=\d*$/);
+  await page.evaluate(async session => {
+    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, session);
+    await window.LmrNativeAccounts!.switchDeviceAccount(2);
+  }, server.signIn('demo2'));
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  expect(await page.locator('#random-pick-overlay').isHidden()).toBe(true);
+  const { ids, playing } = await state(page);
+  expect([ids.includes(OWN.id) && ids.length === 3, playing]).toEqual([false, false]);
+  await page.evaluate(() => window.LmrContentApp!.switchTab('home'));
+  await asked;
+});
+
 test("on the phone's own page: the tags open over it, and Back gives the own queue back", async () => {
   const { page } = await paused({ screen: true });
   await warmed(page);

@@ -7,7 +7,7 @@ const HEIGHT = 844;
 const PRESSABLE = 'button, a, input, [role="button"], [role="tab"], [data-id], li';
 /** In the shell the app's own files lie on the phone, so only answers of the server can fail there. */
 const ROUTES = ['api/*', 'api/content/*', 'api/audio_proxy.php', 'sync/*', 'images/*'];
-const MODES: WeatherMode[] = ['slow', 'fail', 'rubbish', 'vanish'];
+const MODES: WeatherMode[] = ['slow', 'fail', 'rubbish', 'vanish', 'ragged'];
 
 type Random = () => number;
 

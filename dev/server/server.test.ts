@@ -118,3 +118,13 @@ it('outlives broken addresses and forms', async () => {
   expect(await send('POST', '/lumora/api/login.php', 'no form', 'multipart/form-data; boundary=x')).toBe(400);
   expect(await send('GET', '/lumora/api/app-state.php')).toBe(200);
 });
+
+it('answers its own pages only, and shows reports to the owner alone', async () => {
+  const ask = (origin: string, method = 'GET') =>
+    fetch(`${server.url}/api/app-state.php`, { method, headers: { origin } });
+  const allowed = async (origin: string) => (await ask(origin)).headers.get('access-control-allow-origin');
+  const own = `http://127.0.0.1:${server.port}`;
+  expect([await allowed(own), await allowed('https://elsewhere.example')]).toEqual([own, null]);
+  expect((await ask('https://elsewhere.example', 'POST')).status).toBe(403);
+  expect(await (await fetch(`${server.url}/dev/reports`)).json()).toMatchObject({ success: false });
+});

@@ -45,10 +45,13 @@ const LOGGED = 20_000;
 const APP_ROOT = /^(\/app)?\/lumora(?=\/)/;
 /** Addresses without a page of their own: "/" and "/lumora", with their query. */
 const START = /^\/(?:lumora)?(\?.*)?$/;
+const LOOPBACK = /^(?:(?:[\w-]+\.)*localhost|127\.0\.0\.1|\[::1\])(?::(\d+))?$/;
 
 export interface ServerOptions {
   /** 0, and nothing, take a free port. */
   port?: number;
+  /** The address to listen on. Without it only this machine reaches the server, whose passwords everybody knows. */
+  host?: string;
   /** The folder of the built app. */
   dist?: string;
   /** The folder of published bundles; without it there is never an update. */
@@ -160,7 +163,13 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
   for (const room of [...rooms, ...(options.routes ?? [])]) room(server);
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    allowOrigin(request, response);
+    const isOwn = isOwnOrigin(request);
+    // Another site may have pointed a name of its own at this machine.
+    const isMisnamed = !options.host && !LOOPBACK.test(request.headers.host ?? '');
+    if (isMisnamed || (!isOwn && request.method !== 'GET')) {
+      return send(response, new Reply('Forbidden', { status: 403, type: 'text/plain' }));
+    }
+    if (isOwn) allowOrigin(request, response);
     if (request.method === 'OPTIONS') return send(response, new Reply('', { status: 204 }));
     const start = START.exec(request.url ?? '');
     if (start) return redirect(response, `/lumora/${start[1] ?? ''}`);
@@ -212,7 +221,7 @@ export async function startServer(options: ServerOptions = {}): Promise<DevServe
 
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject);
-    http.listen(options.port ?? 0, resolve);
+    http.listen(options.port ?? 0, options.host || '127.0.0.1', resolve);
   });
   const { port } = http.address() as AddressInfo;
 
@@ -279,6 +288,13 @@ function isOfflinePhone({ path, headers }: Exchange): boolean {
 
 function logged({ method, path, query, body, headers }: Exchange): LoggedRequest {
   return { method, path, query: query.all, body: body.all, headers, status: 0 };
+}
+
+/** The server's own pages, under whichever of its names; or no page at all. */
+function isOwnOrigin({ headers: { origin, host }, socket }: IncomingMessage): boolean {
+  if (!origin) return true;
+  const asker = origin.replace(/^https?:\/\//, '');
+  return asker === host || LOOPBACK.exec(asker)?.[1] === String(socket.localPort);
 }
 
 function allowOrigin({ headers }: IncomingMessage, response: ServerResponse): void {

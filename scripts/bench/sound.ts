@@ -113,12 +113,14 @@ export async function measureRandomSound(bench: Bench): Promise<Figure[]> {
   for (let round = 0; round < ROUNDS; round++) {
     await page.goto(`${server.url}/lumora/`);
     await page.waitForFunction(() => window.LmrPlaySlots?.slotRandom().items.some(row => row.playback_url));
-    const ids = await page.evaluate(() => window.LmrPlaySlots!.slotRandom().items.map(({ id }) => String(id)));
+    const ids = await page.evaluate(() =>
+      window.LmrPlaySlots!.slotRandom().items.map(({ id }) => String(id)),
+    );
     const [address] = await Promise.all(ids.map(id => signedAddress(context, server.url, id)));
     opening.push(await untilSound(page, '[data-action="random"]'));
     await page.waitForFunction(() => window.__lmrMiniCore!.queue[1]?.playback_url);
     await page.waitForTimeout(SETTLE_MS);
-    await page.evaluate(() => Object.assign(window.__stopwatch, { soundMs: 0 }));
+    await page.evaluate(() => Object.assign(window.__stopwatch, { soundMs: undefined }));
     next.push(await untilSound(page, '#full-btn-next'));
     await page.goto('about:blank');
     await plainPage.goto('about:blank');

@@ -1,5 +1,7 @@
+import { watchAccount } from '../kernel/account';
 import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
 import { createLatest } from '../kernel/latest';
+import { wholeNumber } from '../kernel/whole-number';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
 
@@ -73,8 +75,9 @@ export function favouriteButton(hub: Hub): FavouriteButton {
     // Not the last work's heart while the list of favourites is still on its way.
     paintHeart(Boolean(track._favorited));
     const isNewest = latest.begin();
+    const sameAccount = watchAccount();
     const on = await works.isFavorite(true, track.id);
-    if (isNewest()) show(track, on);
+    if (isNewest() && sameAccount()) show(track, on);
   }
 
   async function toggleCurrentFavorite(): Promise<void> {
@@ -85,7 +88,7 @@ export function favouriteButton(hub: Hub): FavouriteButton {
       return hub.openLogin();
     }
     if (!window.LumoraUserWorks) return;
-    const before = { on: Boolean(track._favorited), count: track.fav_count ?? 0, track };
+    const before = { on: Boolean(track._favorited), count: wholeNumber(track.fav_count), track };
     const on = !before.on;
     const wish = { on, count: Math.max(0, before.count + (on ? 1 : -1)), track };
     // What was asked before the tap is out of date.

@@ -60,6 +60,11 @@ export function bindHub(hub: Hub): void {
 }
 
 export function followAccount(hub: Hub): void {
+  onPageEvent('lmr-account-left', () => {
+    for (const track of hub.player.queue) delete track._favorited;
+    hub.updateFavoriteButton(hub.player.track);
+    if (!currentUser().logged_in) hub.applyProfileView(false);
+  });
   onPageEvent('lumora-auth-guest', () => {
     hub.paintLoggedOutProfile();
     toast('已退出');

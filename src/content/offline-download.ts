@@ -1,5 +1,6 @@
 import { html, toElement } from '../kernel/html';
 import { sentenceOf } from '../kernel/message-of';
+import { createSharedRuns } from '../kernel/shared-runs';
 import { toast } from '../kernel/toast';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
@@ -15,6 +16,7 @@ export interface OfflineDownload {
 
 export function offlineDownload(hub: Hub): OfflineDownload {
   const copies = () => window.LumoraAudioCache;
+  const sharedDownloads = createSharedRuns<void>();
 
   function playerOverlayToast(text: string): void {
     toast(text);
@@ -40,6 +42,10 @@ export function offlineDownload(hub: Hub): OfflineDownload {
     if (!track || !idOf(track)) return playerOverlayToast('请先播放作品');
     if (!copies()) return playerOverlayToast('当前不能下载');
     if (window.LumoraNativeApp?.canCacheAudio?.() === false) return playerOverlayToast('请先登录后再缓存');
+    await sharedDownloads(idOf(track), () => download(track));
+  }
+
+  async function download(track: WorkTrack): Promise<void> {
     try {
       if (await copies()!.isCached(track.id)) return playerOverlayToast('该作品已下载');
       playerOverlayToast('正在下载…');

@@ -1,13 +1,15 @@
 /** Lists of works by genre or author on the discover tab, and listening lists from anywhere. */
+
 import { probe } from '../kernel/probe';
+import { textOf } from '../kernel/ragged';
 import type { WorkId } from '../kernel/work';
 import { mediaUrl } from '../personal-home/media-address';
 import { contentApi, type Hub } from './hub-box';
 
 export interface PageOpeners {
   openPlaylistFromHome(id: WorkId): void;
-  openCategoryList(genre: Genre): void;
-  openAuthorList(author: Author, from?: string): void;
+  openCategoryList(genre?: Genre | null): void;
+  openAuthorList(author?: Author | null, from?: string): void;
 }
 
 export interface Genre {
@@ -38,7 +40,8 @@ export function isPlaceholderAva(raw: string): boolean {
 }
 
 /** The full address of a picture, empty for none. */
-export function absMaybe(raw = ''): string {
+export function absMaybe(given?: string | null): string {
+  const raw = textOf(given);
   return isPlaceholderAva(raw) ? '' : mediaUrl(raw.trim().replace(/^(?!https?:)(\.?\/)*/i, '/'));
 }
 
@@ -81,11 +84,17 @@ export function pageOpeners(hub: Hub): PageOpeners {
   return {
     openPlaylistFromHome: id => window.LumoraLibrary?.openPlaylist(id, { from: 'home' }),
 
-    openCategoryList({ id, name, avatar = '', intro = '' }) {
-      showList({ cid: id, cidLabel: name, cidAvatar: avatar, cidIntro: intro });
+    openCategoryList(genre) {
+      if (!genre?.id) {
+        return probe('discover.category.open', { reason: 'no-id', cid: 0, key: 'category', persist: true });
+      }
+      const { id, name, avatar, intro } = genre;
+      showList({ cid: id, cidLabel: textOf(name), cidAvatar: textOf(avatar), cidIntro: textOf(intro) });
     },
 
-    openAuthorList({ id, name, ava, cover_url, jianjie, intro }, from = '') {
+    openAuthorList(author, from = '') {
+      if (!author?.id) return note('no-id', { from, zid: 0, key: 'author' });
+      const { id, name, ava, cover_url, jianjie, intro } = author;
       const cidAvatar = absMaybe(ava) || absMaybe(cover_url);
       const cidIntro = jianjie || intro || '';
       const has = { hasIntro: cidIntro ? 1 : 0, hasAva: cidAvatar ? 1 : 0 };

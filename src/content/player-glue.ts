@@ -1,4 +1,5 @@
 /** What the events of the player change on screen, and the way into the full player and out of it. */
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
@@ -36,6 +37,8 @@ const MINI_BUTTON_PX = 46;
 export function playerGlue(hub: Hub): PlayerGlue {
   const native = () => window.LumoraNativeApp;
   let hasPlayed = false;
+  /** The work that has sounded. One that only waits has no news, and another phone may have. */
+  let begun = '';
 
   function initPlayerShell(): void {
     const audioEl = byId<HTMLAudioElement>('audio-el')!;
@@ -54,6 +57,8 @@ export function playerGlue(hub: Hub): PlayerGlue {
     hub.player.on('timeupdate', (seconds, duration) => {
       // Recordings of a work have a time of their own.
       const id = hub.player._playUrlKind === 'work' && hub.player.track?.id;
+      if (isPlayerPlaying()) begun = idOf(hub.player.track);
+      if (begun !== idOf(hub.player.track)) return;
       // Heard to its end, a work begins anew next time.
       const isHeard = duration > 0 && duration - seconds < ENDING_S;
       if (id && seconds > SAVED_FROM_S) hub.saveProgress(id, isHeard ? 0 : seconds);
@@ -61,6 +66,9 @@ export function playerGlue(hub: Hub): PlayerGlue {
     hub.player.on('playstate', onPlayState);
     hub.player.on('ended', () => hub.maybeOpenWxGuestLogin('ended'));
     hub.player.on('error', tellFailure);
+    onAccountChange(() => {
+      begun = '';
+    });
     bindLockScreen();
   }
 

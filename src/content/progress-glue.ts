@@ -28,7 +28,8 @@ export function playProgress(): PlayProgress {
     saveProgress(id, seconds) {
       const at = Date.now();
       const isClose = last.id === id && at - last.at < STEP_MS && Math.abs(seconds - last.t) < STEP_S;
-      if (!id || isClose) return;
+      // A pause is no news, however long it lasts.
+      if (!id || isClose || (last.id === id && seconds === last.t)) return;
       last = { id, t: seconds, at };
       if (window.LumoraSync) window.LumoraSync.saveProgress(id, seconds);
       else writeJson(PROGRESS_KEY, { ...readMap(), [id]: { t: seconds, at } });

@@ -5,7 +5,7 @@ import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
-import { readJson, writeJson } from '../kernel/storage';
+import { readAnswer, writeJson } from '../kernel/storage';
 import { isNative } from './category-pager';
 import { type BookRow, bookElement, bookFaceReady, bookNames, clipBookNames } from './guji-book';
 import { askHome, isCancelled } from './home-requests';
@@ -113,7 +113,7 @@ export function createAncientBooks(home: Home): AncientBooks {
     }
 
     function start(): void {
-      const rows = readJson<BookRow[] | null>(MEMORY, null, Array.isArray);
+      const rows = readAnswer<BookRow[] | null>(MEMORY, null, Array.isArray);
       if (rows) void paint(rows, 'ok', 0, false);
     }
 

@@ -1,5 +1,5 @@
 import { isPlainObject } from '../kernel/is-plain-object';
-import { readJson, writeJson } from '../kernel/storage';
+import { readAnswer, writeJson } from '../kernel/storage';
 
 /** Answers by name, for as long as the app runs, also across a reload when the phone can store them. */
 export interface AnswerMemory<Answer> {
@@ -10,7 +10,7 @@ export interface AnswerMemory<Answer> {
 export function createAnswerMemory<Answer>(key: string): AnswerMemory<Answer> {
   let answers: Record<string, Answer> | undefined;
   const all = () => {
-    answers ??= readJson<Record<string, Answer>>(key, {}, isPlainObject, 'session');
+    answers ??= readAnswer<Record<string, Answer>>(key, {}, isPlainObject, 'session');
     return answers;
   };
 

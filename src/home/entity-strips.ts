@@ -7,7 +7,7 @@ import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
-import { readJson, writeJson } from '../kernel/storage';
+import { readAnswer, writeJson } from '../kernel/storage';
 import { whenIdle } from '../kernel/when-idle';
 import type { WorkId } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';
@@ -159,7 +159,7 @@ export function createEntityStrips(home: Home): EntityStrips {
   return {
     start() {
       for (const kind of kinds) {
-        const rows = readJson<EntityRow[] | null>(memoryOf(kind), null, Array.isArray);
+        const rows = readAnswer<EntityRow[] | null>(memoryOf(kind), null, Array.isArray);
         if (rows) paint(kind, rows);
       }
     },

@@ -1,12 +1,15 @@
 /** Works chosen for the user, in columns that scroll sideways. */
 
+import { accountId, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { messageOf } from '../kernel/message-of';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { rowsOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
-import { readJson, writeJson } from '../kernel/storage';
+import { readAnswer, writeJson } from '../kernel/storage';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';
 import type { Home } from './home-state';
@@ -23,6 +26,12 @@ interface ForYouReply extends ServerAnswer {
   items?: WorkTrack[];
   /** What to say to a user for whom there is nothing yet. */
   empty?: string;
+}
+
+interface Kept {
+  items?: WorkTrack[];
+  /** For whom they were chosen; nothing for a guest. */
+  user?: number;
 }
 
 interface Outcome {
@@ -62,8 +71,9 @@ export function createForYou(home: Home): ForYou {
     renewChildren(scroller, columns.length ? columns : note);
     wrap.hidden = scroller.children.length === 0;
     if (columns.length) {
-      writeJson(KEY, { items });
-      writeJson(KEY, { items }, 'session');
+      const kept: Kept = { items, user: accountId() || undefined };
+      writeJson(KEY, kept);
+      writeJson(KEY, kept, 'session');
       document.querySelector('#home-work-grid > .home-empty-inline')?.remove();
     }
     const groups = columns.length;
@@ -87,25 +97,34 @@ export function createForYou(home: Home): ForYou {
     };
   });
 
+  async function load(): Promise<void> {
+    const sameAccount = watchAccount();
+    try {
+      await askHome<ForYouReply>(`${state.ctx.libraryApi}/home-foryou.php`).then(
+        ({ success, items = [], empty }) => {
+          if (!sameAccount()) return;
+          if (success) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
+          else if (!isDrawn()) paint([], { reason: 'empty' });
+        },
+      );
+    } catch (error) {
+      if (!isCancelled(error) && !isDrawn()) paint([], { reason: 'fail', error });
+    }
+  }
+
+  onAccountChange(() => {
+    paint([], { reason: 'empty' });
+    void load();
+  });
+
   return {
     start() {
-      const hasItems = (kept: unknown) => Boolean((kept as ForYouReply | null)?.items?.length);
+      const isOwn = (kept: unknown) =>
+        rowsOf((kept as Kept).items).length > 0 && ((kept as Kept).user ?? 0) === accountId();
       const kept =
-        readJson<ForYouReply>(KEY, {}, hasItems).items ??
-        readJson<ForYouReply>(KEY, {}, hasItems, 'session').items;
+        readAnswer<Kept>(KEY, {}, isOwn).items ?? readAnswer<Kept>(KEY, {}, isOwn, 'session').items;
       if (kept) paint(kept, { reason: 'ok' });
     },
-    async load() {
-      try {
-        await askHome<ForYouReply>(`${state.ctx.libraryApi}/home-foryou.php`).then(
-          ({ success, items = [], empty }) => {
-            if (success) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
-            else if (!isDrawn()) paint([], { reason: 'empty' });
-          },
-        );
-      } catch (error) {
-        if (!isCancelled(error) && !isDrawn()) paint([], { reason: 'fail', error });
-      }
-    },
+    load,
   };
 }

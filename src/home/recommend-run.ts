@@ -2,7 +2,8 @@
  * The identity of the recommendations in one run of the app, and what they showed last. A run lasts
  * as long as the session storage, so a reload asks for the same works in the same order again.
  */
-import { readJson, readNumber, readText, writeJson, writeText } from '../kernel/storage';
+import { rowsOf } from '../kernel/ragged';
+import { readAnswer, readNumber, readText, writeJson, writeText } from '../kernel/storage';
 import type { WorkTrack } from '../kernel/work';
 import type { Slide } from './home-state';
 
@@ -84,17 +85,17 @@ export function keepFirstPage({ items, pool, mode, seed }: FeedState, slideshow:
   writeJson(LAST_PAGE, page, 'session');
 }
 
-const hasItems = (page: unknown) => Boolean((page as FirstPage | null)?.items?.length);
+const hasItems = (page: unknown) => rowsOf((page as FirstPage).items).length > 0;
 
 /** The first page as it was painted last. Its addresses may have run out since. */
 export function lastFirstPage(): FirstPage | null {
   const page =
-    readJson<FirstPage | null>(LAST_PAGE, null, hasItems) ??
-    readJson<FirstPage | null>(LAST_PAGE, null, hasItems, 'session');
+    readAnswer<FirstPage | null>(LAST_PAGE, null, hasItems) ??
+    readAnswer<FirstPage | null>(LAST_PAGE, null, hasItems, 'session');
   for (const work of page?.items ?? []) {
     if (!work.playback_url || window.LumoraAudioAccessFresh?.signedUrlStillFresh(work)) continue;
     window.LmrStateWrite?.playbackUrl(work, '');
     window.LmrStateWrite?.audioExpiresAt(work, 0);
   }
-  return page;
+  return page && { ...page, items: rowsOf(page.items), slideshow: rowsOf(page.slideshow) };
 }

@@ -1,3 +1,5 @@
+import { mendAnswer } from './mend-answer';
+
 /** What became of a request. The caller owns the record and may keep fields of its own in it. */
 export interface FetchTally {
   /** Status of the answer, 0 while there is none. */
@@ -60,7 +62,7 @@ export function follow(signal: AbortSignal | null | undefined, controller: Abort
 async function readAnswer<T>(response: Response): Promise<FetchAnswer<T>> {
   let body: unknown;
   try {
-    body = await response.json();
+    body = mendAnswer(await response.json());
   } catch {
     throw fetchError(`HTTP ${response.status}`, 'Error', 'BAD_JSON');
   }

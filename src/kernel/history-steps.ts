@@ -17,7 +17,7 @@ interface Queue {
   /** The user asked for that step, so others hear its pop. */
   isPress: boolean;
   /** The entry that the page began with. Nothing that it added lies before it. */
-  first: number;
+  first: string;
 }
 
 /**
@@ -27,15 +27,24 @@ interface Queue {
 const POP_LIMIT_MS = 5000;
 
 /** Where the history stands, counted from its first entry; NaN where the web view doesn't tell. */
-export const historyIndex = () => window.navigation?.currentEntry?.index ?? Number.NaN;
+const historyIndex = () => window.navigation?.currentEntry?.index ?? Number.NaN;
+
+/** Names the current entry for good. Its index sinks when a full history lets its oldest entries go. */
+export const historyKey = () => window.navigation?.currentEntry?.key ?? '';
+
+/** How many steps the entry lies behind the current one; below 0 when ahead. One that is gone counts as the oldest. */
+export function stepsSince(key: string): number {
+  const entries = window.navigation?.entries() ?? [];
+  return historyIndex() - (entries.find(entry => entry.key === key)?.index ?? 0);
+}
 
 function queue(): Queue {
   if (window.__lmrHistorySteps) return window.__lmrHistorySteps;
-  const made: Queue = { waiting: [], timer: 0, isPress: false, first: historyIndex() };
+  const made: Queue = { waiting: [], timer: 0, isPress: false, first: historyKey() };
   window.__lmrHistorySteps = made;
   window.addEventListener('popstate', event => {
     if (made.timer && !made.isPress) event.stopImmediatePropagation();
-    else made.first = Math.min(made.first, historyIndex());
+    else if (stepsSince(made.first) < 0) made.first = historyKey();
     if (made.timer) goOn(made);
   });
   return made;
@@ -80,7 +89,7 @@ function go(count: number, isPress: boolean): void {
 export function stepBack(count = 1): void {
   if (!Number.isInteger(count) || count < 1) return;
   onceHistoryRests(() => {
-    const own = historyIndex() - queue().first;
+    const own = stepsSince(queue().first);
     const reach = Number.isNaN(own) ? count : Math.min(count, own);
     if (reach > 0) go(reach, false);
   });

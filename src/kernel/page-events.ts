@@ -12,6 +12,8 @@ export interface PageEvents {
   'lumora-auth-changed': undefined;
   /** The server has said who the user is. At the start the page may not have known. */
   'lmr-user-confirmed': undefined;
+  /** The cloud has brought positions from another phone. */
+  'lmr-positions-pulled': undefined;
   'lmr-login-modal-open': undefined;
   'lmr-login-modal-close': undefined;
   'lmr-toast': string;

@@ -1,3 +1,5 @@
+import { mendAnswer } from './mend-answer';
+
 /** What every answer of the server has in common. */
 export interface ServerAnswer {
   success?: boolean;
@@ -38,7 +40,7 @@ export async function requestJson<T = ServerAnswer>(url: string, init: RequestIn
   } catch {
     throw new RequestError(`No JSON from the server (${response.status})`, response.status);
   }
-  return body as T;
+  return mendAnswer(body as T);
 }
 
 /** Posts URL-encoded fields and reads the JSON answer. */

@@ -1,3 +1,5 @@
+import { mendAnswer } from './mend-answer';
+
 /**
  * Stored values that may be missing, damaged or refused (full storage, private mode).
  * Reads fall back, writes answer whether they succeeded; nothing here throws.
@@ -48,6 +50,17 @@ export function readJson<T>(
   } catch {
     return fallback;
   }
+}
+
+/** For what was stored as the server sent it, perhaps by a version that took it on trust. */
+export function readAnswer<T>(
+  key: string,
+  fallback: T,
+  accept: (value: unknown) => boolean,
+  area: Area = 'local',
+): T {
+  const value = mendAnswer(readJson<unknown>(key, null, undefined, area));
+  return value !== null && accept(value) ? (value as T) : fallback;
 }
 
 export function writeJson(key: string, value: unknown, area: Area = 'local'): boolean {

@@ -69,12 +69,20 @@ test('equal requests are asked once and answered to all', async () => {
 
 test('a tap on another work cancels what was prefetched for the last', async () => {
   const old = ask('/get_audio?id=1', 0, 'prefetch');
-  const waiting = ['2', '3', '4'].map(n => ask(`/page${n}`, 1, n));
-  const pool = ask('/api/random/pool.php?n=3', 0, 'random');
+  for (const n of ['2', '3', '4']) void ask(`/page${n}`, 1, n);
+  void ask('/api/random/pool.php?n=3', 0, 'random');
   void ask('/get_audio?id=2', 0, 'prefetch');
   await expect(old).rejects.toThrow('abort');
   expect(lane.inflight('pool.php')).toBe(1);
-  expect([waiting.length, pool instanceof Promise]).toEqual([3, true]);
+  expect(['/page2', '/page3', '/page4', 'id=2'].map(lane.inflight)).toEqual([1, 1, 1, 1]);
+});
+
+test.each(['home', 'other'])('the next account joins no request of the last, in the scope %s', scope => {
+  lane.setFocus('home');
+  void ask('mine', 2, scope);
+  window.__lmrLogoutGen = (window.__lmrLogoutGen ?? 0) + 1;
+  void ask('mine', 2, scope);
+  expect(net.started).toEqual(['mine', 'mine']);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { abortError } from '../kernel/abort-fetch';
+import { watchAccount } from '../kernel/account';
 import { probe } from '../kernel/probe';
 import { isAbort } from './fetch-abort';
 import {
@@ -53,9 +54,14 @@ export function createFetchLane(): FetchLane {
   /** Every job that hasn't settled, by its address. */
   const known = new Map<string, Job>();
 
+  let sameAccount = watchAccount();
+
   const busy = () => fly.length + (window.LmrPageDirectFetch?.liveN() ?? 0);
 
   function run<T>(url: string, pri: number, start: Start<T>, scope = ''): PageAnswer<T> {
+    // The next account joins no request of the last.
+    if (!sameAccount()) known.clear();
+    sameAccount = watchAccount();
     const job = known.get(url);
     const direct = window.LmrPageDirectFetch;
     const fresh =

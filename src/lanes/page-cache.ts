@@ -1,7 +1,9 @@
+import { accountId } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { probe } from '../kernel/probe';
 import { runSoon } from '../kernel/run-soon';
-import { readJson, writeText } from '../kernel/storage';
+import { readAnswer, readText, writeText } from '../kernel/storage';
+import { SESSION_KEY } from '../kernel/stored-keys';
 import { PageAnswer } from './page-answer';
 
 /** The last answers of pages, so that a page opened again shows at once what it showed last. */
@@ -64,9 +66,11 @@ function isGood(answer: unknown): boolean {
   return success !== false && !(_httpStatus && _httpStatus >= 400);
 }
 
-function viewer(): string | undefined {
-  const user = window.LumoraNativeApp?.currentUser?.();
-  return user?.logged_in && user.id ? String(user.id) : undefined;
+/** Nothing for a guest. Null while a session goes with the requests and the page doesn't know whose. */
+function viewer(): string | undefined | null {
+  const id = accountId();
+  if (id) return String(id);
+  return window.LMR_BOOTSTRAP?.unknown || readText(SESSION_KEY) ? null : undefined;
 }
 
 export function createPageCache(): PageCache {
@@ -74,7 +78,7 @@ export function createPageCache(): PageCache {
 
   function load(): Map<string, Entry> {
     if (entries) return entries;
-    const stored = readJson<Record<string, Entry>>(KEY, {}, isPlainObject);
+    const stored = readAnswer<Record<string, Entry>>(KEY, {}, isPlainObject);
     const readable = Object.entries(stored).filter(([url]) => !isPrivatePath(url));
     entries = new Map(readable);
     if (readable.length < Object.keys(stored).length) flushSoon();
@@ -104,8 +108,8 @@ export function createPageCache(): PageCache {
 
   return {
     deliver<T>(url: string, scope: string, fresh: Promise<T>) {
-      if (!isKept(url, scope)) return new PageAnswer(fresh);
       const user = viewer();
+      if (user === null || !isKept(url, scope)) return new PageAnswer(fresh);
       const kept = load().get(url);
       fresh.then(
         answer => isGood(answer) && viewer() === user && keep(url, answer, user),

@@ -1,5 +1,6 @@
 import type { AbortFetchOptions, FetchTally } from '../kernel/abort-fetch';
 import { abortError } from '../kernel/abort-fetch';
+import { watchAccount } from '../kernel/account';
 import { probe } from '../kernel/probe';
 import { isAbort } from './fetch-abort';
 import type { Start } from './lane-policies';
@@ -30,6 +31,7 @@ interface LiveRequest {
   url: string;
   scope: string;
   controller: AbortController;
+  sameAccount(): boolean;
   promise?: Promise<unknown>;
 }
 
@@ -40,10 +42,16 @@ export function createPageDirect(): PageDirectFetch {
 
   function run<T>(url: string, pri: number, start: Start<T>, scope = ''): Promise<T> {
     const same = [...live].find(
-      other => other.url === url && other.scope === scope && !other.controller.signal.aborted,
+      other =>
+        other.url === url && other.scope === scope && other.sameAccount() && !other.controller.signal.aborted,
     );
     if (same?.promise) return same.promise as Promise<T>;
-    const request: LiveRequest = { url, scope, controller: new AbortController() };
+    const request: LiveRequest = {
+      url,
+      scope,
+      controller: new AbortController(),
+      sameAccount: watchAccount(),
+    };
     live.add(request);
     const promise = ask(request, pri, start);
     request.promise = promise;

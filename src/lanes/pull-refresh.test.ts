@@ -63,6 +63,8 @@ test('in the shell a finger pulls down; one that pushes a strip sideways does no
   pull.register({ id: 'home', root: panel, refresh });
 
   drag(panel, [200, 100], [180, 108], [100, 140], [20, 180]);
+  // A pull that was taken reloads only after the ball has glided to its place.
+  await new Promise(resolve => setTimeout(resolve, 500));
   expect(refresh).not.toHaveBeenCalled();
   drag(panel, [200, 100], [203, 112], [260, 180]);
   await vi.waitFor(() => expect(refresh).toHaveBeenCalledTimes(1), 2000);

@@ -5,7 +5,7 @@ import { installLegalPage } from '../native/account/legal-page';
 import { installLoginDialog } from '../native/account/login-dialog';
 import { installServerSession } from '../native/account/server-session';
 import { installSignIn } from '../native/account/sign-in';
-import { installUserBootstrap } from '../native/account/user-bootstrap';
+import { followOtherTabs, installUserBootstrap } from '../native/account/user-bootstrap';
 import { installModalFocusTrap } from '../native/modal-focus-trap';
 import { installNativeApp } from '../native/native-app';
 import { installNativeConfig } from '../native/native-config';
@@ -36,6 +36,7 @@ runList([
   installServerSession,
   installScriptLoader,
   installUserBootstrap,
+  followOtherTabs,
   installDeviceAccounts,
   installSignIn,
   installNativeSplash,

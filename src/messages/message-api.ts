@@ -1,6 +1,8 @@
 /** Who asks, and how the message pages ask the server. */
+
 import { follow } from '../kernel/abort-fetch';
 import { isPlainObject } from '../kernel/is-plain-object';
+import { mendAnswer } from '../kernel/mend-answer';
 import { wholeNumber } from '../kernel/whole-number';
 import { type PrivateMessage, textOf, toMessages } from './records';
 
@@ -91,7 +93,7 @@ function posting(body?: object): RequestInit {
 function read(text: string, isOk: boolean): Outcome {
   let answer: unknown;
   try {
-    answer = JSON.parse(text);
+    answer = mendAnswer(JSON.parse(text));
   } catch {
     // Told apart below.
   }

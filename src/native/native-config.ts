@@ -1,6 +1,8 @@
 /** What every native module asks first: which server, which platform; and the table in which they find each other. */
+
 import { withoutEndSlashes } from '../kernel/address';
 import { buildSettings } from '../kernel/build-settings';
+import { mendAnswer } from '../kernel/mend-answer';
 import { isNativeApp } from '../kernel/native-bridge';
 import { createPartRegistry } from '../kernel/part-registry';
 import { toast } from '../kernel/toast';
@@ -52,7 +54,7 @@ async function parseJsonResponse<T>(response: Response): Promise<T | null> {
   const httpStatus = response.status || 0;
   let body: unknown = null;
   try {
-    if (text) body = JSON.parse(text);
+    if (text) body = mendAnswer(JSON.parse(text));
   } catch {
     const head = text.replace(/\s+/g, ' ').slice(0, HEAD_LENGTH);
     throw answerError('服务器响应异常', { httpStatus, nBody: text.length, head });

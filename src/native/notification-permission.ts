@@ -1,4 +1,10 @@
-import { isNativeApp, nativePlugin, type PluginWith, type StatusBarPlugin } from '../kernel/native-bridge';
+import {
+  isNativeApp,
+  isOn,
+  nativePlugin,
+  type PluginWith,
+  type StatusBarPlugin,
+} from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 
 export interface NativeNotify {
@@ -21,7 +27,7 @@ function phone<Call extends keyof StatusBarPlugin>(call: Call): PluginWith<'Lumo
 async function notificationPermissionState() {
   const settings = phone('notificationPermissionState');
   const answer = await settings?.notificationPermissionState().then(
-    found => ({ enabled: found?.enabled === true, noApi: false }),
+    found => ({ enabled: isOn(found?.enabled), noApi: false }),
     () => null,
   );
   return answer ?? { enabled: false, noApi: true };

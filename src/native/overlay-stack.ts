@@ -3,7 +3,14 @@
  * so that Back closes what the user sees last and never leaves the page beneath it.
  */
 import { openScreenThat } from '../kernel/covering-screens';
-import { historyIndex, onceHistoryRests, pressBack, pushEntry, stepBack } from '../kernel/history-steps';
+import {
+  historyKey,
+  onceHistoryRests,
+  pressBack,
+  pushEntry,
+  stepBack,
+  stepsSince,
+} from '../kernel/history-steps';
 import { onNative } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText, removeStored, writeText } from '../kernel/storage';
@@ -39,8 +46,8 @@ declare global {
 interface Entry {
   key: string;
   closer: Closer;
-  /** Where its entry lies in the history. */
-  at?: number;
+  /** The key of its entry in the history. */
+  at?: string;
 }
 
 const RESUME_TAB = 'lmr_resume_tab';
@@ -72,7 +79,7 @@ export function createOverlayStack(): Stack {
 
   return {
     keys: () => entries.map(entry => entry.key),
-    isStranded: () => (entries[entries.length - 1]?.at ?? 0) > historyIndex(),
+    isStranded: () => stepsSince(entries[entries.length - 1]?.at ?? '') < 0,
     push(name, closer) {
       const key = String(name ?? '');
       if (!key || typeof closer !== 'function') return;
@@ -85,7 +92,7 @@ export function createOverlayStack(): Stack {
       entries.push(entry);
       pushEntry({ lmrOverlay: key });
       onceHistoryRests(() => {
-        entry.at = historyIndex();
+        entry.at = historyKey();
       });
     },
     contains: key => entries.some(entry => entry.key === String(key ?? '')),

@@ -1,3 +1,4 @@
+import { labelWithCount } from '../kernel/counted-label';
 import { createLatest } from '../kernel/latest';
 import { requestJson, type ServerAnswer } from '../kernel/request';
 import { wholeNumber } from '../kernel/whole-number';
@@ -22,6 +23,7 @@ export function updateUnreadBadge(value: unknown): void {
   }
   badge.textContent = text;
   badge.hidden = count === 0;
+  labelWithCount(document.getElementById('message-bubble'), '消息', count);
 }
 
 /** A failed poll leaves what the badge shows. */

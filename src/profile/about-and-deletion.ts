@@ -4,13 +4,23 @@ import { askServer } from '../kernel/ask-server';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { openLegalPage } from '../native/account/legal-page';
 import { openAboutVersions } from '../updates/settings/update-rows';
 import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
-import { currentUserId, digitsOf, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';
+import {
+  currentUserId,
+  digitsOf,
+  maskPhone,
+  NO_PHONE,
+  NOT_LOADED,
+  type ProfileRow,
+  postParts,
+  withProfile,
+} from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const DOCUMENTS: Record<string, [title: string, file: string]> = {
@@ -37,19 +47,24 @@ function paintOperator(): void {
 function bindDeletion(): void {
   const tell = messageLine('delete-account-msg');
   let phone = '';
+  /** Why no code can be sent. */
+  let lack = NOT_LOADED;
 
-  async function open(): Promise<void> {
+  function reset(): void {
     empty('delete-account-sms');
     tell('');
-    phone = '';
+    [phone, lack] = ['', NOT_LOADED];
     write('delete-account-phone-hint', '验证手机号');
-    const profile = await readProfile().catch(() => null);
-    phone = digitsOf(profile?.phone);
+  }
+
+  function show(profile: ProfileRow | null): void {
+    if (!profile) return tell(NOT_LOADED);
+    [phone, lack] = [digitsOf(profile.phone), NO_PHONE];
     write('delete-account-phone-hint', phone.length === 11 ? `验证码将发到 ${maskPhone(phone)}` : NO_PHONE);
   }
 
   function sendCode(): void {
-    if (!isPhone(phone)) return tell(NO_PHONE);
+    if (!isPhone(phone)) return tell(lack);
     void requestCode(button('delete-account-sms-btn'), {
       ask: () => postParts('api/send-sms.php', { phone, purpose: 'delete_account' }),
       tell,
@@ -78,7 +93,11 @@ function bindDeletion(): void {
     await leaving.catch(() => {});
   }
 
-  bindOverlay('btn-delete-account', 'profile-delete-account', () => void open());
+  bindOverlay('btn-delete-account', 'profile-delete-account', () => {
+    reset();
+    void withProfile(show);
+  });
+  onAccountChange(reset);
   onTap('delete-account-sms-btn', sendCode);
   onTap('delete-account-submit', () => void remove());
 }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { installHistorySteps } from '../kernel/history-steps';
@@ -7,6 +7,7 @@ import { installDeviceAccounts } from '../native/account/device-accounts';
 import { installServerSession } from '../native/account/server-session';
 import { installSignIn } from '../native/account/sign-in';
 import { installUserBootstrap } from '../native/account/user-bootstrap';
+import { nextGeneration } from '../native/account/user-record';
 import { installNativeConfig } from '../native/native-config';
 import { installOverlayStack } from '../native/overlay-stack';
 import { installProfileCenter } from './profile-center';
@@ -57,6 +58,9 @@ beforeEach(async () => {
     install();
   }
 });
+
+// Answers that are still on their way find no page.
+afterEach(nextGeneration);
 
 /** Each page tells in its hint when it knows the account. */
 const HINTS: Record<string, string> = {
@@ -112,6 +116,7 @@ test('the next user of the phone finds nothing of the last, though the server ke
   await open('btn-settings-account', BOUND);
   await vi.waitFor(() => expect($('account-nickname-value').textContent).toBe('demo'));
   window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2 };
+  document.dispatchEvent(new Event('lmr-account-left'));
   fakeServer({ api: noNetwork });
   $('btn-settings-account').click();
   expect($('profile-account-overlay').textContent).not.toMatch(/demo|138|lumora\.example/);
@@ -198,4 +203,33 @@ test.each([
   $('avatar-upload').dispatchEvent(new Event('change'));
   await vi.waitFor(() => expect(toasts[toasts.length - 1]).toBe(message));
   if (message === '头像已更新') expect($<HTMLImageElement>('profile-avatar-img').src).toMatch(/\?a=1&v=\d+$/);
+});
+
+test('without an answer the pages show what they knew, or say so, and never "nothing is bound"', async () => {
+  const texts = () =>
+    ['account-phone-mask', 'account-wx-mask', 'dm-allow-state'].map(id => $(id).textContent);
+  const visit = () => ['btn-settings-account', 'btn-settings-privacy'].map(id => $(id).click());
+  const known = ['+86 138****0001', '微***', '仅系统消息'];
+  fakeServer({
+    'get-profile.php': { data: BOUND },
+    'wx-bind-state.php': { bound: true, masked_wx: '微***' },
+  });
+  visit();
+  await vi.waitFor(() => expect(texts()).toEqual(known));
+  fakeServer({ api: noNetwork });
+  $('dm-allow-state').textContent = '';
+  visit();
+  await vi.waitFor(() => expect(texts()).toEqual(known));
+
+  document.dispatchEvent(new Event('lmr-account-left'));
+  visit();
+  await vi.waitFor(() => expect(texts()).toEqual(Array(3).fill('加载失败，请重试')));
+  expect(['dm-check-all', 'dm-check-system', 'wxBindManageBind'].filter(id => !$(id).hidden)).toEqual([]);
+});
+
+test('a closed page keeps no password', async () => {
+  await open('change-password-link', BOUND);
+  $('old-password').value = 'secret';
+  $('profile-change-password-close').click();
+  expect($('old-password').value).toBe('');
 });

@@ -1,18 +1,23 @@
 /** "账号与安全" and what of the account shows on the profile card: avatar, name and signature. */
+
+import { watchAccount } from '../kernel/account';
 import { askServer } from '../kernel/ask-server';
 import { element } from '../kernel/element';
+import { EMPTY_PICTURE } from '../kernel/empty-picture';
 import { declareIsland, openIsland } from '../kernel/open-island';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
 import {
   currentUserId,
+  forgetAnswers,
   maskEmail,
   maskPhone,
-  type ProfileRow,
+  NOT_LOADED,
   postJson,
   postParts,
-  readProfile,
+  withProfile,
 } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 import { paintBinding } from './wechat-manage';
@@ -35,32 +40,26 @@ function paintAvatar(): void {
   letter.textContent = element('profile-avatar-user')?.textContent?.trim().charAt(0) || 'L';
 }
 
-let shownUser = 0;
-
 /** Nobody finds another's things here, not even while the server doesn't answer. */
-function clearForUser(): void {
-  const user = currentUserId();
-  if (user === shownUser) return;
-  shownUser = user;
+function forgetAccount(): void {
+  forgetAnswers();
   for (const name of ['nickname-value', 'signature-value', 'phone-mask', 'email-mask', 'wx-mask']) {
     write(`account-${name}`, '');
   }
+  write('account-avatar-fallback', '');
+  element<HTMLImageElement>('account-avatar-preview')!.src = EMPTY_PICTURE;
   empty('edit-nickname-input', 'edit-signature-input');
 }
 
-export async function paintAccount(): Promise<void> {
-  clearForUser();
+export function paintAccount(): Promise<void> {
   paintAvatar();
-  let profile: ProfileRow | null = null;
-  try {
-    profile = await readProfile();
+  return withProfile(profile => {
+    write('account-phone-mask', profile ? maskPhone(profile.phone) : NOT_LOADED);
+    write('account-email-mask', profile ? maskEmail(profile.email) : NOT_LOADED);
+    if (!profile) return;
     write('account-nickname-value', profile.username ?? '');
     write('account-signature-value', profile.signature ?? '');
-  } catch {
-    // Name and signature stay as they were; whether phone and e-mail are bound is not known.
-  }
-  write('account-phone-mask', maskPhone(profile?.phone));
-  write('account-email-mask', maskEmail(profile?.email));
+  });
 }
 
 /** The pencil beside the name is for those who still have a given one. */
@@ -87,11 +86,13 @@ async function upload(picture: File): Promise<void> {
     avatarUrl?: string;
     message?: string;
   }
+  const sameAccount = watchAccount();
   const username = window.UserInfo?.username || window.LMR_SERVER_BOOT?.username;
   const fields = { avatar: picture, ...(username && { username }) };
   const answer = await postParts<Answer>('api/upload_avatar.php', fields).catch(
     (error): Answer => ({ message: error instanceof SyntaxError ? '' : '头像上传失败' }),
   );
+  if (!sameAccount()) return;
   if (answer.status !== 'success') {
     const reason = answer.message || '上传失败';
     probe('profile.avatar', { reason, key: 'upload' });
@@ -135,20 +136,22 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
   const tell = messageLine(`edit-${name}-msg`);
 
   async function fill(): Promise<void> {
-    clearForUser();
     tell('');
     const before = input.value;
-    const profile = await readProfile().catch(() => null);
-    // Whoever has begun to type keeps the text.
-    if (profile && input.value === before) input.value = profile[key] ?? '';
+    await withProfile(profile => {
+      // Whoever has begun to type keeps the text.
+      if (profile && input.value === before) input.value = profile[key] ?? '';
+    });
   }
 
   async function save(): Promise<void> {
     const text = textOf(input.id);
     const reason = wrong?.(text);
     if (reason) return tell(reason);
+    const sameAccount = watchAccount();
     const ask = async () => (await postJson('api/update-profile.php', { [key]: text })).json();
     if (!(await askServer({ button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' }))) return;
+    if (!sameAccount()) return;
     saved?.(text);
     void paintAccount();
     closeOverlay(page);
@@ -170,6 +173,7 @@ export function bindAccountSettings(): void {
     const id = needUser();
     if (id) window.switchToPersonalHomePage?.(id);
   });
+  onAccountChange(forgetAccount);
   bindAvatar();
   onTap('profile-name-edit', () => element('btn-edit-nickname')?.click());
   bindText({

@@ -1,10 +1,21 @@
 /** "更换邮箱": a code to the old address, or to the phone where there is none, and one to the new. */
+
 import { askServer } from '../kernel/ask-server';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { paintAccount } from './account-settings';
 import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
-import { digitsOf, maskEmail, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';
+import {
+  digitsOf,
+  maskEmail,
+  maskPhone,
+  NO_PHONE,
+  NOT_LOADED,
+  type ProfileRow,
+  postParts,
+  withProfile,
+} from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const PAGE = 'profile-change-email';
@@ -17,6 +28,8 @@ export function bindEmailChange(): void {
   /** What the user can be asked through; empty where nothing usable is bound. */
   let email = '';
   let phone = '';
+  /** Why no code can be sent. */
+  let lack = NOT_LOADED;
 
   function paintOld(): void {
     const hint = email
@@ -28,22 +41,26 @@ export function bindEmailChange(): void {
     field('change-email-old-code').placeholder = email ? '旧邮箱验证码' : phone ? '手机验证码' : '验证码';
   }
 
-  async function open(): Promise<void> {
+  function reset(): void {
     empty(...FIELDS);
     tell('');
-    [email, phone] = ['', ''];
+    [email, phone, lack] = ['', '', NOT_LOADED];
     write('change-email-old-hint', '验证旧邮箱');
-    const profile = await readProfile().catch(() => null);
-    const address = profile?.email?.trim() ?? '';
-    const digits = digitsOf(profile?.phone);
+  }
+
+  function show(profile: ProfileRow | null): void {
+    if (!profile) return tell(NOT_LOADED);
+    const address = profile.email?.trim() ?? '';
+    const digits = digitsOf(profile.phone);
     email = isEmail(address) ? address : '';
     phone = isPhone(digits) ? digits : '';
+    lack = NO_PHONE;
     paintOld();
-    if (profile && !email && !phone) tell(NO_PHONE);
+    if (!email && !phone) tell(NO_PHONE);
   }
 
   function sendOldCode(): void {
-    if (!email && !phone) return tell(NO_PHONE);
+    if (!email && !phone) return tell(lack);
     const ask = email
       ? () => postParts('api/send-email-code.php', { purpose: 'change_email_old' })
       : () => postParts('api/send-sms.php', { phone, purpose: 'change_email' });
@@ -85,7 +102,11 @@ export function bindEmailChange(): void {
     closeOverlay(PAGE);
   }
 
-  bindOverlay('btn-change-email', PAGE, () => void open());
+  bindOverlay('btn-change-email', PAGE, () => {
+    reset();
+    void withProfile(show);
+  });
+  onAccountChange(reset);
   onTap('change-email-old-code-btn', sendOldCode);
   onTap('change-email-code-btn', sendNewCode);
   onTap('change-email-submit', () => void save());

@@ -1,10 +1,21 @@
 /** "更改密码": by the old password, or by a code to the bound phone; without a password only by the code. */
+
 import { askServer } from '../kernel/ask-server';
 import { element } from '../kernel/element';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
-import { digitsOf, maskPhone, NO_PHONE, postJson, postParts, readProfile } from './profile-data';
+import {
+  digitsOf,
+  maskPhone,
+  NO_PHONE,
+  NOT_LOADED,
+  type ProfileRow,
+  postJson,
+  postParts,
+  withProfile,
+} from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const PAGE = 'profile-change-password';
@@ -16,6 +27,8 @@ export function bindPasswordChange(): void {
   const tell = messageLine('password-message');
   let bySms = false;
   let phone = '';
+  /** Why no code can be sent. */
+  let lack = NOT_LOADED;
   let hasPassword = true;
   let closing: ReturnType<typeof setTimeout>;
 
@@ -36,20 +49,22 @@ export function bindPasswordChange(): void {
     choose(false);
   }
 
-  async function open(): Promise<void> {
+  function forget(): void {
     clearTimeout(closing);
+    [phone, lack, hasPassword] = ['', NOT_LOADED, true];
     reset();
-    phone = '';
     write('pwd-sms-phone-hint', '短信验证码');
-    const profile = await readProfile().catch(() => null);
-    if (profile) hasPassword = !profile.password_empty;
-    phone = digitsOf(profile?.phone);
+  }
+
+  function show(profile: ProfileRow | null): void {
+    if (!profile) return write('pwd-sms-phone-hint', NOT_LOADED);
+    [phone, lack, hasPassword] = [digitsOf(profile.phone), NO_PHONE, !profile.password_empty];
     choose(false);
     write('pwd-sms-phone-hint', phone.length === 11 ? `短信验证码  将发送到 ${maskPhone(phone)}` : NO_PHONE);
   }
 
   function sendCode(): void {
-    if (!isPhone(phone)) return tell(NO_PHONE);
+    if (!isPhone(phone)) return tell(lack);
     void requestCode(button('pwd-sms-btn'), {
       ask: () => postParts('api/send-sms.php', { phone, purpose: 'change_password' }),
       tell,
@@ -84,7 +99,11 @@ export function bindPasswordChange(): void {
     closing = setTimeout(closeOverlay, DONE_MS, PAGE);
   }
 
-  bindOverlay('change-password-link', PAGE, () => void open());
+  bindOverlay('change-password-link', PAGE, () => {
+    forget();
+    void withProfile(show);
+  });
+  onAccountChange(forget);
   onTap('passwordGoSms', () => choose(true));
   onTap('passwordGoOld', () => choose(false));
   onTap('pwd-sms-btn', sendCode);

@@ -1,10 +1,20 @@
 /** "更换手机号": a code to the old number, where there is one, and one to the new. */
+
 import { askServer } from '../kernel/ask-server';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { paintAccount } from './account-settings';
 import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
-import { digitsOf, maskPhone, NO_PHONE, postParts, readProfile } from './profile-data';
+import {
+  digitsOf,
+  maskPhone,
+  NO_PHONE,
+  NOT_LOADED,
+  type ProfileRow,
+  postParts,
+  withProfile,
+} from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const PAGE = 'profile-change-phone';
@@ -12,16 +22,20 @@ const PAGE = 'profile-change-phone';
 export function bindPhoneChange(): void {
   const tell = messageLine('change-phone-msg');
   let bound = '';
+  /** Why no code can be sent. */
+  let lack = NOT_LOADED;
   const isBound = () => bound.length === 11;
 
-  async function open(): Promise<void> {
+  function reset(): void {
     empty('change-phone-old-sms', 'change-phone-input', 'change-phone-sms');
     tell('');
-    bound = '';
+    [bound, lack] = ['', NOT_LOADED];
     write('change-phone-old-hint', '验证旧手机号');
-    const profile = await readProfile().catch(() => null);
-    if (!profile) return;
-    bound = digitsOf(profile.phone);
+  }
+
+  function show(profile: ProfileRow | null): void {
+    if (!profile) return tell(NOT_LOADED);
+    [bound, lack] = [digitsOf(profile.phone), NO_PHONE];
     const hint = isBound() ? `验证旧手机号 ${maskPhone(bound)}` : '未绑定旧号，直接填写新号';
     write('change-phone-old-hint', hint);
   }
@@ -35,7 +49,7 @@ export function bindPhoneChange(): void {
   }
 
   function sendOldCode(): void {
-    if (!isPhone(bound)) return tell(NO_PHONE);
+    if (!isPhone(bound)) return tell(lack);
     sendCode('change-phone-old-sms-btn', bound, 'change_phone_old', 'old-sms');
   }
 
@@ -64,7 +78,11 @@ export function bindPhoneChange(): void {
     closeOverlay(PAGE);
   }
 
-  bindOverlay('btn-change-phone', PAGE, () => void open());
+  bindOverlay('btn-change-phone', PAGE, () => {
+    reset();
+    void withProfile(show);
+  });
+  onAccountChange(reset);
   onTap('change-phone-old-sms-btn', sendOldCode);
   onTap('change-phone-sms-btn', sendNewCode);
   onTap('change-phone-submit', () => void save());

@@ -1,13 +1,15 @@
 /** "联系我们", "隐私", and who may write to the user. */
+import { watchAccount } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
 import { messageOf } from '../kernel/message-of';
 import { declareIsland, feedIsland } from '../kernel/open-island';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import { toast } from '../kernel/toast';
 import { onTap, write } from './form-parts';
-import { postJson, readProfile } from './profile-data';
+import { NOT_LOADED, postJson, withProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const ISLAND = { key: 'lmr-view-privacy', script: 'privacy-host', host: 'LmrViewPrivacyHost' };
@@ -16,17 +18,18 @@ const OWNER_ID = 1;
 const RAW_LENGTH = 160;
 const NOT_SAVED = '保存失败';
 
-/** Shows whom the user lets write, wherever that stands. */
-function paintAllowed(allow = 'all'): void {
-  const label = allow === 'system' ? '仅系统消息' : '所有人';
+/** Shows whom the user lets write, wherever that stands. Without a choice nothing is ticked. */
+function paintAllowed(allow: string, unknown = ''): void {
+  const label = allow ? (allow === 'system' ? '仅系统消息' : '所有人') : unknown;
   write('dm-allow-state', label);
   for (const choice of ['all', 'system']) element(`dm-check-${choice}`)!.hidden = allow !== choice;
   const paintIsland = () => window.LmrViewPrivacyBridge?.setState?.(label) === true;
-  if (!paintIsland()) void feedIsland(ISLAND, paintIsland);
+  if (!paintIsland() && label) void feedIsland(ISLAND, paintIsland);
 }
 
 async function saveAllowed(allow: string): Promise<void> {
   const report = (fields: object) => probe('privacy.dm-allow', { key: allow, ...fields });
+  const sameAccount = watchAccount();
   let response: Response;
   let raw: string;
   try {
@@ -43,6 +46,7 @@ async function saveAllowed(allow: string): Promise<void> {
     const reason = detail || msg || `http-${response.status}`;
     return report({ reason, msg, http: response.status, raw: raw.slice(0, RAW_LENGTH) });
   }
+  if (!sameAccount()) return;
   paintAllowed(allow);
   closeOverlay('profile-dm-allow');
 }
@@ -76,10 +80,9 @@ export function bindPrivacySettings(): void {
   onTap('btn-contact-wechat', () => void copyContact());
 
   bindOverlay('btn-settings-privacy', 'profile-privacy', () => {
-    void readProfile()
-      .catch(() => null)
-      .then(profile => paintAllowed(profile?.dm_allow));
+    void withProfile(profile => paintAllowed(profile ? profile.dm_allow || 'all' : '', NOT_LOADED));
   });
+  onAccountChange(() => paintAllowed(''));
   bindOverlay('btn-dm-allow', 'profile-dm-allow');
   for (const choice of ['all', 'system']) onTap(`btn-dm-allow-${choice}`, () => void saveAllowed(choice));
 }

@@ -1,4 +1,7 @@
 /** The signed-in user's own account: what the server keeps of it, and how it is changed and shown. */
+
+import { watchAccount } from '../kernel/account';
+import { isPlainObject } from '../kernel/is-plain-object';
 import type { ServerAnswer } from '../kernel/request';
 import { userIdOf } from '../kernel/user';
 
@@ -16,6 +19,7 @@ export interface ProfileRow {
 const NOT_BOUND = '未绑定';
 /** For whatever goes through a code to the phone. */
 export const NO_PHONE = '请先绑定手机号';
+export const NOT_LOADED = '加载失败，请重试';
 
 /** 0 for a guest. A user whom the server could not confirm is still the page's user. */
 export function currentUserId(): number {
@@ -30,18 +34,44 @@ export async function apiGet<T>(path: string): Promise<T | null> {
   return lane ? lane.run(`${path}#${currentUserId()}`, 2, ask, 'profile') : ask();
 }
 
-export async function readProfile(): Promise<ProfileRow> {
-  const answer = await apiGet<{ data?: ProfileRow }>('api/get-profile.php');
-  return answer?.data ?? {};
+/** The last good answers about the signed-in user, by path. */
+const lastKnown = new Map<string, unknown>();
+
+export const forgetAnswers = (): void => lastKnown.clear();
+
+/**
+ * Hands over the server's answer; without one the same user's last, else null: a failure must not
+ * pass for "nothing is bound". When the account has changed meanwhile, nothing is handed over.
+ */
+export async function withOwn<T extends object>(
+  path: string,
+  use: (answer: T | null) => void,
+): Promise<void> {
+  const sameAccount = watchAccount();
+  const answer = await apiGet<T & ServerAnswer>(path).catch(() => null);
+  if (!sameAccount()) return;
+  if (isPlainObject(answer) && answer.success !== false) lastKnown.set(path, answer);
+  use((lastKnown.get(path) as T | undefined) ?? null);
 }
 
-export function post(path: string, body: BodyInit, headers?: Record<string, string>): Promise<Response> {
-  return window.fetch(window.LMR_CONTENT_CONFIG!.apiUrl(path), {
+export function withProfile(use: (profile: ProfileRow | null) => void): Promise<void> {
+  return withOwn<{ data?: ProfileRow }>('api/get-profile.php', answer => use(answer?.data ?? null));
+}
+
+export async function post(
+  path: string,
+  body: BodyInit,
+  headers?: Record<string, string>,
+): Promise<Response> {
+  const response = await window.fetch(window.LMR_CONTENT_CONFIG!.apiUrl(path), {
     method: 'POST',
     credentials: 'include',
     body,
     headers: window.LmrNativeSession!.nativeRequestHeaders(headers),
   });
+  // It may have changed what they say.
+  forgetAnswers();
+  return response;
 }
 
 /** Rejects with a SyntaxError when the answer is no JSON; whether it refuses stands in the answer. */

@@ -6,6 +6,8 @@ import { element } from '../kernel/element';
 import { concealLayer, revealLayer } from './layer-focus';
 
 const OPEN_CLASS = 'lmr-profile-overlay-open';
+/** A closed page keeps none of them. */
+const SECRETS = 'input[type="password"], input[autocomplete="one-time-code"]';
 
 const panelOf = (name: string) => document.getElementById(`${name}-overlay`);
 
@@ -26,6 +28,7 @@ export function releaseProfileOverlayBody(): void {
 export function hideOverlay(name: string): void {
   const panel = panelOf(name);
   if (panel) concealLayer(panel);
+  for (const secret of panel?.querySelectorAll<HTMLInputElement>(SECRETS) ?? []) secret.value = '';
   releaseProfileOverlayBody();
 }
 

@@ -25,7 +25,8 @@ function showStep(step: 'phone' | 'account' | 'candidates'): void {
 }
 
 function forget(): void {
-  empty('wxBindSmsCode', 'wxBindPassword', 'wxBindCandidateId');
+  empty('wxBindPhone', 'wxBindSmsCode', 'wxBindUsername', 'wxBindPassword', 'wxBindCandidateId');
+  element('wx-bind-candidates')!.replaceChildren();
 }
 
 function close(): void {
@@ -45,6 +46,7 @@ export function openBindFlow(): void {
 
 /** The server has signed the user in: everybody hears of it once the page knows who it is. */
 async function enter(answer: BindAnswer): Promise<void> {
+  removeStored(TICKET_KEY);
   await window.LmrNativeAuth!.handleLoginResult(answer);
   closeOverlay(PAGE);
   const detail = { source: 'wx-bind', id: currentUserId() };
@@ -80,7 +82,6 @@ async function bindPhone(): Promise<void> {
   if (!answer) return;
   if (answer.need_candidates) return chooseAccount();
   if (!answer.success) return tell(reasonOf(answer, '绑定失败'));
-  removeStored(TICKET_KEY);
   await enter(answer);
 }
 

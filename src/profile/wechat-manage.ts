@@ -1,10 +1,11 @@
 /** "微信绑定管理": a signed-in user binds WeChat, changes it or ends it. */
 
 import { element } from '../kernel/element';
+import { onAccountChange } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import { isCode } from '../native/account/code-button';
 import { empty, messageLine, onTap, textOf, write } from './form-parts';
-import { apiGet } from './profile-data';
+import { forgetAnswers, NOT_LOADED, withOwn } from './profile-data';
 import { bindBackButton, hideOverlay, showOverlay } from './profile-overlays';
 import { ask, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
@@ -21,14 +22,21 @@ const tell = messageLine('wx-bind-manage-msg');
 /** What the server wants to see beside the new authorisation; it waits for that in WeChat's time. */
 let proof: { phone: string; sms_code: string } | null = null;
 
-export async function paintBinding(): Promise<void> {
-  const state = await apiGet<BindState>('api/wx-bind-state.php').catch(() => null);
+/** Without a state no button shows, and the page says `unknown`. */
+function paintState(state: BindState | null, unknown = NOT_LOADED): void {
   const { bound = false, masked_wx = '', rebind_available = false } = state ?? {};
-  write('account-wx-mask', bound ? masked_wx || '已绑定' : '未绑定');
-  write('wxBindManageStatus', bound ? `已绑定微信（${masked_wx}）` : '未绑定微信');
-  element('wxBindManageBind')!.hidden = bound;
+  write('account-wx-mask', !state ? unknown : bound ? masked_wx || '已绑定' : '未绑定');
+  write('wxBindManageStatus', !state ? unknown : bound ? `已绑定微信（${masked_wx}）` : '未绑定微信');
+  element('wxBindManageBind')!.hidden = !state || bound;
   element('wxBindManageRebind')!.hidden = !(bound && rebind_available);
   element('wxBindManageUnbind')!.hidden = !bound;
+}
+
+export const paintBinding = () => withOwn<BindState>('api/wx-bind-state.php', paintState);
+
+function forgetRebind(): void {
+  proof = null;
+  showRebind(false);
 }
 
 function showRebind(shown: boolean): void {
@@ -40,7 +48,7 @@ function showRebind(shown: boolean): void {
 export function openManage(): void {
   showOverlay(PAGE, () => {
     hideOverlay(PAGE);
-    showRebind(false);
+    forgetRebind();
   });
   showRebind(false);
   void paintBinding();
@@ -52,6 +60,7 @@ export async function finishBinding(purpose: 'bind' | 'rebind', code?: string): 
   const fields = rebind ? { action: 'rebind', code, ...proof } : { action: 'bind_loggedin', code };
   proof = null;
   const answer = await ask('api/wx-bind.php', fields, toast);
+  if (answer) forgetAnswers();
   const name = rebind ? '微信换绑' : '微信绑定';
   if (answer) {
     toast(answer.success || answer.ok ? `${name}成功` : reasonOf(answer, `${name}失败，请重试`));
@@ -61,6 +70,7 @@ export async function finishBinding(purpose: 'bind' | 'rebind', code?: string): 
 
 async function unbind(): Promise<void> {
   const answer = await ask('api/wx-bind.php', { action: 'unbind' }, toast);
+  if (answer) forgetAnswers();
   if (answer) toast(answer.unbound ? '已解绑微信' : '解绑失败，请重试');
   void paintBinding();
 }
@@ -76,6 +86,10 @@ function rebind(): void {
 
 export function bindWechatManagement(): void {
   bindBackButton(PAGE);
+  onAccountChange(() => {
+    forgetRebind();
+    paintState(null, '');
+  });
   onTap('btn-wx-bind', openManage);
   onTap('wxBindManageBind', () => void startWxLogin('bind'));
   onTap('wxBindManageRebind', () => showRebind(true));

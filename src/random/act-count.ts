@@ -1,4 +1,5 @@
 /** How many like a work and how many keep it, on their two keys and on the phone's own player page. */
+import { labelWithCount } from '../kernel/counted-label';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 
@@ -14,7 +15,7 @@ declare global {
 
 const MOST = 99;
 
-function paintCount(buttonId: string, given: unknown): number {
+function paintCount(buttonId: string, name: string, given: unknown): number {
   const count = Math.max(0, Math.trunc(Number(given)) || 0);
   const button = neededElement(buttonId);
   let badge = button.querySelector<HTMLElement>('.lmr-act-count');
@@ -25,14 +26,15 @@ function paintCount(buttonId: string, given: unknown): number {
   badge.hidden = !count;
   badge.textContent = count > MOST ? `${MOST}+` : String(count || '');
   button.classList.toggle('has-count', count > 0);
+  labelWithCount(button, name, count);
   return count;
 }
 
 export function installActCounts(): void {
   window.LmrRandomActCount = {
     show(likes, favourites) {
-      const likeN = paintCount('full-btn-like', likes);
-      const favN = paintCount('full-btn-favorite', favourites);
+      const likeN = paintCount('full-btn-like', '点赞', likes);
+      const favN = paintCount('full-btn-favorite', '收藏', favourites);
       window.LumoraNativeApp?.setNativeActionChrome?.({ likeN, favN });
     },
   };

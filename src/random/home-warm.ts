@@ -4,13 +4,14 @@
  */
 import { watchAccount } from '../kernel/account';
 import { messageOf } from '../kernel/message-of';
-import { onAccountChange } from '../kernel/page-events';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
-import { idOf, type WorkTrack } from '../kernel/work';
+import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { WORTH_SEEKING_S } from '../native-player/lyrics/lyric-retry';
 import { currentCore } from '../player-shell/core/current-core';
+import type { PlayerCore } from '../player-shell/core/player-core';
 import { itemsToShow } from './page-open';
 import { ownsPlayer, slots } from './play-slots';
 import { askPool, poolUrl, statusOf, without } from './pool';
@@ -53,6 +54,35 @@ async function homeRests(): Promise<void> {
   while (window.LmrPageDirectFetch!.liveN()) await pause(REST_MS);
 }
 
+async function leftAt(track: WorkTrack): Promise<number> {
+  const seconds = (await window.LumoraSync?.loadProgress(track.id)) ?? 0;
+  return seconds > WORTH_SEEKING_S ? seconds : 0;
+}
+
+/** The work shows before the cloud has answered, and goes where another phone has left it until it is touched. */
+function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number): void {
+  const sameAccount = watchAccount();
+  let at = shownAt;
+  let isTouched = false;
+  core.on('playstate', playing => {
+    isTouched ||= playing;
+  });
+  core.on('seek', seconds => {
+    isTouched ||= Math.abs(seconds - at) > 1;
+  });
+  const follow = async () => {
+    const left = await leftAt(track);
+    if (isTouched || core.wantsPlaying() || !sameWork(core.track, track) || !sameAccount()) return;
+    // The audio element takes no position before it knows its length.
+    if (left === at || (!core._usingNative && !core.audio.duration)) return;
+    at = left;
+    core.seek(left);
+  };
+  onPageEvent('lmr-positions-pulled', () => void follow());
+  core.audio.addEventListener('loadedmetadata', () => void follow(), { once: true });
+  void follow();
+}
+
 /** The work that a tap on 随机 begins with has its address, its colour and its place in the second player. */
 function readyFirst(): void {
   const [first] = itemsToShow();
@@ -72,17 +102,18 @@ function createWarmUp(): HomeWarm {
   let pulling: Promise<void> | null = null;
 
   async function showBar(track: WorkTrack): Promise<void> {
-    if (barDone || ownsPlayer()) return;
+    if (barDone || ownsPlayer() || !sameAccount()) return;
     barDone = true;
     await homeRests();
     const core = currentCore();
-    const left = (await window.LumoraSync?.loadProgress(track.id)) ?? 0;
+    const from = await leftAt(track);
     // The phone's engine may still sound from before, and a quick finger has chosen already.
     await core?.tryAdoptNativeSession();
     if (!core || core.track || !sameAccount()) return;
     const activateTok = core._homeActivateTok;
     core.submitQueue([track], 0, 'play');
-    await core.playAt(0, { autoplay: false, from: left > WORTH_SEEKING_S ? left : 0 });
+    await core.playAt(0, { autoplay: false, from });
+    followCloud(core, track, from);
     // A queue of one work would play it for ever.
     void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok });
     void window.LmrHomeIdleAhead?.pump(core);
@@ -139,7 +170,7 @@ function createWarmUp(): HomeWarm {
 export function installHomeWarm(): void {
   const begin = () => {
     window.LmrHomeWarm = createWarmUp();
-    window.LmrRandomRoomDoor!.register('rand.warm', window.LmrHomeWarm);
+    window.LmrRandomRoomDoor?.register('rand.warm', window.LmrHomeWarm);
   };
   begin();
   onAccountChange(begin);

@@ -170,10 +170,10 @@ declare global {
 }
 
 export const slots = () => window.LmrPlaySlots!;
-export const ownsPlayer = () => slots().owner() === 'random';
+export const ownsPlayer = () => window.LmrPlaySlots?.owner() === 'random';
 
 export function installPlaySlots(): void {
   window.LmrPlaySlots = createPlaySlots();
   window.LmrPlayResume = createPlayResume();
-  window.LmrRandomRoomDoor!.register('rand.slots', window.LmrPlaySlots);
+  window.LmrRandomRoomDoor?.register('rand.slots', window.LmrPlaySlots);
 }

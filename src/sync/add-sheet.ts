@@ -1,8 +1,10 @@
 /** "加入听单": puts one work into a list of the user's own. Opens from any screen. */
+
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
 import { sentenceOf } from '../kernel/message-of';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { toast } from '../kernel/toast';
@@ -99,6 +101,10 @@ function hide(): void {
 }
 
 export function bindAddSheet(): void {
+  onAccountChange(() => {
+    if (!sheet().hidden) hide();
+    element('add-playlist-list')!.replaceChildren();
+  });
   element('btn-add-playlist-cancel')!.addEventListener('click', hide);
   runOnTap(element('btn-add-playlist-create')!, async () => {
     if (await createPlaylist('新建听单名称', track)) hide();

@@ -6,7 +6,15 @@ import type { ListView } from './history-panel';
 import { favourites } from './list-storage';
 import { type ListRow, rowId, without } from './user-lists';
 import type { UserWorksContext } from './user-works';
-import { actionButton, detailsOf, type ListPaint, paintListPage, paintWaiting, workRow } from './work-row';
+import {
+  actionButton,
+  clearListPage,
+  detailsOf,
+  type ListPaint,
+  paintListPage,
+  paintWaiting,
+  workRow,
+} from './work-row';
 
 interface RowActions {
   removeAt(index: number): void;
@@ -53,6 +61,13 @@ export async function refreshFavoritesPanel(context: UserWorksContext): Promise<
     const again = () => void refreshFavoritesPanel(context);
     paint([], context, { hint: LOAD_FAILED, emptyText: LOAD_FAILED, again });
   }
+}
+
+export function forgetFavoritesPanel(): void {
+  latest.drop();
+  painted = [];
+  clearListPage('favorites');
+  window.LmrViewFavoritesBridge?.setView({ hint: '', titles: [], emptyText: '', canRemove: false });
 }
 
 function paintRows(rows: ListRow[], context: UserWorksContext): void {

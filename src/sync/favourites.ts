@@ -5,7 +5,7 @@ import type { ServerAnswer } from '../kernel/request';
 import { createSharedRuns } from '../kernel/shared-runs';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { ask } from './ask';
-import { accountId, favourites, favouriteTombs } from './list-storage';
+import { accountId, favourites, favouriteTombs, unsentFavourites } from './list-storage';
 import { syncList } from './list-sync';
 import { type ListRow, NO_LIMIT, putFirst, rowId, snapshotOf, without } from './user-lists';
 
@@ -13,7 +13,7 @@ const url = 'api/library/favorites.php';
 export const LOAD_FAILED = '收藏加载失败';
 
 /** Quick taps on one heart reach the cloud in their order, and only the last that matters. */
-const commit = createCommits((id: string, add: boolean) => send(id, add));
+const commit = createCommits((_: string, tell: () => Promise<void>) => tell());
 
 const sharedSyncs = createSharedRuns<ListRow[]>();
 
@@ -30,13 +30,20 @@ export async function toggleFavorite(workId: WorkId, add: boolean, work?: WorkTr
   if (!id) throw new Error('无法收藏');
   const list = favourites();
   const tombs = favouriteTombs();
+  const unsent = unsentFavourites();
   tombs.mark(id, !add);
+  unsent.mark(id, add);
   const others = without(list.read(), id);
   list.write(add ? putFirst(others, { ...snapshotOf(work!), id }, NO_LIMIT) : others);
 
-  const telling = commit(String(id), add);
+  const account = accountId();
+  const telling = commit(`${account}:${id}`, async () => {
+    // It has waited behind an earlier tap. The marks keep it for its own account's next sync.
+    if (accountId() !== account) throw new Error('account changed');
+    await send(id, add);
+  });
   telling
-    .then(outcome => outcome !== superseded && tombs.mark(id, false))
+    .then(outcome => outcome !== superseded && (add ? unsent : tombs).mark(id, false))
     .catch(error => reportFailure('favorite.toggle', error));
   return { success: true };
 }
@@ -49,9 +56,16 @@ export async function loadFavorites(loggedIn: boolean): Promise<ListRow[]> {
 async function syncFavourites(): Promise<ListRow[]> {
   const list = favourites();
   const tombs = favouriteTombs();
-  // Hearts that were tapped since the sync began have told the cloud themselves.
+  const unsent = unsentFavourites();
+  const waiting = unsent.read();
+  const wasInCloud = (row: ListRow) => !waiting.has(rowId(row));
+  const onListed = (ids: number[]) => {
+    for (const id of ids) if (waiting.has(id)) unsent.mark(id, false);
+  };
   const backUp = async (id: number) => {
-    if (isIn(list.read(), id)) await send(id, true);
+    if (!unsent.read().has(id)) return;
+    await send(id, true);
+    unsent.mark(id, false);
   };
   const drop = async (id: number) => {
     if (!tombs.read().has(id)) return;
@@ -59,7 +73,7 @@ async function syncFavourites(): Promise<ListRow[]> {
     tombs.mark(id, false);
   };
   try {
-    return await syncList({ list, url, cap: NO_LIMIT, tombs, backUp, drop });
+    return await syncList({ list, url, cap: NO_LIMIT, tombs, wasInCloud, onListed, backUp, drop });
   } catch {
     const known = list.read();
     if (known.length) return known;

@@ -1,10 +1,9 @@
 import { createLatest } from '../kernel/latest';
 import { feedIsland } from '../kernel/open-island';
 import type { WorkTrack } from '../kernel/work';
-import { plays } from './list-storage';
-import { type History, loadHistory } from './play-history';
+import { type History, loadHistory, ownPlays } from './play-history';
 import type { UserWorksContext } from './user-works';
-import { detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
+import { clearListPage, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
 
 /** What an island shows in place of a list. */
 export interface ListView {
@@ -31,11 +30,17 @@ const latest = createLatest();
 /** "播放历史": the phone's list at once, then with what the cloud knows. */
 export async function refreshHistoryPanel(context: UserWorksContext): Promise<void> {
   const isCurrent = latest.begin();
-  const rows = plays().read();
+  const rows = ownPlays().read();
   if (rows.length) paint({ rows, failed: false }, context);
   else paintWaiting('history');
   const history = await loadHistory(context.loggedIn);
   if (isCurrent()) paint(history, context);
+}
+
+export function forgetHistoryPanel(): void {
+  latest.drop();
+  clearListPage('history');
+  window.LmrViewHistoryBridge?.setView({ hint: '', titles: [], emptyText: '' });
 }
 
 function paint({ rows, failed }: History, context: UserWorksContext): void {

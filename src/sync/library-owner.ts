@@ -1,8 +1,20 @@
 /** Whose library the phone keeps. Whoever else signs in finds nothing of it, and sends nothing of it. */
-import { readNumber, writeText } from '../kernel/storage';
-import { handOver } from './play-progress';
+import { readNumber, readText, removeStored, writeText } from '../kernel/storage';
+import { PROGRESS_KEY } from '../kernel/stored-keys';
+import { PLAYS_KEY } from './list-storage';
 
 const OWNER_KEY = 'lumora_sync_owner_v1';
+
+/** Everybody's positions and plays wait on the phone until they come back. */
+function handOver(key: string, from: number, to: number): void {
+  const leaving = readText(key);
+  const coming = readText(`${key}:${to}`);
+  // Removed first: on a full phone the writes may fail, and must not leave the last user's in place.
+  removeStored(key);
+  removeStored(`${key}:${to}`);
+  if (coming) writeText(key, coming);
+  if (leaving) writeText(`${key}:${from}`, leaving);
+}
 
 /** True when someone is signed in. What the phone still keeps of someone else is gone by then. */
 export function claimLibrary(): boolean {
@@ -13,7 +25,7 @@ export function claimLibrary(): boolean {
   if (owner === id) return true;
   writeText(OWNER_KEY, String(id));
   if (owner) {
-    handOver(owner, id);
+    for (const key of [PROGRESS_KEY, PLAYS_KEY]) handOver(key, owner, id);
     window.LumoraSync!.clearOnLogout();
   }
   return true;

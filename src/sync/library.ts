@@ -1,13 +1,15 @@
 /** The user's listening lists as the rest of the app reaches them. */
+
 import { element } from '../kernel/element';
 import { declareIsland } from '../kernel/open-island';
+import { onAccountChange } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
 import { bindAddSheet, showAddSheet } from './add-sheet';
 import { claimLibrary } from './library-owner';
 import { createPlaylist } from './playlist-actions';
 import { bindPlaylistPage, openPlaylist } from './playlist-page';
-import { LIBRARY_ISLAND, reloadPlaylists, showPlaylists } from './playlists';
+import { forgetPlaylists, LIBRARY_ISLAND, reloadPlaylists, showPlaylists } from './playlists';
 import { runOnTap } from './run-on-tap';
 
 export interface LibraryPages {
@@ -40,6 +42,7 @@ function init(): void {
   runOnTap(element('btn-library-retry')!, reloadPlaylists);
   bindPlaylistPage();
   bindAddSheet();
+  onAccountChange(forgetPlaylists);
 }
 
 export function installLibrary(): void {

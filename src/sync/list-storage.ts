@@ -1,5 +1,6 @@
-/** The user's lists as the phone keeps them. Each account has its own, but for the plays. */
-import { readJson, readText, writeJson } from '../kernel/storage';
+/** The user's lists as the phone keeps them. Each account has its own; the plays are the phone's owner's. */
+import { rowsOf } from '../kernel/ragged';
+import { readAnswer, readJson, readText, writeJson } from '../kernel/storage';
 import { userIdOf } from '../kernel/user';
 import { type HistorySnapshot, type ListRow, type MyReadRow, rowId } from './user-lists';
 
@@ -10,11 +11,13 @@ export interface StoredList<Row extends ListRow> {
   exists(): boolean;
 }
 
-/** What the user has deleted here, until the cloud has heard of it. */
-export interface Tombs {
+/** Ids of what the user has deleted or added here, until the cloud has heard of it. */
+export interface Marks {
   read(): Set<number>;
-  mark(id: number, deleted: boolean): void;
+  mark(id: number, marked: boolean): void;
 }
+
+export const PLAYS_KEY = 'lumora_play_history_v1';
 
 export function accountId(): string {
   const user = window.LumoraNativeApp?.currentUser?.();
@@ -23,19 +26,19 @@ export function accountId(): string {
 
 function storedList<Row extends ListRow>(key: string): StoredList<Row> {
   return {
-    read: () => readJson<Row[]>(key, [], Array.isArray),
+    read: () => rowsOf(readAnswer<Row[]>(key, [], Array.isArray)),
     write: rows => void writeJson(key, rows),
     exists: () => readText(key) !== '',
   };
 }
 
-function storedTombs(key: string): Tombs {
-  const read = () => new Set(readJson<unknown[]>(key, [], Array.isArray).map(rowId).filter(Boolean));
+function storedMarks(key: string, otherwise: unknown[] = []): Marks {
+  const read = () => new Set(readJson(key, otherwise, Array.isArray).map(rowId).filter(Boolean));
   return {
     read,
-    mark(id, deleted) {
+    mark(id, marked) {
       const ids = read();
-      if (deleted) ids.add(id);
+      if (marked) ids.add(id);
       else ids.delete(id);
       const sorted = [...ids].sort((a, b) => a - b);
       writeJson(key, sorted);
@@ -44,8 +47,17 @@ function storedTombs(key: string): Tombs {
 }
 
 // Each stays with the account it was asked for, however long the cloud takes to answer.
-export const plays = () => storedList<HistorySnapshot>('lumora_play_history_v1');
+export const plays = () => storedList<HistorySnapshot>(PLAYS_KEY);
 export const favourites = () => storedList<ListRow>(`lumora_favorites_v1:${accountId()}`);
 export const recordings = () => storedList<MyReadRow>(`lumora_my_reads_v1:${accountId()}`);
-export const favouriteTombs = () => storedTombs(`lumora_fav_tomb_v1:${accountId()}`);
-export const recordingTombs = () => storedTombs(`lumora_read_tomb_v1:${accountId()}`);
+export const favouriteTombs = () => storedMarks(`lumora_fav_tomb_v1:${accountId()}`);
+export const recordingTombs = () => storedMarks(`lumora_read_tomb_v1:${accountId()}`);
+
+/** A phone from before these marks can't tell which of its hearts have arrived, so none counts as sent. */
+export function unsentFavourites(): Marks {
+  const key = `lumora_fav_unsent_v1:${accountId()}`;
+  if (readText(key)) return storedMarks(key);
+  const all = favourites().read().map(rowId);
+  writeJson(key, all);
+  return storedMarks(key, all);
+}

@@ -1,8 +1,9 @@
 /** Brings a list on the phone and the same list in the cloud together. */
+import { rowsOf } from '../kernel/ragged';
 import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request';
 import { ask } from './ask';
-import { accountId, type StoredList, type Tombs } from './list-storage';
+import { accountId, type Marks, type StoredList } from './list-storage';
 import { applyFills, type ListRow, planSync, rowId } from './user-lists';
 
 export interface SyncedList<Row extends ListRow> {
@@ -11,7 +12,11 @@ export interface SyncedList<Row extends ListRow> {
   url: string;
   /** How many rows the phone keeps. */
   cap: number;
-  tombs?: Tombs;
+  tombs?: Marks;
+  /** The cloud has had this row: if it lacks it now, it was deleted on another phone. */
+  wasInCloud?(row: Row): boolean;
+  /** Hears the ids that the cloud lists. */
+  onListed?(ids: number[]): void;
   /** Sends what only the phone has. */
   backUp?(id: number): Promise<unknown>;
   /** Deletes in the cloud what was deleted on the phone. */
@@ -20,16 +25,23 @@ export interface SyncedList<Row extends ListRow> {
 
 interface IdsAnswer extends ServerAnswer {
   ids?: unknown[];
+  has_more?: boolean;
+  total?: number;
+}
+
+/** Only then does an id that is missing mean anything. */
+function isComplete({ success, ids = [], has_more, total = 0 }: IdsAnswer): boolean {
+  return Boolean(success) && !has_more && total <= ids.length && ids.every(rowId);
 }
 
 const ROWS_AT_ONCE = 80;
 
-async function fetchRows<Row>(url: string, ids: number[]): Promise<Row[]> {
+async function fetchRows<Row extends ListRow>(url: string, ids: number[]): Promise<Row[]> {
   const rows: Row[] = [];
   for (let from = 0; from < ids.length; from += ROWS_AT_ONCE) {
     const some = ids.slice(from, from + ROWS_AT_ONCE).join(',');
-    const { items = [] } = await ask<ServerAnswer & { items?: Row[] }>(`${url}?fill=${some}`);
-    rows.push(...items);
+    const { items } = await ask<ServerAnswer & { items?: Row[] }>(`${url}?fill=${some}`);
+    rows.push(...rowsOf(items));
   }
   return rows;
 }
@@ -39,9 +51,11 @@ async function fetchRows<Row>(url: string, ids: number[]): Promise<Row[]> {
  * cloud can't be asked, and then nothing has changed.
  */
 export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Promise<Row[]> {
-  const { list, url, cap, tombs, backUp, drop } = synced;
+  const { list, url, cap, tombs, wasInCloud, onListed, backUp, drop } = synced;
   const account = accountId();
   const atFirst = new Set(tombs && list.read().map(rowId));
+  // What arrives in the cloud while it counts may be missing from its answer.
+  const expected = new Set(wasInCloud && list.read().filter(wasInCloud).map(rowId));
 
   function planNow(ids: unknown[]) {
     const rows = list.read();
@@ -51,7 +65,8 @@ export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Pr
     return planSync(still, rows, tombs?.read());
   }
 
-  const { success, ids } = await ask<IdsAnswer>(`${url}?ids_only=1`);
+  const answer = await ask<IdsAnswer>(`${url}?ids_only=1`);
+  const { success, ids } = answer;
   if (success === false || !Array.isArray(ids)) throw new Error('sync');
   const fetched = await fetchRows<Row>(url, planNow(ids).missing);
   // The answers were for somebody else.
@@ -59,9 +74,11 @@ export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Pr
 
   // What the user has added and removed meanwhile holds.
   const plan = planNow(ids);
-  const rows = applyFills(plan, fetched);
-  if (!plan.order.length && rows.length === plan.pending.length) return list.read();
+  const gone = new Set(isComplete(answer) ? plan.extraLocal.filter(id => expected.has(id)) : []);
+  const rows = applyFills(plan, fetched).filter(row => !gone.has(rowId(row)));
+  if (!plan.order.length && !gone.size && rows.length === plan.pending.length) return list.read();
   list.write(rows.slice(0, cap));
+  onListed?.(plan.order);
 
   // The oldest first: the cloud puts each at the head of its list.
   const jobs = [

@@ -5,7 +5,7 @@ import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
-import { recordings, recordingTombs, type StoredList, type Tombs } from './list-storage';
+import { type Marks, recordings, recordingTombs, type StoredList } from './list-storage';
 import { syncList } from './list-sync';
 import { LIST_MAX, type MyReadRow, rowId, without } from './user-lists';
 
@@ -25,12 +25,15 @@ export function stageRead(row: MyReadRow): void {
   list.write([row, ...list.read()].slice(0, LIST_MAX));
 }
 
-async function deleteInCloud(take_id: number, tombs: Tombs): Promise<ServerAnswer> {
+async function deleteInCloud(take_id: number, tombs: Marks): Promise<ServerAnswer> {
   const answer = await ask('api/follow-read/delete.php', { take_id });
   if (!answer.success) throw new Error(answer.message || '没删掉');
   tombs.mark(take_id, false);
   return answer;
 }
+
+/** The cloud's own rows carry no mark of the phone's. */
+const wasInCloud = (row: MyReadRow) => !row.pending && !row.clientKey;
 
 /** Never rejects. */
 export async function loadMyReads(loggedIn: boolean): Promise<MyReads> {
@@ -39,7 +42,8 @@ export async function loadMyReads(loggedIn: boolean): Promise<MyReads> {
   if (!loggedIn) return { rows: [], failed: false, unauth: true };
   const drop = (id: number) => deleteInCloud(id, tombs);
   try {
-    return { rows: await syncList({ list, url, cap: LIST_MAX, tombs, drop }), failed: false, unauth: false };
+    const rows = await syncList({ list, url, cap: LIST_MAX, tombs, wasInCloud, drop });
+    return { rows, failed: false, unauth: false };
   } catch (error) {
     const unauth = /登录|401/.test(messageOf(error));
     return { rows: list.read(), failed: true, unauth };

@@ -45,12 +45,9 @@ function isAlive(at: number): boolean {
   return mode === 'forever' || !at || Date.now() - at < Number(mode) * DAY_MS;
 }
 
-export const readMap = () => readJson<PositionMap>(PROGRESS_KEY, {}, isPlainObject);
-
-/** Everybody's positions wait on the phone until they come back. */
-export function handOver(from: number, to: number): void {
-  writeJson(`${PROGRESS_KEY}:${from}`, readMap());
-  writeJson(PROGRESS_KEY, readJson<PositionMap>(`${PROGRESS_KEY}:${to}`, {}, isPlainObject));
+export function readMap(): PositionMap {
+  const stored = Object.entries(readJson<PositionMap>(PROGRESS_KEY, {}, isPlainObject));
+  return Object.fromEntries(stored.filter(([, entry]) => isPlainObject(entry)));
 }
 
 // Without the database the page's own copy serves alone.
@@ -92,14 +89,17 @@ export async function loadOne(workId: WorkId): Promise<number> {
 
 /** The database stamps when it wrote; of another phone's position only the copy knows when it was saved. */
 function savedAt(row?: PlayProgressEntry, entry?: PlayProgressEntry): number {
+  // A zero that the phone wrote for a work it doesn't know, or no longer, is nobody's position.
+  if (!entry && !row?.t) return 0;
   if (row && entry && row.t === entry.t) return entry.at;
   return Math.max(row?.at ?? 0, entry?.at ?? 0);
 }
 
 /** Takes over what was saved later than the phone's own. Answers how many positions have changed. */
-export async function mergeMany(rows: PulledPosition[]): Promise<number> {
+export async function mergeMany(rows: PulledPosition[], isWanted = () => true): Promise<number> {
   if (!rows.length || keepMode() === '0') return 0;
   const known = await rowsInStore();
+  if (!isWanted()) return 0;
   const map = readMap();
   const writes: Promise<unknown>[] = [];
   for (const { work_id, progress, updated_at } of rows) {

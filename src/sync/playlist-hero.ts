@@ -42,6 +42,7 @@ export function clearHero(): void {
   element('playlist-page-title')!.textContent = '听单';
   element('btn-playlist-recommend')!.hidden = true;
   hero().hidden = true;
+  for (const part of ['name', 'creator', 'favs']) element(`playlist-hero-${part}`)!.textContent = '';
 }
 
 export function paintHero(playlist: Playlist): void {

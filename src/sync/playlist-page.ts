@@ -1,9 +1,12 @@
 /** One listening list: its cover, who made it, and its works. */
+
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
 import { sentenceOf } from '../kernel/message-of';
+import { onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { rowsOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { toast } from '../kernel/toast';
@@ -44,9 +47,10 @@ let shown: Shown | null = null;
 const store = () => window.LumoraOfflineStore!;
 const works = () => element('playlist-tracks')!;
 
-function fetchWorks(id: WorkId, offset: number, limit: number): Promise<PlaylistAnswer> {
+async function fetchWorks(id: WorkId, offset: number, limit: number): Promise<PlaylistAnswer> {
   const query = new URLSearchParams({ id: String(id), offset: String(offset), per_page: String(limit) });
-  return demand(`api/library/playlist.php?${query}`, undefined, LOAD_FAILED);
+  const answer = await demand<PlaylistAnswer>(`api/library/playlist.php?${query}`, undefined, LOAD_FAILED);
+  return { ...answer, items: rowsOf(answer.items) };
 }
 
 /** The phone's copy at once, then as the server has it. Never rejects. */
@@ -186,7 +190,16 @@ async function remove(work: WorkTrack): Promise<void> {
   if (items.length < Math.min(FIRST, shown.total)) await openPlaylist(id, { from: shown.from });
 }
 
+/** A list that is open shows what its last viewer may do with it, and may be their own. */
+function forgetList(): void {
+  opening.drop();
+  if (shown) window.LmrOverlayStack!.closeUntil(LAYER);
+  clearHero();
+  works().replaceChildren();
+}
+
 export function bindPlaylistPage(): void {
+  onPageEvent('lmr-account-left', forgetList);
   element('btn-playlist-back')!.addEventListener('click', () => window.LmrOverlayStack!.closeUntil(LAYER));
   element('btn-playlist-play-all')!.addEventListener('click', () => playFrom(shown!.items[0]));
   bindHero(() => shown?.playlist);

@@ -1,8 +1,11 @@
 /** "我的听单": the listening lists that the user has made, and those of others that they keep. */
+
+import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { sentenceOf } from '../kernel/message-of';
 import { feedIsland } from '../kernel/open-island';
+import { rowsOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
 import { coverSource } from '../kernel/work';
@@ -94,8 +97,8 @@ function paintLists(): void {
   void feedIsland(LIBRARY_ISLAND, () => window.LmrViewLibraryBridge?.setView({ ...view, ...texts }));
 }
 
-export function setCachedPlaylists({ created = [], favorited = [] }: PlaylistLists): void {
-  shown = { created, favorited };
+export function setCachedPlaylists({ created, favorited }: PlaylistLists): void {
+  shown = { created: rowsOf(created), favorited: rowsOf(favorited) };
   window.LumoraOfflineStore!.setPlaylistsList(shown).catch(() => {});
   paintLists();
 }
@@ -104,11 +107,15 @@ export function setCachedPlaylists({ created = [], favorited = [] }: PlaylistLis
 export function forgetPlaylists(): void {
   shown = { created: [], favorited: [] };
   for (const id of ['library-created', 'library-favorited']) element(id)?.replaceChildren();
+  const texts = { status: '', emptyCreated: '', emptyFavorited: '' };
+  window.LmrViewLibraryBridge?.setView({ ...texts, created: [], favorited: [], loggedIn: false });
 }
 
 /** Shows the phone's copy, and answers whether there is anything in it. */
 async function showCopy(): Promise<boolean> {
+  const sameAccount = watchAccount();
   const copy = await window.LumoraOfflineStore!.getPlaylistsList().catch(() => null);
+  if (!sameAccount()) return false;
   if (!copy?.created.length && !copy?.favorited.length) return false;
   shown = copy;
   paintLists();
@@ -125,6 +132,7 @@ export async function reloadPlaylists(): Promise<boolean> {
     if (accountId() === account) setCachedPlaylists(lists);
     return true;
   } catch (error) {
+    if (accountId() !== account) return false;
     tellStatus(sentenceOf(error, LOAD_FAILED), true);
     return showCopy();
   }

@@ -1,3 +1,4 @@
+import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
 import { sentenceOf } from '../kernel/message-of';
@@ -13,7 +14,7 @@ import {
 } from './square-share';
 import { type MyReadRow, rowId } from './user-lists';
 import type { UserWorksContext } from './user-works';
-import { actionButton, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
+import { actionButton, clearListPage, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
 
 const FAILED = '录音加载失败';
 
@@ -41,6 +42,12 @@ export async function refreshMyReadPanel(context: UserWorksContext): Promise<voi
   if (!(await flushPendingReads()) || !isCurrent()) return;
   paint(onPhone(), context);
   context.onMyReadChange();
+}
+
+export function forgetMyReadPanel(): void {
+  latest.drop();
+  states = undefined;
+  clearListPage('my-read');
 }
 
 function paint({ rows, failed, unauth }: MyReads, context: UserWorksContext): void {
@@ -76,7 +83,10 @@ function readingRow(
 }
 
 async function askStates(): Promise<void> {
-  states = await loadSquareMine();
+  const sameAccount = watchAccount();
+  const answer = await loadSquareMine();
+  if (!sameAccount()) return;
+  states = answer;
   paintStates();
 }
 
@@ -90,18 +100,22 @@ function paintStates(): void {
 
 async function offer(row: MyReadRow, { toast }: UserWorksContext): Promise<void> {
   const id = rowId(row);
+  const sameAccount = watchAccount();
   const result = await applySquareShare(id);
+  if (!sameAccount()) return;
   if (result.status) states = { ...states, [id]: { status: result.status, reason: '' } };
   paintStates();
   toast(squareShareToast(result));
 }
 
 async function removeReading(row: MyReadRow, context: UserWorksContext): Promise<void> {
+  const sameAccount = watchAccount();
   try {
     await deleteMyRead(rowId(row), row.clientKey);
   } catch (error) {
     return context.toast(sentenceOf(error, '没删掉'));
   }
+  if (!sameAccount()) return;
   context.toast('已删除');
   context.onMyReadChange();
   await refreshMyReadPanel(context);

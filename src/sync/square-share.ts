@@ -1,6 +1,7 @@
 /** Offering one's own recording to the square, where it is looked through before it shows. */
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import type { ServerAnswer } from '../kernel/request';
+import { NO_NETWORK, type ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
 import { rowId } from './user-lists';
@@ -55,8 +56,8 @@ async function apply(take_id: number): Promise<SquareApplyResult> {
       message: message || (reason === 'dup' ? ON_SQUARE : NO_TAKE),
       status: status || '',
     };
-  } catch {
-    return refused;
+  } catch (error) {
+    return { ...refused, message: sentenceOf(error, NO_NETWORK) };
   }
 }
 

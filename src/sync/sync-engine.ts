@@ -1,6 +1,9 @@
 /** Carries listening positions to the cloud and back, and brings the user's playlists. */
+
 import { onReturn } from '../kernel/on-return';
+import { emitPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { rowsOf } from '../kernel/ragged';
 import { requestJson, type ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
 import { claimLibrary } from './library-owner';
@@ -120,13 +123,14 @@ export function createSyncEngine(): LibrarySync {
     for (let page = 1; page <= PAGES_MAX; page++) {
       const answer = await post<PullAnswer>('pull.php', { scopes: SCOPES, cursors, limit: PAGE });
       if (!answer?.success || before !== forgotten) return;
-      const { play_progress = [], next_cursors, has_more, playlists } = answer;
-      await mergeMany(play_progress);
+      const { play_progress, next_cursors, has_more, playlists } = answer;
+      const changed = await mergeMany(rowsOf(play_progress), () => before === forgotten);
       if (before !== forgotten) return;
+      if (changed) emitPageEvent('lmr-positions-pulled');
       // Only now: a page that the phone lost between the two would never come again.
       if (next_cursors) await writeCursors((cursors = { ...cursors, ...next_cursors }));
       if (playlists) setCachedPlaylists(playlists);
-      if (!has_more || play_progress.length < PAGE) return;
+      if (!has_more || rowsOf(play_progress).length < PAGE) return;
     }
   }
 

@@ -81,6 +81,52 @@ test('a removal is told until the cloud agrees, and the work does not come back'
   expect(changes().filter(({ action }) => action === 'remove')).toEqual([{ action: 'remove', work_id: '2' }]);
 });
 
+test('a heart that another phone took back goes, one that never arrived is sent', async () => {
+  cloud = [1, 2];
+  await lists().syncQuiet(true);
+  change = () => ({ success: false });
+  await lists().toggleFavorite(9, true, work(9));
+  cloud = [1, null as never, 'x' as never];
+  await lists().syncQuiet(true);
+  expect(loved()).toContain(2);
+
+  change = () => ({ success: true });
+  cloud = [1];
+  sent.length = 0;
+  await lists().syncQuiet(true);
+  expect(loved()).toEqual([1, 9]);
+  cloud = [];
+  await lists().syncQuiet(true);
+  expect(loved()).toEqual([]);
+  expect(changes().filter(({ action }) => action !== 'record')).toEqual([{ action: 'add', work_id: '9' }]);
+});
+
+test('a phone that has never marked what is unsent sends all its hearts once', async () => {
+  localStorage['lumora_favorites_v1:1'] = JSON.stringify([work(1), null, work(2)]);
+  cloud = [1];
+  await lists().syncQuiet(true);
+  expect([loved(), changes()]).toEqual([[1, 2], [{ action: 'add', work_id: '2' }]]);
+});
+
+test('the plays of one member are neither shown to the next nor sent in their name', async () => {
+  await lists().recordPlay(work(8));
+  signIn(2);
+  sent.length = 0;
+  await lists().syncQuiet(true);
+  expect([stored('lumora_play_history_v1'), changes()]).toEqual([[], []]);
+  signIn(1);
+  await lists().syncQuiet(true);
+  expect(stored('lumora_play_history_v1')).toMatchObject([{ id: 8 }]);
+});
+
+test('a recording that was deleted on another phone goes, one just uploaded stays', async () => {
+  cloud = [60, 61];
+  await loadMyReads(true);
+  lists().stageRead({ clientKey: 'fr-1', id: 71, pending: 0 });
+  cloud = [61];
+  expect((await loadMyReads(true)).rows.map(({ id }) => id)).toEqual([61, 71]);
+});
+
 test('what only the phone has goes up in the order in which it came, missing rows come 80 at a time', async () => {
   for (const id of [1, 2, 3]) await lists().recordPlay(work(id));
   cloud = Array.from({ length: 200 }, (_, at) => at + 100);

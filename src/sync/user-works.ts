@@ -1,13 +1,15 @@
 /** The user's own lists as the rest of the app reaches them. */
+
 import { declareIsland } from '../kernel/open-island';
+import { onAccountChange } from '../kernel/page-events';
 import { reportFailure } from '../kernel/report-failure';
 import type { WorkTrack } from '../kernel/work';
 import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
-import { FAVOURITES_ISLAND, refreshFavoritesPanel } from './favourites-panel';
-import { HISTORY_ISLAND, refreshHistoryPanel } from './history-panel';
+import { FAVOURITES_ISLAND, forgetFavoritesPanel, refreshFavoritesPanel } from './favourites-panel';
+import { forgetHistoryPanel, HISTORY_ISLAND, refreshHistoryPanel } from './history-panel';
 import { deleteMyRead, flushPendingReads, loadMyReads, stageRead } from './own-recordings';
 import { loadHistory, recordPlay } from './play-history';
-import { refreshMyReadPanel } from './recordings-panel';
+import { forgetMyReadPanel, refreshMyReadPanel } from './recordings-panel';
 import type { MyReadRow } from './user-lists';
 
 /** What the pages of the lists ask of the hub. */
@@ -57,4 +59,5 @@ export function installUserWorks(): void {
   declareIsland({ key: HISTORY_ISLAND.key, label: '播放历史', file: 'history-island', defaultOn: true });
   declareIsland({ key: FAVOURITES_ISLAND.key, label: '我的收藏', file: 'favorites-island', defaultOn: true });
   window.LumoraUserWorks = userWorks;
+  for (const forget of [forgetHistoryPanel, forgetFavoritesPanel, forgetMyReadPanel]) onAccountChange(forget);
 }

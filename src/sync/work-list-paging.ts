@@ -2,7 +2,9 @@
  * Long lists of works start with a short page. Once the user scrolls, more come whenever the rows
  * below the visible ones run low.
  */
-import { messageOf } from '../kernel/message-of';
+
+import { sentenceOf } from '../kernel/message-of';
+import { rowsOf } from '../kernel/ragged';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import type { PlayQueueSource } from '../player-shell/entries/play-entries';
 
@@ -96,14 +98,14 @@ async function playCatalogAll(entry: CatalogEntry): Promise<void> {
   const { kind, id, loaded, toast } = entry;
   try {
     const answer = await entry.catalogGet(entry.catalogUrl(kind, id, 0, CATALOG_MAX));
-    const items = answer.items ?? [];
+    const items = rowsOf(answer.items);
     const works = loaded.length > items.length ? loaded : items;
     const entity = answer.entity ?? entry.entity;
     if (!works.length) return toast('暂无已录制作品');
     const name = entity?.name || '当前列表';
     await entry.playQueue(works, 0, { type: 'tingdan', playAll: true, id: entity?.id || id, name });
   } catch (error) {
-    toast(messageOf(error) || '播放失败');
+    toast(sentenceOf(error, '播放失败'));
   }
 }
 

@@ -62,3 +62,8 @@ export function paintWaiting(page: ListPage): void {
   element(`profile-${page}-hint`)!.textContent = '';
   list.replaceChildren(waitingRow());
 }
+
+export function clearListPage(page: ListPage): void {
+  element(`profile-${page}-hint`)?.replaceChildren();
+  element(`profile-${page}-list`)?.replaceChildren();
+}

@@ -1,5 +1,7 @@
 /** What the server says of a video, and how that is read. */
+
 import { buildSettings } from '../kernel/build-settings';
+import { mendAnswer } from '../kernel/mend-answer';
 import { wholeNumber } from '../kernel/whole-number';
 import type { WorkId } from '../kernel/work';
 
@@ -45,7 +47,10 @@ export async function askVideos<T>(url: string, refused: string, body?: URLSearc
   type Answer = T & { success?: unknown; message?: string; code?: string };
   const headers = { 'X-Lumora-App': '1', ...window.LumoraNativeApp?.nativeRequestHeaders?.() };
   const response = await fetch(url, { method: body ? 'POST' : 'GET', body, headers, credentials: 'include' });
-  const answer: Answer | null = await response.json().catch(() => null);
+  const answer: Answer | null = await response
+    .json()
+    .then(mendAnswer)
+    .catch(() => null);
   if (answer?.success === true) return answer;
   throw Object.assign(new Error(answer?.message || refused), { code: answer?.code });
 }

@@ -1,8 +1,9 @@
+import { Refusal } from '../exchange';
 import type { Server } from '../server';
 
 const KEPT = 2000;
 
-/** What the app reports about itself. /dev/reports shows the newest. */
+/** What the app reports about itself. /dev/reports shows the newest to the owner. */
 export function logRoutes({ on, store }: Server): void {
   const reports = store.part('reports', () => ({
     crash: [] as object[],
@@ -19,5 +20,8 @@ export function logRoutes({ on, store }: Server): void {
   on.get('api/crash-log.php', () => ({ success: true, enabled: true }));
   on.post('api/follow-read/probe.php', ({ body }) => keep(reports.probes, [body.all]));
   on.post('api/log-user-event.php', ({ body }) => keep(reports.events, [body.all]));
-  on.get('dev/reports', () => reports);
+  on.get('dev/reports', ({ needUser }) => {
+    if (needUser().level !== '站长') throw new Refusal('没有权限');
+    return reports;
+  });
 }

@@ -63,5 +63,5 @@ export function publishFonts(): void {
 }
 
 export function publishLazyLists(): void {
-  window.__LMR_LAZY_LISTS__ = {};
+  window.__LMR_LAZY_LISTS__ ??= {};
 }

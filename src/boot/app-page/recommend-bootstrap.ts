@@ -17,5 +17,5 @@ declare global {
 }
 
 export function publishRecommendBootstrap(): void {
-  window.LMR_RECOMMEND_BOOTSTRAP = { seed: '', mode: 'recent', items: [], slideshow: [], pageSize: 18 };
+  window.LMR_RECOMMEND_BOOTSTRAP ??= { seed: '', mode: 'recent', items: [], slideshow: [], pageSize: 18 };
 }

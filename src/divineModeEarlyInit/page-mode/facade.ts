@@ -1,6 +1,7 @@
 /** A hosting page's way in: there at once, while the script of divine mode still loads. */
 import { installAssetBase } from '../../kernel/assets/asset-base';
 import { createLatest } from '../../kernel/latest';
+import { fillGaps } from '../../kernel/older-web-views';
 import { installPartRegistries } from '../../kernel/part-registries';
 import { DIVINE_MODE } from '../constants';
 import { loadStack } from '../load-stack';
@@ -67,6 +68,7 @@ function tearDown(manager: PageManager): void {
 
 /** What the app's page has anyway. */
 export function installPageServices(): void {
+  fillGaps();
   if (!window.LmrPlayerWebDoor) installPartRegistries();
   if (!window.LmrZanferAssetBase) installAssetBase();
 }

@@ -78,6 +78,8 @@ test.each([
 
 test('without the table of fonts a browser page has no face', () => {
   window.LMR_CONTENT_FONTS = {};
+  // Fetching a face begins, at once, with this question.
+  const asked = vi.spyOn(window.LmrDurableCache!, 'has');
   installLyricFonts();
-  expect(face()).toBeNull();
+  expect(asked).not.toHaveBeenCalled();
 });

@@ -32,6 +32,12 @@ function withoutRepeats(rows: CrashItem[]): CrashItem[] {
   });
 }
 
+/** Probes make room first, the oldest of them first: healthy ones must not push out an error. */
+function withinLimit(rows: CrashItem[]): CrashItem[] {
+  let excess = rows.length - ROW_LIMIT;
+  return rows.filter(row => row.source !== 'accept' || excess-- <= 0).slice(-ROW_LIMIT);
+}
+
 /** Rows that the shell kept, of this run and of those that crashed. */
 async function drainShell(): Promise<CrashReport[]> {
   const answer = await nativePlugin('LumoraCrashLog', 'drainPending')?.drainPending();
@@ -68,7 +74,7 @@ export function createCrashOutbox(
 
   function write(rows: CrashItem[]): void {
     probes = [];
-    const newest = rows.slice(-ROW_LIMIT);
+    const newest = withinLimit(rows);
     unsaved = writeJson(KEY, newest) ? null : newest;
   }
 

@@ -1,3 +1,4 @@
+import { mendAnswer } from '../../kernel/mend-answer';
 import { flag, probe } from '../../kernel/probe';
 import { createSharedRuns } from '../../kernel/shared-runs';
 import { hasText, idOf, sameWork, type WorkTrack } from '../../kernel/work';
@@ -97,7 +98,7 @@ export async function warm(track: WorkTrack): Promise<boolean> {
   if (known.has(id)) return true;
   const url = workUrl(window.LMR_CONTENT_CONFIG!.contentApiBase, id);
   const start = async () =>
-    (await window.fetch(url, { credentials: 'include' })).json() as Promise<WorkAnswer>;
+    (await window.fetch(url, { credentials: 'include' })).json().then(mendAnswer) as Promise<WorkAnswer>;
   try {
     return Boolean(await ask(id, () => window.LmrPlayFirstLane?.lyricFetch(url, id, start) ?? start()));
   } catch {

@@ -1,3 +1,4 @@
+import { mendAnswer } from '../../kernel/mend-answer';
 import { fillRow, idOf, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { currentCore } from '../../player-shell/core/current-core';
@@ -50,7 +51,7 @@ function fillEnv(core: PlayerCore, track: WorkTrack, index: number, currentId: s
     player: core,
     api: window.LMR_CONTENT_CONFIG!.contentApiBase,
     async fetchJson(url: string): Promise<WorkAnswer> {
-      const start = async () => (await window.fetch(url, { credentials: 'include' })).json();
+      const start = async () => (await window.fetch(url, { credentials: 'include' })).json().then(mendAnswer);
       try {
         return await (window.LmrPlayFirstLane?.lyricFetch(url, currentId, start) ?? start());
       } catch (error) {

@@ -4,7 +4,7 @@
  */
 import { probe } from '../../kernel/probe';
 import { removeStored, writeText } from '../../kernel/storage';
-import { SESSION_KEY } from '../../kernel/stored-keys';
+import { RELOADED_KEY, SESSION_KEY } from '../../kernel/stored-keys';
 import { type UserBootstrap, userIdOf } from '../../kernel/user';
 import { within } from '../../kernel/within';
 import {
@@ -43,11 +43,16 @@ export async function becomeSignedIn(record: UserBootstrap, session = ''): Promi
   else writePageCookie(session || readNativeSession());
 }
 
-/** The session cookie stays, for the request that ends the session on the server. */
 export function becomeGuest(): void {
   nextGeneration();
   removeStored(SESSION_KEY);
   publishBootstrap(guestRecord());
+}
+
+/** A browser's page comes back as the server makes it for the new user. */
+export function reloadPage(): void {
+  writeText(RELOADED_KEY, '1', 'session');
+  location.reload();
 }
 
 export function dropSessionCookie(): Promise<void> {

@@ -25,7 +25,8 @@ let network: (pass: () => Response) => Promise<Response>;
 
 function answer({ url, headers }: SentRequest): Response {
   const user = USERS[headers.get('X-Lumora-Session') ?? ''];
-  const state = { success: true, user: user ?? { logged_in: false } };
+  const native_session = user && headers.get('X-Lumora-Session');
+  const state = { success: true, user: user ?? { logged_in: false }, native_session };
   return Response.json(url.endsWith('app-state.php') ? state : { success: true });
 }
 
@@ -75,9 +76,12 @@ test('two accounts in turn, each everywhere and without a trace of the other', a
   await auth().handleLoginResult(answerOf(1));
   expect(everywhere()).toEqual(madeFor(1));
   expect(clearOnLogout).not.toHaveBeenCalled();
+  // The record that the phone builds holds for as long as the server says no more.
+  network = lost;
   await auth().handleLoginResult(answerOf(2));
   expect(everywhere()).toEqual(madeFor(2));
   expect(window.LMR_BOOTSTRAP!.user.can_view_site_stats).toBeUndefined();
+  network = async pass => pass();
   expect(clearOnLogout).toHaveBeenCalledOnce();
 
   await accounts().switchDeviceAccount(1);
@@ -127,6 +131,39 @@ test('adding an account and thinking better of it', async () => {
   network = lost;
   await accounts().cancelAddDeviceAccount();
   expect(everywhere()).toEqual(madeFor(1));
+});
+
+test('whoever has signed in since 添加账号 leaves no way back into the first account', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  await accounts().beginAddDeviceAccount();
+  await auth().enterSession('session-2');
+  await auth().logout();
+  await accounts().cancelAddDeviceAccount();
+  expect(everywhere()).toMatchObject({ user: undefined, session: '' });
+});
+
+test('in a browser a server that fails signs nobody out, and 添加账号 still leads back', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  window.LumoraBridge = undefined;
+  network = lost;
+  expect(await window.LmrNativeBootstrap!.bootstrap(true)).toMatchObject({ unknown: true });
+  expect(auth().canCacheAudio()).toBe(true);
+  await accounts().beginAddDeviceAccount();
+  await accounts().cancelAddDeviceAccount();
+  expect(everywhere()).toEqual(madeFor(1));
+});
+
+test('a server that has yet to hear of the sign-out does not bring the user back', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  let settle = () => {};
+  network = pass => new Promise(resolve => (settle = () => resolve(pass())));
+  const leaving = auth().logout();
+  network = async () =>
+    Response.json({ success: true, user: USERS['session-1'], native_session: 'session-1' });
+  await window.LmrNativeBootstrap!.bootstrap(true);
+  expect(everywhere()).toMatchObject({ user: undefined, session: '' });
+  settle();
+  await leaving;
 });
 
 test('an older question about the user never undoes a sign-in, answered or failed', async () => {

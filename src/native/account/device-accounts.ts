@@ -1,6 +1,8 @@
 /** The accounts that have signed in on this phone, and the ways from one to the other. */
+
 import { emitPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
+import { rowsOf, textOf } from '../../kernel/ragged';
 import { NO_NETWORK } from '../../kernel/request';
 import { readJson, writeJson } from '../../kernel/storage';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
@@ -44,7 +46,14 @@ const ACCOUNTS_MAX = 12;
 
 type Row = Omit<DeviceAccount, 'session'>;
 
-const readRows = () => readJson<Row[]>(ACCOUNTS_KEY, [], Array.isArray);
+const readRows = (): Row[] =>
+  rowsOf(readJson<Row[]>(ACCOUNTS_KEY, []))
+    .map(({ id, username, avatar }) => ({
+      id: userIdOf(id),
+      username: textOf(username),
+      avatar: textOf(avatar),
+    }))
+    .filter(({ id }) => id);
 
 function announce(user: UserRecord): void {
   emitPageEvent('lumora-login-success', user);
@@ -59,7 +68,9 @@ function createDeviceAccounts(): NativeAccounts {
   function rememberDeviceAccount(user: UserRecord, given = ''): void {
     const id = userIdOf(user.id || user.user_id);
     if (!id) return;
-    const username = (user.username || user.nickname || '').trim();
+    // Every sign-in comes by here. After one there is no going back without credentials.
+    left = null;
+    const username = textOf(user.username || user.nickname).trim();
     const row = { id, username, avatar: user.avatar || user.avatar_url || '' };
     const rows = [row, ...readRows().filter(other => other.id !== id)];
     for (const { id: forgotten } of rows.splice(ACCOUNTS_MAX)) sessions.remove(forgotten);
@@ -108,11 +119,12 @@ function createDeviceAccounts(): NativeAccounts {
   }
 
   async function beginAddDeviceAccount(): Promise<void> {
-    const record = window.LMR_BOOTSTRAP;
-    left = isSignedIn(record) ? { record, session: readNativeSession() } : null;
     await flushSync();
-    becomeGuest();
     await dropSessionCookie();
+    const shown = window.LMR_BOOTSTRAP;
+    const record = shown?.unknown ? { ...shown, success: true, unknown: false } : shown;
+    if (isSignedIn(record)) left = { record, session: readNativeSession() };
+    becomeGuest();
   }
 
   async function cancelAddDeviceAccount(): Promise<void> {

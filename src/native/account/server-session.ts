@@ -7,7 +7,7 @@ import { buildSettings } from '../../kernel/build-settings';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { SESSION_HEADER } from '../../kernel/own-servers';
 import { isStandalone } from '../../kernel/page-config';
-import { readText } from '../../kernel/storage';
+import { readText, removeStored } from '../../kernel/storage';
 import { REVISION_KEY, SESSION_KEY } from '../../kernel/stored-keys';
 import { within } from '../../kernel/within';
 
@@ -35,8 +35,16 @@ const STORE_MS = 2000;
 
 const isNative = () => window.LmrNativeConfig!.isNative();
 
+/** A value that no header can carry would fail every request, so it is dropped. */
+function storedHeader(key: string): string {
+  const value = readText(key);
+  if (/^[ -~]*$/.test(value)) return value;
+  removeStored(key);
+  return '';
+}
+
 export function readNativeSession(): string {
-  return readText(SESSION_KEY);
+  return storedHeader(SESSION_KEY);
 }
 
 function shellHeaders(): Record<string, string> {
@@ -49,7 +57,7 @@ function shellHeaders(): Record<string, string> {
 }
 
 export const nativeRequestHeaders: NativeSession['nativeRequestHeaders'] = (extra, options) => {
-  const revision = window.__LMR_OTA_REVISION__ || readText(REVISION_KEY);
+  const revision = window.__LMR_OTA_REVISION__ || storedHeader(REVISION_KEY);
   const session = options?.skipSessionCookie ? '' : readNativeSession();
   return {
     'X-Lumora-App': isNative() ? '1' : '0',

@@ -3,11 +3,11 @@ import { watchAccount } from '../../kernel/account';
 import { emitPageEvent } from '../../kernel/page-events';
 import { encodeFields } from '../../kernel/request';
 import { writeText } from '../../kernel/storage';
-import { RELOADED_KEY, SESSION_KEY } from '../../kernel/stored-keys';
+import { SESSION_KEY } from '../../kernel/stored-keys';
 import type { UserBootstrap, UserRecord } from '../../kernel/user';
-import { becomeGuest, becomeSignedIn, dropSessionCookie } from './account-change';
+import { becomeGuest, becomeSignedIn, dropSessionCookie, reloadPage } from './account-change';
 import { readNativeSession } from './server-session';
-import { askAppState } from './user-bootstrap';
+import { askAppState, whileSigningOut } from './user-bootstrap';
 import {
   buildLoggedInBootstrap,
   currentUser,
@@ -40,18 +40,13 @@ declare global {
 const isNative = () => window.LmrNativeConfig!.isNative();
 const isMember = (user: UserRecord = currentUser()) => user.logged_in === true;
 
-function reload(): void {
-  writeText(RELOADED_KEY, '1', 'session');
-  location.reload();
-}
-
 /** Signs in with what the answer tells and asks the server for the rest. */
 async function enter(answer: SignInAnswer): Promise<UserBootstrap> {
   const record = buildLoggedInBootstrap(answer);
   await becomeSignedIn(record, answer.native_session);
   const sameAccount = watchAccount();
   const fresh = await window.LmrNativeBootstrap!.bootstrap(true);
-  if (fresh?.user?.logged_in || !sameAccount()) return window.LMR_BOOTSTRAP!;
+  if ((fresh?.user?.logged_in && !fresh.unknown) || !sameAccount()) return window.LMR_BOOTSTRAP!;
   // The server has said yes: no failure afterwards takes that back.
   return publishBootstrap(record);
 }
@@ -74,7 +69,7 @@ async function login(username: string, password: string): Promise<UserBootstrap>
   const answer = await config.parseJsonResponse<SignInAnswer>(response);
   if (!answer?.success) throw new Error(answer?.message || '登录失败');
   const record = await enter(answer);
-  if (!isNative()) reload();
+  if (!isNative()) reloadPage();
   return record;
 }
 
@@ -91,23 +86,21 @@ async function enterSession(session: string): Promise<boolean> {
 
 async function logout(): Promise<unknown> {
   const session = readNativeSession();
-  const { id } = currentUser();
-  const leave = () => {
-    window.LmrNativeAccounts!.clearDeviceAccountSession(id);
-    becomeGuest();
-  };
-  leave();
+  window.LmrNativeAccounts!.clearDeviceAccountSession(currentUser().id);
+  // The request names the session in a header. Without one, only the cookie tells the server who leaves.
+  if (session) void dropSessionCookie();
+  becomeGuest();
   const stillGuest = watchAccount();
-  emitPageEvent('lumora-auth-guest');
   try {
-    return await window.LmrNativeBootstrap!.fetchJson('api/logout.php', { method: 'POST', session });
+    return await whileSigningOut(() => {
+      emitPageEvent('lumora-auth-guest');
+      return window.LmrNativeBootstrap!.fetchJson('api/logout.php', { method: 'POST', session });
+    });
   } finally {
     if (stillGuest()) {
-      // The cookie has lasted until now: a question asked meanwhile may have brought the user back.
-      leave();
       await dropSessionCookie();
       // Without a network the browser's error page would take the app's place.
-      if (!isNative() && navigator.onLine) reload();
+      if (!isNative() && navigator.onLine) reloadPage();
     }
   }
 }

@@ -1,4 +1,5 @@
 /** Asks the server who is signed in, and carries every other question that expects JSON. */
+
 import { watchAccount } from '../../kernel/account';
 import { isOwnServer, SESSION_HEADER } from '../../kernel/own-servers';
 import { emitPageEvent } from '../../kernel/page-events';
@@ -7,6 +8,7 @@ import { writeText } from '../../kernel/storage';
 import { SESSION_KEY } from '../../kernel/stored-keys';
 import type { UserBootstrap } from '../../kernel/user';
 import { within } from '../../kernel/within';
+import { reloadPage } from './account-change';
 import { nativeRequestHeaders } from './server-session';
 import * as records from './user-record';
 
@@ -64,7 +66,22 @@ export function askAppState(session?: string): Promise<AppState | null> {
   return within(ANSWER_MS, fetchJson<AppState>('api/app-state.php', { session }));
 }
 
+/** Says yes while a sign-out is on its way and nobody has signed in since. */
+let isSigningOut = () => false;
+
+/** Until the server has heard of a sign-out it would name the user who has left. */
+export async function whileSigningOut<T>(signOut: () => Promise<T>): Promise<T> {
+  const mine = watchAccount();
+  isSigningOut = mine;
+  try {
+    return await signOut();
+  } finally {
+    if (isSigningOut === mine) isSigningOut = () => false;
+  }
+}
+
 async function fetchBootstrapFromServer(): Promise<UserBootstrap | null> {
+  if (isSigningOut()) return window.LMR_BOOTSTRAP!;
   const sameAccount = watchAccount();
   let answer: AppState | null;
   try {
@@ -76,11 +93,10 @@ async function fetchBootstrapFromServer(): Promise<UserBootstrap | null> {
   }
   if (!sameAccount()) return window.LMR_BOOTSTRAP!;
   if (!answer?.success) return answer;
+  const isMember = answer.user?.logged_in;
+  if (isMember && answer.native_session) writeText(SESSION_KEY, answer.native_session);
   records.publishBootstrap(answer);
-  if (answer.user?.logged_in) {
-    if (answer.native_session) writeText(SESSION_KEY, answer.native_session);
-    window.LmrNativeAccounts!.rememberDeviceAccount(answer.user, answer.native_session);
-  }
+  if (isMember) window.LmrNativeAccounts!.rememberDeviceAccount(answer.user, answer.native_session);
   emitPageEvent('lmr-user-confirmed');
   return answer;
 }
@@ -96,6 +112,19 @@ async function bootstrap(force = false): Promise<UserBootstrap | null> {
   records.publishBootstrap(remembered);
   void fetchBootstrapFromServer();
   return remembered;
+}
+
+/** Tabs share the session: this one would go on showing one user and asking in the name of another. */
+export function followOtherTabs(): void {
+  window.addEventListener('storage', onStored);
+}
+
+function onStored({ key, storageArea }: StorageEvent): void {
+  if (storageArea !== localStorage || (key !== SESSION_KEY && key !== null)) return;
+  records.abandonPage();
+  // Without a network the browser's error page would take the app's place.
+  if (navigator.onLine) reloadPage();
+  else window.addEventListener('online', reloadPage);
 }
 
 export function installUserBootstrap(): void {

@@ -1,22 +1,25 @@
 /** The record of the page's user, kept alike in every place where other modules look for it. */
 
 import type { ServerBoot } from '../../boot/app-page/server-boot';
+import { isPlainObject } from '../../kernel/is-plain-object';
 import { emitPageEvent } from '../../kernel/page-events';
-import { readJson, removeStored, writeJson } from '../../kernel/storage';
+import { textOf } from '../../kernel/ragged';
+import { readAnswer, removeStored, writeJson } from '../../kernel/storage';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
 
 const BOOTSTRAP_KEY = 'lumora_native_bootstrap_v1';
 
 export const guestRecord = (): UserBootstrap => ({ success: true, user: { logged_in: false } });
-export const unknownRecord = (): UserBootstrap => ({
-  success: false,
-  unknown: true,
-  user: { logged_in: false },
-});
+
+/** The server could not say who the user is, and that changes nothing: the page's member stays. */
+export function unknownRecord(): UserBootstrap {
+  const known = isSignedIn(window.LMR_BOOTSTRAP) ? window.LMR_BOOTSTRAP : guestRecord();
+  return { ...known, success: false, unknown: true };
+}
 
 /** What the phone remembers, whatever it holds. */
 export function readBootstrap(): UserBootstrap | null {
-  return readJson<UserBootstrap | null>(BOOTSTRAP_KEY, null);
+  return readAnswer<UserBootstrap | null>(BOOTSTRAP_KEY, null, isPlainObject);
 }
 
 export function isSignedIn(record: UserBootstrap | null | undefined): record is UserBootstrap {
@@ -29,9 +32,32 @@ export function loadBootstrapCache(): UserBootstrap | null {
   return isSignedIn(record) ? record : null;
 }
 
+/** A browser's page was made for its user; whom the browser remembers may be gone since. */
+function recordAtStart(): UserBootstrap | null {
+  const record = readBootstrap();
+  if (window.LmrNativeConfig!.isNative()) return record;
+  return userIdOf(record?.user?.id) === window.LMR_SERVER_BOOT?.userId ? record : null;
+}
+
 export function currentUser(): UserRecord {
-  const record = window.LMR_BOOTSTRAP ?? readBootstrap();
-  return record?.user ?? { logged_in: false };
+  const user = (window.LMR_BOOTSTRAP ?? recordAtStart())?.user;
+  return isPlainObject(user) ? safeUser(user) : { logged_in: false };
+}
+
+const TEXTS = [
+  'username',
+  'nickname',
+  'level',
+  'user_level',
+  'avatar',
+  'avatar_url',
+  'promoter_title',
+] as const;
+
+/** Every screen reads the record, and it is there again at each start. */
+function safeUser(user: UserRecord): UserRecord {
+  for (const field of TEXTS) if (field in user) user[field] = textOf(user[field]);
+  return user;
 }
 
 function bootRecordOf({ logged_in, id, username = '', nickname, level = '' }: UserRecord): ServerBoot {
@@ -65,6 +91,13 @@ export function publishBootstrap(record: UserBootstrap): UserBootstrap {
     emitPageEvent('lmr-account-left');
   }
   return record;
+}
+
+/** The page is nobody's from now on. What is stored belongs to another tab, and stays. */
+export function abandonPage(): void {
+  window.LMR_SERVER_BOOT = bootRecordOf(putInForce(guestRecord()).user);
+  nextGeneration();
+  emitPageEvent('lmr-account-left');
 }
 
 /** The user that the server made the page for, with what the phone remembers of the very same; null for a guest. */

@@ -1,5 +1,6 @@
 /** What the player's page knows of its reader. The reading itself comes when somebody is about to begin. */
 import { loadScript } from '../../kernel/load-script';
+import { onAccountChange } from '../../kernel/page-events';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { createOwnReading, type OwnReading } from './own-reading';
@@ -33,6 +34,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
   const own = createOwnReading(state);
   let reader: Reader | undefined;
   let workId = '';
+  onAccountChange(() => void own.look());
 
   async function load(): Promise<Reader> {
     if (!window.LmrFullPlayerFollow) {

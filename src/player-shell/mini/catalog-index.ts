@@ -3,7 +3,7 @@ import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { requestJson, type ServerAnswer } from '../../kernel/request';
 import { onLeaving } from '../../kernel/run-soon';
-import { readJson, writeJson } from '../../kernel/storage';
+import { readAnswer, writeJson } from '../../kernel/storage';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import type { Shelf } from './playlist-tabs';
@@ -53,7 +53,7 @@ const FIELDS = {
 let index: CatalogIndex | undefined;
 
 function open(): CatalogIndex {
-  index ??= readJson<CatalogIndex>(KEY, { since: '', items: {}, order: [] }, value =>
+  index ??= readAnswer<CatalogIndex>(KEY, { since: '', items: {}, order: [] }, value =>
     Array.isArray((value as CatalogIndex | null)?.order),
   );
   return index;

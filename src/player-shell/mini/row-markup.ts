@@ -25,10 +25,10 @@ export function workRow(row: SheetRow): HTMLElement {
   return toElement(html`
     <li class="mini-queue-item" data-id="${row.id}">
       <span class="mini-queue-item-num"></span>
-      <span class="mini-queue-item-main">
+      <button class="mini-queue-item-main" type="button">
         <span class="mini-queue-item-title">${title || full_title || '未命名'}</span>
         ${meta && html`<span class="mini-queue-item-meta">${meta}</span>`}
-      </span>
+      </button>
     </li>`);
 }
 

@@ -105,8 +105,9 @@ export function installCornerChrome(): void {
 
   function updateLockUi(): void {
     const show = LONG_VIEW.every(name => bodyHas(name));
-    if (!show) release();
-    else {
+    // Under the phone's own player page, the turn is that page's.
+    if (!show && !document.documentElement.classList.contains('lmr-native-player-ui')) release();
+    if (show) {
       buttons ??= {
         turn: cornerButton(TURN_ID, () => setTurned(!isTurned())),
         lock: cornerButton(LOCK_ID, () => setLocked(!isLocked())),

@@ -1,9 +1,12 @@
 /** What people say about a work, and the field in which the user joins in. */
+import { accountId } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
+import { sentenceOf } from '../../kernel/message-of';
+import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
+import { numberOf, rowsOf } from '../../kernel/ragged';
 import { encodeFields } from '../../kernel/request';
 import type { WorkId } from '../../kernel/work';
 import type { JsonRequest } from '../../native/account/user-bootstrap';
@@ -54,13 +57,13 @@ export const askComments = (id: WorkId) => api(`?id=${encodeURIComponent(id)}`);
 
 const nameOf = ({ nicheng }: { nicheng?: string }) => nicheng || '用户';
 
-function commentMarkup({ replies = [], ...comment }: WorkComment): Markup {
+function commentMarkup({ replies, ...comment }: WorkComment): Markup {
   return html`
     <div class="full-cmt-item">
       <div class="full-cmt-user">${nameOf(comment)} · ${comment.time}</div>
       <div class="full-cmt-body">${comment.neirong}</div>
       <button class="full-cmt-reply-btn" type="button">回复</button>
-      ${replies.map(
+      ${rowsOf(replies).map(
         reply => html`
           <div class="full-cmt-reply">
             <div class="full-cmt-user">${nameOf(reply)}${reply.re_name && ` → @${reply.re_name}`}</div>
@@ -77,6 +80,8 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   const send = neededElement<HTMLButtonElement>('full-cmt-send');
   const newest = createLatest();
   let work: CommentedWork = { id: 0, title: '' };
+  /** What a guest has typed is theirs still when they have signed in. */
+  let isMembers = false;
   let answered: WorkComment | null = null;
 
   function answer(comment: WorkComment | null): void {
@@ -86,8 +91,9 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     if (comment) field.focus();
   }
 
-  function show({ count = 0, comments = [] }: ThreadAnswer): void {
-    host.onCount(work.id, count);
+  function show(thread: ThreadAnswer): void {
+    const comments = rowsOf(thread.comments);
+    host.onCount(work.id, numberOf(thread.count));
     list.replaceChildren(
       ...comments.map(comment => {
         const row = toElement(commentMarkup(comment));
@@ -113,7 +119,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
       report(n ? 'ok' : 'empty', { n, key: 'cmt-load' });
     } catch (error) {
       if (!current()) return;
-      const reason = messageOf(error) || LOAD_FAILED;
+      const reason = sentenceOf(error, LOAD_FAILED);
       list.replaceChildren(retryLine(reason, () => void load()));
       report('load-fail', { err: reason, key: 'cmt-load-fail' });
     }
@@ -151,7 +157,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     try {
       await post(text);
     } catch (error) {
-      const reason = messageOf(error) || '提交失败';
+      const reason = sentenceOf(error, '提交失败');
       onToast(reason);
       probe('work-comment.send', { reason: 'fail', err: reason, key: 'cmt-send-fail' });
     }
@@ -159,6 +165,14 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     send.textContent = SEND;
   }
 
+  onAccountChange(() => {
+    if (!isMembers) return;
+    field.value = '';
+    answer(null);
+  });
+  field.addEventListener('input', () => {
+    isMembers = accountId() > 0;
+  });
   cancel.addEventListener('click', () => answer(null));
   send.addEventListener('click', () => void submit());
   return {

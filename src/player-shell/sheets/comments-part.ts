@@ -1,4 +1,5 @@
 /** The page of comments over the player, or over a video whose work it is about. */
+import { labelWithCount } from '../../kernel/counted-label';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
 import type { WorkId } from '../../kernel/work';
@@ -37,6 +38,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
       home.append(page);
     }
     window.LmrVideoPager?.syncSheets();
+    window.LmrStatusBar?.sync();
   }
   const sheet = createPageSheet(state, { name: 'comments', element: page, onShow });
 
@@ -55,6 +57,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
   function showCount(count: number): void {
     els.commentCount.hidden = count <= 0;
     els.commentCount.textContent = count > 99 ? '99+' : String(count);
+    labelWithCount(els.btnComment, '评论', count);
     els.btnComment.classList.toggle('has-count', count > 0);
     window.LumoraNativeApp?.setNativeActionChrome?.({ commentCount: count });
   }

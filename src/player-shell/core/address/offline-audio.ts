@@ -1,6 +1,7 @@
 import { messageOf } from '../../../kernel/message-of';
 import { isNativeBridge, nativePlugin, toPageUrl } from '../../../kernel/native-bridge';
 import { probe } from '../../../kernel/probe';
+import { createSharedRuns } from '../../../kernel/shared-runs';
 import { readText, writeText } from '../../../kernel/storage';
 import { whenIdle } from '../../../kernel/when-idle';
 import { fillRow, idOf, type WorkId, type WorkTrack } from '../../../kernel/work';
@@ -52,6 +53,8 @@ const blobUrls = new Map<string, string>();
 
 /** Works with a copy, once that was read: a tap need not wait for the database to hear that there is none. */
 let copied: Set<string> | null = null;
+
+const sharedDownloads = createSharedRuns<AudioCacheMeta>();
 
 const store = () => window.LumoraOfflineStore;
 
@@ -169,7 +172,7 @@ async function saveBlob(copy: AudioCacheMeta): Promise<AudioCacheMeta> {
 async function downloadTrack(track: WorkTrack | null): Promise<AudioCacheMeta> {
   const key = idOf(track) || 'cache';
   try {
-    const copy = await download(track);
+    const copy = await sharedDownloads(key, () => download(track));
     probe('sync.cache.download', { reason: 'ok', empty: 0, n: 1, key });
     return copy;
   } catch (error) {

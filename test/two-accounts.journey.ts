@@ -1,0 +1,158 @@
+/** Nothing of one account is left for the next. A room with a member's data adds a row to SCREENS. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp } from './journey.ts';
+
+interface Screen {
+  /** Ids of what is pressed, from the profile tab on; or the way there. */
+  open: string[] | ((page: Page) => Promise<unknown>);
+  /** What shows when the screen has the first account's data. Its texts must be gone afterwards. */
+  own: string;
+  /** Where to look for those texts, if others may rightly show them too, as titles of works. */
+  within?: string;
+}
+
+/** Goes into every field of every screen. */
+const TYPED = '13579';
+const ACCOUNT = ['btn-profile-settings', 'btn-settings-account'];
+const list = (name: string): Screen => ({
+  open: [`btn-profile-${name}`],
+  own: `#profile-${name}-list .work-title`,
+  within: `#profile-${name}-overlay`,
+});
+const form = (opener: string, hint: string): Screen => ({
+  open: [...ACCOUNT, opener],
+  own: `#${hint}:has-text("****")`,
+});
+
+const SCREENS: Record<string, Screen> = {
+  favourites: list('favorites'),
+  recordings: list('my-read'),
+  history: list('history'),
+  playlists: {
+    open: ['btn-profile-library'],
+    own: '#library-created .library-card-title',
+    within: '#panel-library',
+  },
+  'add to a playlist': {
+    open: page => page.evaluate(() => window.LumoraLibrary!.showAddSheet(12, '乐游原')),
+    own: '.library-pick-btn',
+  },
+  account: { open: ACCOUNT, own: '#account-signature-value:not(:empty), #account-phone-mask:not(:empty)' },
+  signature: { open: [...ACCOUNT, 'btn-edit-signature'], own: '#account-signature-value:not(:empty)' },
+  phone: form('btn-change-phone', 'change-phone-old-hint'),
+  email: form('btn-change-email', 'change-email-old-hint'),
+  password: form('change-password-link', 'pwd-sms-phone-hint'),
+  deletion: form('btn-delete-account', 'delete-account-phone-hint'),
+  privacy: {
+    open: ['btn-profile-settings', 'btn-settings-privacy'],
+    own: '#dm-allow-state:not(:empty)',
+    within: '#btn-dm-allow',
+  },
+  conversations: {
+    open: ['message-bubble'],
+    own: '#message-list-container .message-preview',
+  },
+  thread: {
+    open: page => page.evaluate(() => window.switchToMessageDetailPage!(3)),
+    own: '#message-detail-container .message-row',
+  },
+};
+
+async function visit(page: Page, { open }: Screen): Promise<void> {
+  await page.evaluate(() => {
+    window.LmrSocialOverlay!.hideSocialOverlays();
+    while (window.LmrOverlayStack!.closeTop());
+    void window.LmrContentApp!.switchTab('profile');
+  });
+  if (typeof open === 'function') await open(page);
+  else for (const id of open) await page.evaluate(at => document.getElementById(at)!.click(), id);
+}
+
+function typeEverywhere(typed: string): void {
+  const fields = document.querySelectorAll<HTMLInputElement>(
+    'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=file])',
+  );
+  for (const field of fields) {
+    const { x, y, width, height } = field.getBoundingClientRect();
+    if (document.elementFromPoint(x + width / 2, y + height / 2) !== field || field.id === 'search-input')
+      continue;
+    field.value = typed;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+}
+
+/** All that stands in the element, hidden or not, and in its fields. */
+function contentOf(root: Element): string {
+  const fields = [...root.querySelectorAll<HTMLInputElement>('input, textarea')];
+  return [root.textContent, ...fields.map(({ id, value }) => `${id}=${value}`)].join('\n');
+}
+
+test('the second account finds nothing of the first, however slow the server is', async () => {
+  const { page, server } = await openApp({ user: 'demo', shell: true });
+  await page.waitForFunction(() => window.LmrNativeAccounts?.readDeviceAccounts().length);
+  const traces = [{ name: 'typed', within: 'body', text: `=${TYPED}` }];
+  for (const [name, screen] of Object.entries(SCREENS)) {
+    await visit(page, screen);
+    const own = page.locator(screen.own);
+    await own.first().waitFor({ state: 'attached' });
+    const { within = 'body' } = screen;
+    for (const text of await own.allTextContents()) traces.push({ name, within, text: text.trim() });
+    await page.evaluate(typeEverywhere, TYPED);
+  }
+
+  // The first account's answers come after the change, and the second's never.
+  const session = server.signIn('demo2');
+  let release = () => {};
+  const changed = new Promise<void>(resolve => (release = resolve));
+  const late: Promise<unknown>[] = [];
+  await page.route(/\/api\/(?!app-state|crash-log|log-user)/, async route => {
+    if (route.request().headers()['x-lumora-session'] === session) return;
+    const answering = route.fetch().then(response => changed.then(() => route.fulfill({ response })));
+    late.push(answering.catch(() => {}));
+  });
+  for (const screen of Object.values(SCREENS)) await visit(page, screen);
+  await page.evaluate(async id => {
+    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, id);
+    await window.LmrNativeAccounts!.switchDeviceAccount(2);
+  }, session);
+  release();
+  await Promise.all(late);
+  await page.getByText('登录成功').waitFor();
+
+  const left = async () => {
+    const found: string[] = [];
+    for (const within of new Set(traces.map(trace => trace.within))) {
+      const content = await page.locator(within).evaluate(contentOf);
+      for (const trace of traces.filter(other => other.within === within && other.text)) {
+        const at = content.indexOf(trace.text);
+        if (at >= 0)
+          found.push(`${trace.name}: ${content.slice(Math.max(at - 30, 0), at + trace.text.length)}`);
+      }
+    }
+    return found;
+  };
+  expect(await left()).toEqual([]);
+  for (const screen of Object.values(SCREENS)) await visit(page, screen);
+  expect(await left()).toEqual([]);
+}, 120_000);
+
+test('a tab follows the account that another tab has switched to', async () => {
+  const { page, server } = await openApp({ user: 'demo' });
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await other.waitForFunction(() => window.LMR_BOOTSTRAP?.user.id === 1);
+  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  await other.waitForFunction(() => window.LMR_SERVER_BOOT?.userId === 2);
+});
+
+test('a guest whose session has run out sees nothing that was chosen for the member', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const chosen = page.locator('.home-foryou-row');
+  await chosen.first().waitFor();
+  await page.context().clearCookies();
+  await page.route(/home-foryou/, () => {});
+  await page.reload();
+  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  expect(await chosen.count()).toBe(0);
+});

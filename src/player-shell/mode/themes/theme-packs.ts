@@ -39,6 +39,7 @@ interface Store {
 }
 
 const FIRST_SHARE = 0.03;
+const SHADE = 'linear-gradient(rgb(16 20 18 / 0.6), rgb(16 20 18 / 0.6))';
 const PICTURE_KINDS = ['gif', 'image'];
 
 const report = (name: string, reason: string, id: string, facts = {}) =>
@@ -174,7 +175,9 @@ export function createThemePacks({ downloads, itemOf, started, hasDisk }: Store)
     report('web-gif', !url ? 'gif-fail' : pack.picture ? 'blob' : 'remote', id);
     if (!url) return false;
     const fit = { backgroundSize: 'cover', backgroundPosition: 'center', backgroundRepeat: 'no-repeat' };
-    Object.assign(host.style, { backgroundImage: cssUrl(url), ...fit });
+    // The page writes in white on every theme, also on those that the phone's own player inks in black.
+    const shade = specFromTheme(pack.theme).extras.paperInk ? `${SHADE}, ` : '';
+    Object.assign(host.style, { backgroundImage: shade + cssUrl(url), ...fit });
     return true;
   }
 

@@ -6,11 +6,8 @@ import type { DiscoverRankRow, RankAction, RankLook } from '../discover/rank-pag
 
 declare global {
   interface Window {
-    LmrViewPrivacyBridge?: { setState?(label: string): boolean };
-    LmrViewNotifyBridge?: { setState?(label: string): boolean };
     /** Lifts the visible composer above the keyboard. */
     __lmrApplyComposerLift?: (trigger: string) => void;
-    LmrLoginPass?: { show?(): unknown; hide?(): void };
     LmrViewDiscoverBridge?: {
       forDiscover(): {
         active(): boolean;

@@ -3,7 +3,7 @@ import { watchAccount } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
 import { messageOf } from '../kernel/message-of';
-import { declareIsland, feedIsland } from '../kernel/open-island';
+import { declareIsland, feedIsland, openIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
@@ -12,6 +12,7 @@ import { onTap, write } from './form-parts';
 import { NOT_LOADED, postJson, withProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 
+const CONTACT_ISLAND = { key: 'lmr-view-contact', script: 'contact-host', host: 'LmrViewContactHost' };
 const ISLAND = { key: 'lmr-view-privacy', script: 'privacy-host', host: 'LmrViewPrivacyHost' };
 /** The site owner's account. */
 const OWNER_ID = 1;
@@ -74,7 +75,8 @@ async function copyContact(): Promise<void> {
 
 export function bindPrivacySettings(): void {
   declareIsland({ key: ISLAND.key, label: '设置隐私', file: 'privacy-island', defaultOn: true });
-  bindOverlay('btn-contact-us', 'profile-contact');
+  declareIsland({ key: CONTACT_ISLAND.key, label: '联系我们', file: 'contact-island', defaultOn: true });
+  bindOverlay('btn-contact-us', 'profile-contact', () => void openIsland(CONTACT_ISLAND));
   write('contact-wechat', buildSettings.contactWechat);
   onTap('btn-contact-owner', writeToOwner);
   onTap('btn-contact-wechat', () => void copyContact());

@@ -11,7 +11,7 @@ type Entry = Omit<IslandEntry, 'file'>;
 /** For a page on which no island has declared itself. */
 const BUILT_IN: Entry[] = (
   [
-    ['contact', '联系我们', false],
+    ['contact', '联系我们', true],
     ['settings-main', '设置页主界面', false],
     ['home', '首页推荐', false],
     ['player', '播放页播放钮', true],

@@ -1,0 +1,88 @@
+/** What all islands share: the switch, one opening at a time, and the swap with the classic nodes. */
+import type { ComponentChild } from 'preact';
+import { messageOf } from '../kernel/message-of';
+import { probe } from '../kernel/probe';
+import type { ViewApp } from './view-runtime';
+
+export interface IslandPlan {
+  /** Its switch is "lmr-view-" and this. */
+  id: string;
+  optIn?: boolean;
+  /** Where it draws; otherwise the element `<id>-view-host`. */
+  place?(): HTMLElement | null;
+  /** Ids of the classic nodes that it stands for. They stay in the page and keep working. */
+  classic?: string[];
+  draw(): ComponentChild;
+  /** Before the first drawing. The answer runs when it closes. */
+  onOpen?(): (() => void) | undefined;
+}
+
+export interface IslandHandle {
+  /** True while it stands. Never rejects. */
+  open(): Promise<boolean>;
+  close(): void;
+  active(): boolean;
+}
+
+/** A mark of its own, so that the classic code can go on showing and hiding the node. */
+const COVERED = 'data-lmr-legacy-hidden';
+
+export function createIsland({ id, optIn, place, classic = [], draw, onOpen }: IslandPlan): IslandHandle {
+  const key = `lmr-view-${id}`;
+  let standing: { host: HTMLElement; app?: ViewApp; end?(): void } | null = null;
+  /** One that has failed stays classic until the next start. */
+  let hasFailed = false;
+
+  function swap(host: HTMLElement, isOn: boolean): void {
+    host.hidden = !isOn;
+    for (const name of classic) document.getElementById(name)?.toggleAttribute(COVERED, isOn);
+  }
+
+  function close(): void {
+    if (!standing) return;
+    const { host, app, end } = standing;
+    standing = null;
+    swap(host, false);
+    end?.();
+    app?.unmount();
+  }
+
+  function drawOrGiveUp(): ComponentChild {
+    try {
+      return draw();
+    } catch (error) {
+      hasFailed = true;
+      probe(`${id}.view-island`, { reason: messageOf(error) || 'mount', key: `${id}-view` });
+      queueMicrotask(close);
+      return null;
+    }
+  }
+
+  function mount(): void {
+    const host = place ? place() : document.getElementById(`${id}-view-host`);
+    if (!host) return;
+    standing = { host, end: onOpen?.() };
+    standing.app = window.View!.app(host, drawOrGiveUp);
+    swap(host, true);
+  }
+
+  return {
+    async open() {
+      if (!standing && !hasFailed)
+        await window.LmrIslandHost?.run({ id, key, defaultOn: !optIn, scripts: [], mount });
+      return standing !== null && !hasFailed;
+    },
+    close,
+    active: () => standing !== null,
+  };
+}
+
+/** "Notify" gives `LmrViewNotifyHost` and `LmrViewNotifyBridge`. */
+export function publishIsland(name: string, host: IslandHandle, bridge: object = {}): void {
+  Object.assign(window, { [`LmrView${name}Host`]: host, [`LmrView${name}Bridge`]: bridge });
+}
+
+/** An island does nothing itself: the classic control's own handler does. */
+export const press = (id: string) => () => document.getElementById(id)?.click();
+
+export const textIn = (id: string) => document.getElementById(id)?.textContent ?? '';

@@ -1,0 +1,63 @@
+/** 账号与安全. The classic code goes on writing into its own card, and the values are copied from there. */
+import { createIsland, publishIsland, textIn } from '../island-frame';
+import { settingsRow } from './settings-row';
+
+const CARD = 'account-legacy-card';
+const AVATAR_ROW = 'change-avatar-link';
+/** The classic button, the row's text, and the classic node with its value. */
+const ROWS: [button: string, label: string, value?: string][] = [
+  [AVATAR_ROW, '头像'],
+  ['btn-edit-nickname', '昵称', 'account-nickname-value'],
+  ['btn-edit-signature', '签名', 'account-signature-value'],
+  ['btn-change-phone', '手机号', 'account-phone-mask'],
+  ['btn-change-email', '邮箱', 'account-email-mask'],
+  ['change-password-link', '改密码'],
+  ['btn-delete-account', '注销账号'],
+  ['btn-wx-bind', '微信', 'account-wx-mask'],
+];
+
+const shown = (id: string) => document.querySelector(`#${id}:not([hidden])`);
+
+const read = () => ({
+  rows: ROWS.filter(([id]) => shown(id)).map(([id, label, value]) => ({
+    id,
+    label,
+    text: value && textIn(value),
+  })),
+  avatar: shown('account-avatar-preview')?.getAttribute('src') ?? '',
+  avatarText: shown('account-avatar-fallback')?.textContent ?? '',
+});
+
+const state = window.View!.record(read());
+
+function avatar() {
+  if (state.avatar) return <img class="lmr-avatar" src={state.avatar} alt="" />;
+  return state.avatarText && <span class="lmr-avatar">{state.avatarText}</span>;
+}
+
+const island = createIsland({
+  id: 'account',
+  classic: [CARD],
+  onOpen() {
+    const copy = () => Object.assign(state, read());
+    const watch = new MutationObserver(copy);
+    const changes = {
+      subtree: true,
+      childList: true,
+      characterData: true,
+      attributeFilter: ['src', 'hidden'],
+    };
+    watch.observe(document.getElementById(CARD)!, changes);
+    copy();
+    return () => watch.disconnect();
+  },
+  draw: () => (
+    <div class="lmr-settings-card">
+      {state.rows.map(({ id, label, text }) =>
+        settingsRow(id, label, id === AVATAR_ROW ? avatar() : text && <span class="lmr-cut">{text}</span>),
+      )}
+    </div>
+  ),
+});
+
+publishIsland('Account', island);

@@ -147,7 +147,11 @@ test('an own recording leaves the place in the reading alone', async () => {
   const { page } = await openApp({ user: 'demo', path: '?id=311' });
   const place = () => page.evaluate(() => window.LmrPlayProgressRepo!.readMap()[311]?.t ?? 0);
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
-  await page.evaluate(() => window.__lmrMiniCore!.seek(4));
+  // The work is short: on a slow machine it would reach its end, and begin anew by right.
+  await page.evaluate(async () => {
+    await window.__lmrMiniCore!.pause();
+    window.__lmrMiniCore!.seek(4);
+  });
   await expect.poll(place, PATIENCE).toBeGreaterThan(3);
   const left = await place();
   const own = page.getByRole('button', { name: '我的跟读' });

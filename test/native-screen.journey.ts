@@ -112,6 +112,7 @@ test('the phone draws the player: words follow the voice, each sheet rises over 
 
   await key('sleep').tap();
   await page.locator('#sleep-timer-menu').getByText('30分钟').tap();
+  await screen.locator('.toast', { hasText: '30' }).waitFor({ state: 'attached' });
   await key('sleep').getByText('29:5').waitFor();
   await inFront(page);
   await back(page);
@@ -182,6 +183,7 @@ test('reading along on the screen: the questions rise over it, and the take is k
   await key('followOff').tap();
   await page.locator('#full-follow-save-sheet').getByText('保存', { exact: true }).tap();
   await inFront(page);
+  await screen.locator('.toast', { hasText: /已保存|已上传/ }).waitFor({ state: 'attached' });
   await key('myRead').tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getPlaybackSource() === 'myRead');
 });

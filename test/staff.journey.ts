@@ -42,6 +42,10 @@ test.each([false, true])('the owner runs the place, in the shell: %s', async she
   await page.getByText(/累计收听第\d+名/).tap();
   await page.locator('.leaderboard-box .is-me').waitFor();
   await look('ranking');
+  await page.locator('.leaderboard-box').getByText('山月').tap();
+  await page.locator('#personal-home-container').getByText('发送消息').tap({ trial: true });
+  await page.goBack();
+  await page.locator('#userRankOverlayClose').tap({ trial: true });
   await page.goBack();
 
   await tap(page, 'btn-profile-applies');

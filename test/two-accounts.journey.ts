@@ -24,6 +24,13 @@ const form = (opener: string, hint: string): Screen => ({
   open: [...ACCOUNT, opener],
   own: `#${hint}:has-text("****")`,
 });
+const staff = (page: string, own: string, ...open: string[]): Screen => ({
+  open,
+  own: `${page} ${own}`,
+  within: page,
+});
+const staffTable = (name: string): Screen =>
+  staff(`#profile-${name}-overlay`, 'td:first-child:not([colspan])', `btn-${name}`);
 
 const SCREENS: Record<string, Screen> = {
   favourites: list('favorites'),
@@ -49,6 +56,13 @@ const SCREENS: Record<string, Screen> = {
     own: '#dm-allow-state:not(:empty)',
     within: '#btn-dm-allow',
   },
+  'listening times': staff('#userStatsCard', '#listeningRankTitle:not(:has-text("--"))'),
+  ranking: staff('#userRankOverlay', 'button[data-id]', 'listeningRankBadge'),
+  preferences: staff('#profile-likes-overlay', '.lmr-likes-name', 'btn-settings-likes'),
+  applications: staff('#profile-applies-overlay', '.lmr-card > p', 'btn-profile-applies'),
+  users: staffTable('app-users'),
+  promoters: staffTable('promoters'),
+  applicants: staffTable('promoter-applies'),
   conversations: {
     open: ['message-bubble'],
     own: '#message-list-container .message-preview',

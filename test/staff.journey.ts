@@ -95,7 +95,8 @@ test.each([false, true])('the owner runs the place, in the shell: %s', async she
   expect(await page.evaluate(() => localStorage.getItem('lmr-view-notify'))).toBe('off');
   await back(page, 'dev-debug');
   await back(page, 'admin');
-  await signOut(page);
+  // A browser loads the page anew at sign-out.
+  if (shell) await signOut(page);
 });
 
 test('one phone goes from role to role, and each sees only its own', async () => {

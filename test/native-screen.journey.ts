@@ -41,7 +41,7 @@ async function listen(options: AppOptions = {}) {
 }
 
 /** What the checks say of a screen that is well, beside the outcomes that the log drops. */
-const HEALTHY = / (undefined|visible|land|port|long|playing|stopped|[a-z]+-ok|stars)$/;
+const HEALTHY = / (undefined|visible|land|port|long|playing|stopped|[a-z]+-ok|stars|tingdan-tap)$/;
 const complaints = (seen: string[]) =>
   seen.filter(
     record =>
@@ -126,9 +126,10 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   const { page, screen, key, open, picture, seen, errors } = await listen({ dark: true });
   errors.expect(/404/);
   await open();
-  for (const mode of ['image', 'starfield', 'wave', 'random', 'cloud']) {
+  const looks = { image: 'image', starfield: 'stars', wave: 'gif', random: 'fog', cloud: 'fog' };
+  for (const [mode, background] of Object.entries(looks)) {
     await wear(page, mode);
-    await page.waitForTimeout(1800);
+    await screen.locator(`[data-bg="${background}"]`).waitFor();
     await picture(`screen ${mode}`);
   }
   await screen.locator('.lyrics').tap();

@@ -3,6 +3,7 @@ import { formatTime } from '../../../src/player-shell/core/format-time';
 import { standIn } from '../addresses';
 import type { Engine } from '../engine/engine';
 import { INSETS } from '../phone';
+import { createFog } from './fog';
 import { hintOf, keyLooks } from './keys';
 import { cueRow, listRows, SCREEN } from './markup';
 import { assetUrl, cueAt, cuesOf, layoutOf, lookOf, type Model } from './model';
@@ -28,6 +29,7 @@ export class ScreenView {
   private readonly frame: HTMLIFrameElement;
   private readonly root: HTMLElement;
   private readonly bar: HTMLInputElement;
+  private readonly drawFog: (hex: string) => void;
   private model!: Model;
   /** What is painted at present. */
   private readonly drawn = { cues: '', list: '', look: '', cue: -1, playing: false };
@@ -55,6 +57,7 @@ export class ScreenView {
     this.root = own.querySelector('main')!;
     this.root.style.cssText = `--top: ${INSETS.top}px; --bottom: ${INSETS.bottom}px`;
     this.bar = this.one('input');
+    this.drawFog = createFog(this.one('.fog'));
 
     this.root.addEventListener('click', ({ target }) => {
       const { key = 'nothing', value = '' } =
@@ -216,6 +219,7 @@ export class ScreenView {
     const cue = this.soundingCue();
     // The line that the reader repeats stays, though the voice has just left it.
     if (cue !== this.drawn.cue && !this.model.actions.followPause) this.showCue(cue, 'smooth');
+    if (this.model.fogHex !== null) this.drawFog(this.model.fogHex || FOG_TEAL);
     this.frame.contentWindow!.requestAnimationFrame(() => this.tick());
   }
 

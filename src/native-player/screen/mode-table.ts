@@ -58,14 +58,14 @@ export function pushNativePlayerModes(): void {
 
 const isHidden = (selector: string) => flag(find(selector)?.hidden);
 
-function judgeSurface(id: string, report: Report | null): string {
+function judgeSurface(id: string, report: Report | null, isUnderSheet: boolean): string {
   const { nativeUi } = nativeModeSpec(id);
   if (!report) return nativeUi ? 'no-chrome' : 'web';
   const { n, on, text } = report;
   if (nativeUi) {
     if (!env.nativePlayerUiOpen) return 'surface-web';
     if (isOverlayGone(report)) return 'overlay-gone';
-    if (on('webAbove')) return 'web-above';
+    if (on('webAbove') && !isUnderSheet) return 'web-above';
     if (!isHidden('#panel-player') && !panelHas('lmr-native-sheet-host')) return 'web-stacked';
     if (text('modeId') && text('modeId') !== id) return 'java-miss';
   }
@@ -95,10 +95,12 @@ export async function reportModeSurface(id = ''): Promise<void> {
   };
   const record = (reason: string, facts: object) =>
     probe('mode-sheet.surface', { ...page, ...facts, reason, key: `${want}:${reason}` });
+  // The sheet in which the mode was picked may not have given the screen back yet.
+  const isUnderSheet = env.nativeSuspendKeys.size > 0;
   try {
     const report = await nativeChromeState(bg === 'fog' || bg === 'gl' ? 'fog' : 'layout');
     const drawn = { javaMode: report?.text('modeId') ?? '', ...report?.numbers('fogShown glOn coverVis') };
-    record(judgeSurface(want, report), { ...layerFacts(report), ...drawn });
+    record(judgeSurface(want, report, isUnderSheet), { ...layerFacts(report), ...drawn });
   } catch (error) {
     record('chrome-throw', { err: messageOf(error) });
   }

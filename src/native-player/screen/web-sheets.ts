@@ -27,6 +27,7 @@ const MOST_TAPS = 8;
 
 /** Sheets that were asked for and don't show yet. */
 let awaited = 0;
+let raises = 0;
 
 export function openNativeWebSheet(open: () => void, kind = 'sheet'): void {
   if (!env.nativePlayerUiOpen) return open();
@@ -63,6 +64,7 @@ export async function raiseNativeWebSheetWhenReady(kind: string): Promise<void> 
   const isReady = () => nativeWebSheetKind() !== '' && nativeHomeHidden();
   let looks = 0;
   awaited++;
+  raises++;
   do await afterFrame(env);
   while (env.nativePlayerUiOpen && !isReady() && (++looks < LOOKS || Date.now() - since < LEAST_WAIT_MS));
   awaited--;
@@ -91,7 +93,7 @@ function reportMissing(kind: string): void {
   });
 }
 
-/** Without `force` nothing happens while a sheet shows, or is about to. */
+/** Nothing happens while a sheet is about to show, nor without `force` while one does. */
 export function releaseNativePlayerSheet(force = false): void {
   if (!env.nativePlayerUiOpen) return clearSheetMarks();
   const liveKind = nativeWebSheetKind();
@@ -103,12 +105,14 @@ export function releaseNativePlayerSheet(force = false): void {
     for (const name of ['follow-read.sheet', 'native-sheet.release'])
       record(name, 'still-open', 'release-early', 'rel-skip');
   } else if (liveKind) record('native-sheet.release', 'other-sheet', 'release-keep', 'rel-keep');
-  if (force || !(liveKind || awaited)) void giveScreenBack();
+  if (!awaited && (force || !liveKind)) void giveScreenBack();
 }
 
 /** In a task of its own: whoever closes a sheet hides it first. */
 export function scheduleReleaseNativePlayerSheet(force = false): void {
-  if (env.nativePlayerUiOpen) setTimeout(() => releaseNativePlayerSheet(force));
+  const before = raises;
+  // Force is meant for the sheet that has closed, not for a question that follows it.
+  if (env.nativePlayerUiOpen) setTimeout(() => releaseNativePlayerSheet(force && raises === before));
 }
 
 async function giveScreenBack(): Promise<void> {

@@ -150,7 +150,7 @@ export class EngineSession {
     this.reloads++;
     try {
       if (window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.()) {
-        await window.LmrAudioStandby?.drop?.().catch(() => {});
+        await window.LmrAudioStandby?.drop();
       }
       this.engine.silence();
       const from = await this.position(track);

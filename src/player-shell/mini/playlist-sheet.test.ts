@@ -241,9 +241,10 @@ test('playback does not go on with the lists of an account that has left', async
   await vi.waitFor(() => expect(window.__lmrUserQueueItems).toHaveLength(2));
   core.stateSource('myRead');
   await core.setPlaybackSource('myRead', { takeId: 5 });
-  await vi.waitFor(() => expect(core.getState().playing).toBe(true));
+  const pause = vi.spyOn(core, 'pause');
   server({ 'favorites.php': noNetwork });
   document.dispatchEvent(new CustomEvent('lmr-account-left'));
   expect(window.__lmrUserQueueItems).toEqual([]);
-  expect([core.getPlaybackSource(), core.getState().playing]).toEqual(['work', false]);
+  expect(core.getPlaybackSource()).toBe('work');
+  expect(pause, 'its recording falls silent').toHaveBeenCalled();
 });

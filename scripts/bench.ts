@@ -15,7 +15,7 @@ import { measureMessages } from './bench/messages';
 import { measurePlayerScreen } from './bench/player-screen';
 import { measureHomeScrolling, measureMomentsScrolling } from './bench/scrolling';
 import { measureSearch } from './bench/search';
-import { measureSound } from './bench/sound';
+import { measureRandomSound, measureSound } from './bench/sound';
 import { measureStart } from './bench/start';
 import { measureUpdates } from './bench/updates';
 import { measureVideos } from './bench/videos';
@@ -28,6 +28,7 @@ const STOPWATCH = fileURLToPath(new URL('./bench/stopwatch.ts', import.meta.url)
 const MEASURES = [
   measureStart,
   measureSound,
+  measureRandomSound,
   measureLyrics,
   measureHomeScrolling,
   measureLyricsScrolling,

@@ -28,6 +28,7 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   sw: 'lists/sw.ts',
   'js/social-pages': 'lists/social-pages.ts',
   'js/clean-markup': 'lists/clean-markup.ts',
+  'js/theme-download': 'lists/theme-download.ts',
   'js/video-pager': 'lists/video-pager.ts',
 };
 
@@ -50,6 +51,7 @@ const SETTINGS = {
   storageDomain: 'LUMORA_STORAGE_DOMAIN',
   storageHost: 'LUMORA_STORAGE_HOST',
   storageBuckets: 'LUMORA_STORAGE_BUCKETS',
+  formerSkinHosts: 'LUMORA_FORMER_SKIN_HOSTS',
   packageName: 'LUMORA_PACKAGE_NAME',
 } satisfies Record<keyof BuildSettings, string>;
 

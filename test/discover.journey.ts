@@ -31,6 +31,11 @@ test.each([{ shell: false }, { shell: true }])('what others love is found and he
     await page.goBack();
   }
 
+  // The keyboard brings the rank into view whose row it has reached.
+  await page.locator('.mini-queue-tab[data-rank="heji"]').focus();
+  await page.keyboard.press('Tab');
+  await expect.poll(() => page.locator('#discover-rank .is-active').innerText()).toBe('热门榜');
+
   await page.locator('#btn-discover-square-more').tap();
   await page.locator('#btn-discover-square-next').tap();
   await page.getByText('第 2 / 2 页').waitFor();
@@ -68,6 +73,30 @@ test('half a line finds the poem, whatever was asked before', async () => {
   await page.locator('#search-input').tap();
   const recent = await page.locator('#search-recent-tags button').allInnerTexts();
   expect(recent).toEqual(['清空最近搜索', '李白', '疑是地上', '苏轼']);
+});
+
+test('each search begins at the top, and a long one stays within its chip', async () => {
+  const { page } = await openApp();
+  const scrolled = () => page.evaluate(() => scrollY);
+  const scrollDown = async () => {
+    await page.locator('#btn-search-next:enabled').waitFor();
+    await page.evaluate(() => scrollTo(0, 600));
+  };
+  await page.locator('#search-input').tap();
+  await search(page, '月'.repeat(200));
+  await search(page, '李白');
+  await scrollDown();
+  await search(page, '杜甫');
+  expect(await scrolled()).toBe(0);
+
+  await scrollDown();
+  await page.goBack();
+  await page.locator('#panel-search').waitFor({ state: 'hidden' });
+  await page.locator('#search-input').tap();
+  await page.locator('#search-browse-wrap').waitFor();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await scrolled()).toBe(0);
+  expect((await page.locator('#search-recent-tags span').last().boundingBox())!.width).toBeLessThan(390);
 });
 
 test('what has failed says so, and comes at the next try', async () => {

@@ -18,9 +18,11 @@ test('answers as a database gives them show like any others', async () => {
   await page.getByRole('button', { name: '我的听单' }).click();
   await page.locator('.library-card').first().click();
   await page.locator('#playlist-tracks .work-row').first().waitFor();
-  expect((await page.locator('body > :not(script)').allTextContents()).join()).not.toMatch(
-    /\b(undefined|null|NaN)\b/,
-  );
+  const text = await page.evaluate(() => {
+    for (const code of document.querySelectorAll('body script')) code.remove();
+    return document.body.textContent!;
+  });
+  expect(text.match(/.{0,30}\b(undefined|null|NaN)\b.{0,30}/g)).toBeNull();
 });
 
 test('what is damaged on the phone is dropped, and the app starts', async () => {

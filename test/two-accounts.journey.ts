@@ -49,6 +49,16 @@ const SCREENS: Record<string, Screen> = {
     own: '#dm-allow-state:not(:empty)',
     within: '#btn-dm-allow',
   },
+  wechat: { open: [...ACCOUNT, 'btn-wx-bind'], own: '#wxBindManageStatus:not(:empty)' },
+  users: {
+    open: ['btn-profile-settings', 'btn-settings-admin', 'btn-app-users'],
+    own: '#profile-app-users-overlay tbody tr:has(td + td)',
+  },
+  applications: { open: ['btn-profile-applies'], own: '.apply-share-row' },
+  'a moment in the making': {
+    open: page => page.evaluate(() => void window.LmrContentApp!.switchTab('moments')),
+    own: '#publishTextarea',
+  },
   conversations: {
     open: ['message-bubble'],
     own: '#message-list-container .message-preview',
@@ -118,7 +128,8 @@ test('the second account finds nothing of the first, however slow the server is'
   }, session);
   release();
   await Promise.all(late);
-  await page.getByText('登录成功').waitFor();
+  // A question asked now is answered after them.
+  await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
 
   const left = async () => {
     const found: string[] = [];

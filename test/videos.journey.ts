@@ -87,6 +87,14 @@ test.each(ROADS)('a like and a comment are still there after a video that fails,
   await page.locator('#full-comment-list').getByText('好听', { exact: true }).waitFor();
   await page.goBack();
   await expect.poll(() => page.locator('#lmr-vp-cmt-n').innerText(), SOON).toBe(String(comments + 1));
+
+  // The player has a like button for the same work.
+  await page.evaluate(async id => {
+    window.LmrVideoPager!.close();
+    await fetch('api/work-like.php', { method: 'POST', body: new URLSearchParams(`id=${id}&action=toggle`) });
+    window.LmrVideoPager!.openId(id);
+  }, FIRST);
+  await page.locator('#lmr-vp-like[aria-pressed="false"]').waitFor();
 });
 
 test('a guest watches a link; a phone that cannot play it leaves that to the page', async () => {
@@ -106,4 +114,62 @@ test('a guest watches a link; a phone that cannot play it leaves that to the pag
   await page.locator('#lmr-vp-rotate').tap();
   await page.locator('.is-land video.is-wide:visible').first().waitFor();
   expect(await live.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(3);
+});
+
+test('a swipe counts although the first video is still starting', async () => {
+  const { page, server } = await openApp({ path: `?video=${FIRST}` });
+  await settles(page, '静夜思');
+  server.weather.set('api/get-video.php', 'slow', { ms: 1500 });
+  await page.evaluate(id => {
+    const { state, infos, nav } = window.__lmrVideoPager!;
+    const next = state.lastMeta!.next_id!;
+    infos.forget(next);
+    nav.open([{ id }, { id: next }]);
+    nav.move(1);
+  }, FIRST);
+  await page.waitForFunction(() => !window.__lmrVideoPager!.state.slideLock);
+  expect(await page.locator('#lmr-vp-title').innerText()).toBe('江雪');
+  await settles(page, '江雪');
+});
+
+test('seconds and favourites go to the right video, and the end of one leads to the next', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const reports: { work_id: number; media: string }[] = [];
+  page.on(
+    'request',
+    request => request.url().includes('report_listen') && reports.push(request.postDataJSON()),
+  );
+  await page.locator('#home-work-grid .home-work-item').first().tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 3);
+  await page.evaluate(id => window.LmrVideoPager!.openId(id), FIRST);
+  await settles(page, '静夜思');
+  await expect.poll(() => reports[0]?.media, SOON).toBe('audio');
+
+  await page.locator('#lmr-vp-fav').tap();
+  await page.locator('#lmr-vp-fav.is-on').waitFor();
+  const kept = await page.evaluate(() => Object.entries(localStorage));
+  const favourites = kept.filter(([key]) => /fav/i.test(key));
+  expect(String(favourites)).toContain('李白《静夜思》');
+
+  await settles(page, '江雪');
+  await expect
+    .poll(() => reports, SOON)
+    .toContainEqual(expect.objectContaining({ work_id: FIRST, media: 'video' }));
+});
+
+test('scrolling at the end of a feed that fails asks twice, not at every step', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo', path: '?page=video' });
+  errors.expect(/get-videos/);
+  await page.locator('.home-video-card').nth(19).waitFor();
+  server.weather.set('api/get-videos.php', 'fail');
+  let asked = 0;
+  page.on('request', request => request.url().includes('get-videos.php') && asked++);
+  await page.locator('#home-page-video').evaluate(async feed => {
+    feed.scrollTop = feed.scrollHeight;
+    while (!document.body.textContent!.includes('服务器出错了')) {
+      feed.dispatchEvent(new Event('scroll'));
+      await new Promise(resolve => setTimeout(resolve, 20));
+    }
+  });
+  expect(asked).toBe(2);
 });

@@ -20,6 +20,7 @@ import { network } from './plugins/network';
 import { playback } from './plugins/playback';
 import { playerUi } from './plugins/player-ui';
 import { preferences } from './plugins/preferences';
+import { skinZip } from './plugins/skin-zip';
 import { splash } from './plugins/splash';
 import { statusBar } from './plugins/status-bar';
 import { vault } from './plugins/vault';
@@ -45,6 +46,7 @@ const PLUGINS = {
   LumoraPlayback: playback,
   LumoraPlayerUi: playerUi,
   LumoraGlBg: glBg,
+  LmrSkinZip: skinZip,
   LmrWxLogin: wxLogin,
   LumoraVideo: video,
 };

@@ -10,6 +10,8 @@ const CELL = '#home-work-grid [data-work-id]';
 const PRESS_MS = 80;
 /** The page readies its first works unasked; a tap on any other is the common case. */
 const SKIPPED = 2;
+/** The player's page has risen, and has its words. */
+const SETTLE_MS = 1500;
 
 const PLAIN_PAGE = 'plain-sound.html';
 const PLAIN_MARKUP = `<!doctype html>
@@ -98,4 +100,34 @@ export async function measureSound(bench: Bench): Promise<Figure[]> {
       from: 'a tap',
     },
   ];
+}
+
+/** From the tap on 随机, with its first works at hand, and from the tap on "next". */
+export async function measureRandomSound(bench: Bench): Promise<Figure[]> {
+  const { server } = bench;
+  server.on.get(PLAIN_PAGE, () => new Reply(PLAIN_MARKUP, { type: 'text/html' }));
+  const context = await newPhone(bench, { user: 'demo' });
+  const plainContext = await newPhone(bench);
+  const [page, plainPage] = [await context.newPage(), await plainContext.newPage()];
+  const [opening, next, plain]: [number[], number[], number[]] = [[], [], []];
+  for (let round = 0; round < ROUNDS; round++) {
+    await page.goto(`${server.url}/lumora/`);
+    await page.waitForFunction(() => window.LmrPlaySlots?.slotRandom().items.some(row => row.playback_url));
+    const ids = await page.evaluate(() =>
+      window.LmrPlaySlots!.slotRandom().items.map(({ id }) => String(id)),
+    );
+    const [address] = await Promise.all(ids.map(id => signedAddress(context, server.url, id)));
+    opening.push(await untilSound(page, '[data-action="random"]'));
+    await page.waitForFunction(() => window.__lmrMiniCore!.queue[1]?.playback_url);
+    await page.waitForTimeout(SETTLE_MS);
+    await page.evaluate(() => Object.assign(window.__stopwatch, { soundMs: undefined }));
+    next.push(await untilSound(page, '#full-btn-next'));
+    await page.goto('about:blank');
+    await plainPage.goto('about:blank');
+    await plainPage.goto(`${server.url}/lumora/${PLAIN_PAGE}#${encodeURIComponent(address!)}`);
+    plain.push(await untilSound(plainPage, 'button'));
+  }
+  await context.close();
+  await plainContext.close();
+  return [ratio('random: sound', opening, plain, 1.3), ratio('random: next', next, plain, 1.3)];
 }

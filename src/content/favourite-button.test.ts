@@ -16,7 +16,7 @@ let answer: { success: boolean; message?: string };
 beforeEach(async () => {
   await mountMarkup('player-shell/full/full-player.html');
   const { core } = setUpPlayer();
-  track = { id: 7, title: '静夜思', fav_count: 5 };
+  track = { id: 7, title: '静夜思', fav_count: '5' as never };
   core.track = track;
   told.mockClear();
   window.LumoraUserWorks = {

@@ -175,9 +175,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
     hub.maybeOpenWxGuestLogin('close');
   }
 
-  /** Random listening leaves its own page behind; everything else lies where it was. */
   function onCloseFull(): void {
-    window.LmrAudioStandby?.webClose?.(hub.shell?.fullView, hub.switchTab, hub.state);
     // The address is what lets a guest hear the work.
     if (hub.isAppLoggedIn()) leaveLinkedWork();
     hub.maybeOpenWxGuestLogin('close');

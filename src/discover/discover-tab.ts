@@ -37,6 +37,20 @@ function showView(isList: boolean): void {
   neededElement('discover-list-wrap').hidden = !isList;
 }
 
+function bindRankPager(): void {
+  const track = neededElement('discover-rank-track');
+  const pager = createPager({
+    tabs: neededElement('discover-rank-tabs'),
+    pager: neededElement('discover-rank-pager'),
+    track,
+  });
+  // The keyboard reaches the rows of all ranks, also those beside the screen.
+  track.addEventListener('focusin', ({ target }) => {
+    if (!(target as Element).matches(':focus-visible')) return;
+    pager.show([...track.children].findIndex(page => page.contains(target as Node)));
+  });
+}
+
 function attach(hub: Hub): DiscoverTab {
   const { state } = hub;
   const play = (item: SquareSubmission) => playSquareShare(hub, item);
@@ -44,11 +58,7 @@ function attach(hub: Hub): DiscoverTab {
   const loadFeed = createFeedStrips(hub);
   const loadSquare = createSquareColumn(play);
   const squarePage = createSquarePage(play);
-  createPager({
-    tabs: neededElement('discover-rank-tabs'),
-    pager: neededElement('discover-rank-pager'),
-    track: neededElement('discover-rank-track'),
-  });
+  bindRankPager();
   window.LmrDiscoverRank!.replayPaints = ranks.replay;
 
   function forgetList(): void {

@@ -3,12 +3,14 @@ import { fakeServer } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { type Hub, startingState } from '../content/hub-box';
 import { pageOpeners } from '../content/page-openers';
+import { onPageEvent } from '../kernel/page-events';
 import { requestJson } from '../kernel/request';
 import type { WorkTrack } from '../kernel/work';
 import { installDiscoverTab } from './discover-tab';
 import { dailyColumns } from './feed-strips';
 import { rankRows } from './rank-pages';
 import { highlightSearchName } from './search/search-hits';
+import { playSquareShare } from './square-play';
 import { installWorkList } from './work-list';
 
 test('a rank skips what it cannot show, and keeps the numbers of the rest', () => {
@@ -95,4 +97,39 @@ test('a list that failed is not called empty', async () => {
   hub.openCategoryList({ id: 3, name: '宋词' });
   await expect.poll(() => textAt('list-status')).toBe('加载失败：没有这个体裁');
   expect(textAt('works-list')).toBe('');
+});
+
+test('a refusal is not taken for a square without readings', async () => {
+  await hubWithList();
+  vi.stubGlobal('LmrOverlayStack', { push: vi.fn() });
+  onTestFinished(() => {
+    for (const root of [document.documentElement, document.body])
+      root.classList.remove('lmr-square-more-open');
+  });
+  fakeServer({ 'square/feed.php': { success: false, message: '维护中' } });
+  document.getElementById('btn-discover-square-more')!.click();
+  await expect.poll(() => document.getElementById('discover-square-page-failed')!.hidden).toBe(false);
+  expect(document.getElementById('discover-square-page-empty')!.hidden).toBe(true);
+});
+
+test.each([
+  ['网络异常', '网络异常'],
+  ['', '还没有这首投稿'],
+])('a reading that does not start, the player saying "%s", ends in "%s"', async (reason, said) => {
+  let last = '';
+  onPageEvent('lmr-toast', text => {
+    last = text;
+  });
+  let tell = (_: string) => {};
+  const on = (_: string, listener: typeof tell) => {
+    tell = listener;
+    return () => {};
+  };
+  const playWork = async () => {
+    if (reason) tell(reason);
+    return false;
+  };
+  const hub = { state: startingState(), player: { on, off() {} }, setTingdanCtx() {}, playWork };
+  expect(await playSquareShare(hub as unknown as Hub, { share_id: 7 })).toBe(false);
+  expect(last).toBe(said);
 });

@@ -4,13 +4,14 @@ import { cover, forYouRow } from '../home/work-cell';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { flag, probe } from '../kernel/probe';
+import { rowsOf, textOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
 import { createSharedRuns } from '../kernel/shared-runs';
 import { wholeNumber } from '../kernel/whole-number';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { coverFacts } from './cover-facts';
 import { openEntity } from './rank-entities';
-import { apiUrl, listOf, loadBlock, rowsOf, textOf } from './requests';
+import { apiUrl, listOf, loadBlock } from './requests';
 
 interface DiscoverFeedCard {
   id: WorkId;

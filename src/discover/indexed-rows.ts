@@ -7,9 +7,13 @@ export function indexedRow(index: number, face: WorkRowFace): HTMLElement {
     <li class="work-row"><button class="work-row-btn" type="button" data-rank-idx="${index}">${workRowFace(face)}</button></li>`);
 }
 
-export function onRow(list: Element, type: 'click' | 'pointerdown', run: (index: number) => void): void {
-  list.addEventListener(type, ({ target }) => {
-    const row = (target as Element).closest<HTMLElement>('[data-rank-idx]');
-    if (row) run(Number(row.dataset['rankIdx']));
-  });
+/** Gives the function that listens to the rows which carry their place in that attribute. */
+export function onIndexed(attribute: string) {
+  return (list: Element, type: 'click' | 'pointerdown', run: (index: number) => void): void =>
+    list.addEventListener(type, ({ target }) => {
+      const row = (target as Element).closest(`[${attribute}]`);
+      if (row) run(Number(row.getAttribute(attribute)));
+    });
 }
+
+export const onRow = onIndexed('data-rank-idx');

@@ -3,8 +3,9 @@ import type { Hub } from '../content/hub-box';
 import { clamp } from '../kernel/clamp';
 import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { rowsOf } from '../kernel/ragged';
 import { toast } from '../kernel/toast';
-import { ask, rowsOf, type WorksPage } from './requests';
+import { ask, type WorksPage } from './requests';
 
 const PAGE_ROWS_MIN = 12;
 const PAGE_ROWS_MAX = 40;

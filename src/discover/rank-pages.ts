@@ -10,7 +10,7 @@ import { coverSource } from '../kernel/work';
 import { isAbort } from '../lanes/fetch-abort';
 import { indexedRow, onRow } from './indexed-rows';
 import { openEntity, RANK_KINDS, RANKS, type RankItem, type RankKind } from './rank-entities';
-import { apiUrl, listOf, loadBlock, textOf } from './requests';
+import { apiUrl, listOf, loadBlock, trimmed } from './requests';
 
 type DiscoverRanks = Record<RankKind, (RankItem | null)[]> & { empty: Partial<Record<RankKind, string>> };
 
@@ -44,7 +44,7 @@ export interface RankPages {
 const BOOK_COVER = '/images/guji-rank-placeholder.png';
 const FAILED = '加载失败';
 
-const rawCover = (item: RankItem) => textOf(item.cover_url) || textOf(item.ava);
+const rawCover = (item: RankItem) => trimmed(item.cover_url) || trimmed(item.ava);
 
 function coverOf(kind: RankKind, item: RankItem): string {
   if (kind === 'guji') return window.resolveZanferAsset?.(BOOK_COVER) || `zanfer-assets${BOOK_COVER}`;
@@ -53,14 +53,14 @@ function coverOf(kind: RankKind, item: RankItem): string {
 }
 
 export function discoverWorkSubline(item: RankItem): string {
-  const author = textOf(item.artist) || textOf(item.author_name);
-  return [author, textOf(item.genre_name) || textOf(item.collection_name)].filter(Boolean).join(' · ');
+  const author = trimmed(item.artist) || trimmed(item.author_name);
+  return [author, trimmed(item.genre_name) || trimmed(item.collection_name)].filter(Boolean).join(' · ');
 }
 
 export function rankRows(kind: RankKind, items: (RankItem | null)[]): DiscoverRankRow[] {
   const isEntity = Boolean(RANKS[kind].catalog);
   return items.flatMap((raw, idx) => {
-    const name = textOf(raw?.title) || textOf(raw?.name);
+    const name = trimmed(raw?.title) || trimmed(raw?.name);
     if (!raw || !(raw.id || name)) return [];
     return {
       key: `${raw.id || name}#${idx}`,
@@ -68,7 +68,7 @@ export function rankRows(kind: RankKind, items: (RankItem | null)[]): DiscoverRa
       title: `${idx + 1}.${name || '未命名'}`,
       meta: isEntity ? '' : discoverWorkSubline(raw),
       cover: coverOf(kind, raw),
-      topWork: isEntity ? textOf(raw.top_work_title) : '',
+      topWork: isEntity ? trimmed(raw.top_work_title) : '',
       raw,
     };
   });
@@ -144,7 +144,7 @@ export function createRankPages(hub: Hub): RankPages {
   function take(answer: Partial<DiscoverRanks> | null, url: string): void {
     for (const kind of RANK_KINDS) {
       const rows = rankRows(kind, listOf(answer?.[kind]));
-      const empty = answer ? textOf(answer.empty?.[kind]) || RANKS[kind].empty : FAILED;
+      const empty = answer ? trimmed(answer.empty?.[kind]) || RANKS[kind].empty : FAILED;
       held.set(kind, { rows, look: lookOf(kind, empty) });
       const reason = !answer ? 'http' : rows.length ? 'ok' : 'empty';
       const placeholderAva = rows.filter(({ raw, cover }) => rawCover(raw) && !cover).length;

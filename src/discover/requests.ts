@@ -1,5 +1,5 @@
 /** How the discover tab and the search ask the server, and read what it says. */
-import { isPlainObject } from '../kernel/is-plain-object';
+import { textOf } from '../kernel/ragged';
 import type { ServerAnswer } from '../kernel/request';
 import { wholeNumber } from '../kernel/whole-number';
 import type { WorkTrack } from '../kernel/work';
@@ -23,6 +23,13 @@ export async function ask<T extends object>(url: string): Promise<Partial<T>> {
   return (await window.LumoraNativeApp!.fetchJson<T>(url)) ?? {};
 }
 
+/** A refusal holds no rows either, and must not pass for an empty list. */
+export async function askRows<T extends object>(url: string): Promise<Partial<T>> {
+  const answer = await ask<T & ServerAnswer>(url);
+  if (answer.success === false) throw new Error(answer.message);
+  return answer;
+}
+
 /** `paint` runs twice when an answer of last time was kept; then a failure goes unheard. */
 export function loadBlock<T extends object>(
   url: string,
@@ -30,12 +37,11 @@ export function loadBlock<T extends object>(
   paint: (answer: Partial<T>) => void,
   failed: (error: unknown) => void,
 ): Promise<void> {
-  return window.LmrFetchLane!.run(url, priority, () => ask<T>(url), 'discover').then(paint, failed);
+  return window.LmrFetchLane!.run(url, priority, () => askRows<T>(url), 'discover').then(paint, failed);
 }
 
-export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? '').trim());
+export const trimmed = (value: unknown) => textOf(value).trim();
 export const listOf = <T>(value: T[] | null | undefined): T[] => (Array.isArray(value) ? value : []);
-export const rowsOf = <T>(value: T[] | null | undefined): T[] => listOf(value).filter(isPlainObject);
 
 export function pagingOf({ pagination }: Partial<WorksPage>, asked: number): Paging {
   return {

@@ -1,10 +1,10 @@
 import type { Hub } from '../content/hub-box';
 import { sentenceOf } from '../kernel/message-of';
 import { flag, probe } from '../kernel/probe';
+import { textOf } from '../kernel/ragged';
 import { toast } from '../kernel/toast';
 import { wholeNumber } from '../kernel/whole-number';
 import type { WorkId } from '../kernel/work';
-import { textOf } from './requests';
 
 /** A reading that a member has published. */
 export interface SquareSubmission {
@@ -39,11 +39,19 @@ export async function playSquareShare(hub: Hub, item: SquareSubmission): Promise
   const queue = [{ id: workId, ...face, square_share_id: shareId }];
   hub.setTingdanCtx(null);
   hub.state.items = queue;
+  // A reading that the network has failed is not missing: the player's own reason stays on show.
+  let why = MISSING;
+  const hear = (message: string) => {
+    why = message;
+  };
+  hub.player.on('error', hear);
   try {
     // One that a later tap has overtaken is not missing.
-    if (!(await hub.playWork(queue[0]!, 0))) return hub.state.items === queue && refuse(MISSING);
+    if (!(await hub.playWork(queue[0]!, 0))) return hub.state.items === queue && refuse(why);
   } catch (error) {
     return refuse(sentenceOf(error, MISSING));
+  } finally {
+    hub.player.off('error', hear);
   }
   report('ok');
   return true;

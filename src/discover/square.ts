@@ -2,6 +2,7 @@
 import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
 import { flag, probe } from '../kernel/probe';
+import { rowsOf, textOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
 import { createSharedRuns } from '../kernel/shared-runs';
 import { toast } from '../kernel/toast';
@@ -9,7 +10,7 @@ import { wholeNumber } from '../kernel/whole-number';
 import { coverFacts } from './cover-facts';
 import { indexedRow, onRow } from './indexed-rows';
 import { bindPageButtons } from './page-buttons';
-import { apiUrl, ask, loadBlock, rowsOf, textOf } from './requests';
+import { apiUrl, askRows, loadBlock } from './requests';
 import type { SquareSubmission } from './square-play';
 
 interface SquareFeed {
@@ -91,7 +92,7 @@ export function createSquarePage(play: Play): { close(): void } {
     const current = latest.begin();
     const url = apiUrl(`square/feed.php?page=${wanted}&per_page=${PER_PAGE}`);
     if (!list.childElementCount) showInstead('waiting');
-    const answer = await ask<SquareFeed>(url).catch(() => null);
+    const answer = await askRows<SquareFeed>(url).catch(() => null);
     if (!current()) return;
     if (!answer) {
       if (list.childElementCount) toast('加载失败');

@@ -4,12 +4,13 @@ import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
 import { sentenceOf } from '../kernel/message-of';
+import { rowsOf, textOf } from '../kernel/ragged';
 import { encodeFields } from '../kernel/request';
 import type { WorkTrack } from '../kernel/work';
 import { indexedRow, onRow } from './indexed-rows';
 import { bindPageButtons, setStatus } from './page-buttons';
 import { playAll } from './play-all';
-import { ask, type Paging, pagingOf, perPage, rowsOf, textOf, type WorksPage } from './requests';
+import { ask, type Paging, pagingOf, perPage, type WorksPage } from './requests';
 
 export interface WorkList {
   loadList(page: number): Promise<void>;

@@ -32,6 +32,8 @@ export interface BuildSettings {
   storageDomain: string;
   storageHost: string;
   storageBuckets: string;
+  /** Hosts that once served the themes, with commas. */
+  formerSkinHosts: string;
   /** Name of the app's package on the phone. */
   packageName: string;
 }
@@ -61,6 +63,7 @@ export const buildSettings: Readonly<BuildSettings> = {
   storageDomain: 'object-storage.example',
   storageHost: 'files.lumora-listen.example',
   storageBuckets: '',
+  formerSkinHosts: '',
   packageName: 'example.lumora.app',
   ...(typeof __SETTINGS__ === 'undefined' ? {} : __SETTINGS__),
 };

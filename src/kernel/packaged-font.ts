@@ -1,15 +1,9 @@
+import { bytesOfBase64 } from './base64';
 import { nativePlugin } from './native-bridge';
 import { pause } from './pause';
 
 /** Letters decoded at a time; four of them make three bytes. */
 const PIECE = 2 ** 18;
-
-function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
-  const text = atob(base64);
-  const bytes = new Uint8Array(text.length);
-  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
-  return bytes;
-}
 
 /** Some megabytes. Decoded in one go they would hold up the page that has just appeared. */
 async function decodeFont(base64: string): Promise<Blob> {
@@ -17,7 +11,7 @@ async function decodeFont(base64: string): Promise<Blob> {
   const letters = base64.replace(/\s+/g, '');
   const pieces: Uint8Array<ArrayBuffer>[] = [];
   for (let at = 0; at < letters.length; at += PIECE) {
-    pieces.push(bytesOf(letters.slice(at, at + PIECE)));
+    pieces.push(bytesOfBase64(letters.slice(at, at + PIECE)));
     await pause(0);
   }
   return new Blob(pieces, { type: 'font/ttf' });

@@ -33,6 +33,7 @@ import { installLyricChrome } from '../player-shell/mode/lyric-chrome';
 import { installModeSheet } from '../player-shell/mode/mode-picker';
 import { installModeRegistry } from '../player-shell/mode/mode-registry';
 import { installCoverColour } from '../player-shell/mode/queue-colour';
+import { installThemeEngine } from '../player-shell/mode/themes/theme-engine';
 import { installPlayerShell } from '../player-shell/player-shell';
 import { installSleepTimer } from '../player-shell/sheets/sleep-timer';
 import { installVinylStage } from '../player-shell/vinyl-stage';
@@ -68,6 +69,7 @@ runList([
   installDivineLoader,
   installBackgroundRunner,
   installCornerChrome,
+  installThemeEngine,
   installImmersiveModes,
   installModeRegistry,
   installModeSheet,

@@ -108,3 +108,17 @@ test('a closer that fails closes its layer all the same', async () => {
   expect((await failure).message).toContain('closer');
   stack.discard('a');
 });
+
+test('one Back closes one layer, also when the history is full', async () => {
+  for (let page = 0; page < 60; page++) history.pushState({ page }, '');
+  const pushed = () => new Promise(done => setTimeout(done, 100));
+  await pushed();
+  for (const key of ['player', 'sheet']) {
+    open(key);
+    await pushed();
+  }
+  await pop();
+  expect(closed).toEqual(['sheet']);
+  stack.closeTop();
+  await rest();
+});

@@ -16,7 +16,7 @@ export interface PlayerShellHost {
 
 export interface PlayerShell {
   miniBar: MiniBar;
-  fullView: Pick<PageApi, 'open' | 'close' | 'isOpen'>;
+  fullView: Pick<PageApi, 'open' | 'close' | 'isOpen' | 'getModeId' | 'setMode'>;
 }
 
 declare global {

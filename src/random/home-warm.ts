@@ -1,19 +1,29 @@
-/** The mini player of a page that has just opened holds the work heard last, silent, where it was left. */
-
+/**
+ * While the user looks at the home page: the mini player gets the work heard last, silent, where it was left,
+ * and random listening gets its first works.
+ */
 import { watchAccount } from '../kernel/account';
-import { onPageEvent } from '../kernel/page-events';
+import { messageOf } from '../kernel/message-of';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { pause } from '../kernel/pause';
+import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
-import { sameWork, type WorkTrack } from '../kernel/work';
+import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { WORTH_SEEKING_S } from '../native-player/lyrics/lyric-retry';
 import { currentCore } from '../player-shell/core/current-core';
 import type { PlayerCore } from '../player-shell/core/player-core';
+import { itemsToShow } from './page-open';
+import { ownsPlayer, slots } from './play-slots';
+import { askPool, poolUrl, statusOf, without } from './pool';
+import { hydrateTags } from './tag-list';
 
 export interface HomeWarm {
-  /** Once in the page's life, whichever tab it began with. */
+  /** Once for an account, whichever tab the page began with; again after a failure. */
   go(): void;
   /** Never rejects. */
   bar(): Promise<void>;
+  /** Settles when the random works that are under way have come. Asks for some if none are. */
+  pending(): Promise<void>;
 }
 
 declare global {
@@ -28,6 +38,9 @@ interface History extends ServerAnswer {
 
 const HISTORY = 'api/library/history.php';
 const REST_MS = 200;
+const PACK = 10;
+
+const isMember = () => window.LumoraNativeApp?.currentUser().logged_in === true;
 
 async function lastHeard(): Promise<WorkTrack | undefined> {
   const url = window.LmrNativeConfig!.absApi(HISTORY);
@@ -70,43 +83,95 @@ function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number): void 
   void follow();
 }
 
-async function showBar(track: WorkTrack): Promise<void> {
-  const core = currentCore();
-  const from = await leftAt(track);
-  // The phone's engine may still sound from before, and a quick finger has chosen already.
-  await core?.tryAdoptNativeSession();
-  if (!core || core.track) return;
-  const activateTok = core._homeActivateTok;
-  core.submitQueue([track], 0, 'play');
-  await core.playAt(0, { autoplay: false, from });
-  followCloud(core, track, from);
-  // A queue of one work would play it for ever.
-  void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok });
-  void window.LmrHomeIdleAhead?.pump(core);
+/** The work that a tap on 随机 begins with has its address, its colour and its place in the second player. */
+function readyFirst(): void {
+  const [first] = itemsToShow();
+  if (!first) return;
+  const colours = window.LmrCoverColorExtractor;
+  colours?.ingestPoolFog({ items: [first] });
+  if (!('fog_hex' in first)) colours?.prefetchUrl(first.player_cover_url || first.cover_url || '');
+  void window.LumoraAudioAccess?.prefetchTrackUrl(first);
+  if (currentCore()?._usingNative) void window.LmrAudioStandby!.warm(first);
+}
+
+/** For one account. */
+function createWarmUp(): HomeWarm {
+  const sameAccount = watchAccount();
+  let started = false;
+  let barDone = false;
+  let pulling: Promise<void> | null = null;
+
+  async function showBar(track: WorkTrack): Promise<void> {
+    if (barDone || ownsPlayer() || !sameAccount()) return;
+    barDone = true;
+    await homeRests();
+    const core = currentCore();
+    const from = await leftAt(track);
+    // The phone's engine may still sound from before, and a quick finger has chosen already.
+    await core?.tryAdoptNativeSession();
+    if (!core || core.track || !sameAccount()) return;
+    const activateTok = core._homeActivateTok;
+    core.submitQueue([track], 0, 'play');
+    await core.playAt(0, { autoplay: false, from });
+    followCloud(core, track, from);
+    // A queue of one work would play it for ever.
+    void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok });
+    void window.LmrHomeIdleAhead?.pump(core);
+  }
+
+  async function bar(): Promise<void> {
+    if (barDone || !isMember()) return;
+    // Without an answer the next look at the home page asks again.
+    const track = await lastHeard().catch(() => undefined);
+    if (track) await showBar(track);
+  }
+
+  /** A finger that waits gets what it hasn't heard, and nothing is put on the mini player for it. */
+  async function pull(isAwaited: boolean): Promise<void> {
+    const miniId = idOf(currentCore()?.track);
+    const url = isAwaited ? poolUrl(PACK) : poolUrl(barDone ? PACK : PACK + 1, { exclude: miniId });
+    try {
+      const { items } = await askPool(url, 'home');
+      if (!sameAccount() || ownsPlayer()) return;
+      const forBar = barDone || isAwaited ? undefined : items.shift();
+      const pack = without(items, [miniId]).slice(0, PACK);
+      if (!pack.length) {
+        probe('home.warm', { reason: 'same', which: 'pool', status: 0, err: miniId, key: 'warm' });
+        probe('home.warm', { reason: 'same', which: 'pool', key: 'warm-pull' });
+      }
+      slots().seed(pack);
+      if (forBar) void showBar(forBar).then(readyFirst);
+      else readyFirst();
+    } catch (error) {
+      started = false;
+      const facts = { which: 'pool', status: statusOf(error), err: messageOf(error).slice(0, 40) };
+      probe('home.warm', { reason: 'http', ...facts, key: 'warm' });
+    }
+  }
+
+  function pullOnce(isAwaited: boolean): Promise<void> {
+    pulling ??= pull(isAwaited).finally(() => {
+      pulling = null;
+    });
+    return pulling;
+  }
+
+  async function go(): Promise<void> {
+    if (started || !isMember()) return;
+    started = true;
+    await bar();
+    await hydrateTags();
+    if (sameAccount() && !ownsPlayer()) await pullOnce(false);
+  }
+
+  return { bar, go: () => void go(), pending: () => pullOnce(true) };
 }
 
 export function installHomeWarm(): void {
-  let started = false;
-  let done = false;
-  const isMember = () => window.LumoraNativeApp?.currentUser().logged_in === true;
-
-  async function bar(): Promise<void> {
-    if (done || !isMember()) return;
-    const sameAccount = watchAccount();
-    // Without an answer the next look at the home page asks again.
-    const track = await lastHeard().catch(() => undefined);
-    if (!track || done || !sameAccount()) return;
-    done = true;
-    await homeRests();
-    if (sameAccount()) await showBar(track);
-  }
-
-  window.LmrHomeWarm = {
-    bar,
-    go() {
-      if (started || !isMember()) return;
-      started = true;
-      void bar();
-    },
+  const begin = () => {
+    window.LmrHomeWarm = createWarmUp();
+    window.LmrRandomRoomDoor?.register('rand.warm', window.LmrHomeWarm);
   };
+  begin();
+  onAccountChange(begin);
 }

@@ -9,6 +9,7 @@ import { encodeFields } from '../kernel/request';
 import { idOf, type WorkTrack } from '../kernel/work';
 import { onceSounding } from '../player-shell/core/once-sounding';
 import type { PlayerCore } from '../player-shell/core/player-core';
+import { checkLikeKeys } from './like-checks';
 
 declare module '../kernel/work' {
   interface WorkTrack {
@@ -59,6 +60,8 @@ function paint(track: WorkTrack | null): void {
   icon.classList.toggle('lmr-i-like', !on);
   window.LumoraNativeApp?.setNativeActionChrome?.({ liked: on });
   window.LmrRandomActCount!.show(track?.like_count, track?.fav_count);
+  if (track)
+    void checkLikeKeys({ trackId: idOf(track), likeN: track.like_count ?? 0, favN: track.fav_count ?? 0 });
 }
 
 const report = (reason: string, fields: object) => probe('player.like', { reason, ...fields });

@@ -7,6 +7,7 @@ import { html, toElement } from '../kernel/html';
 import { messageOf, sentenceOf } from '../kernel/message-of';
 import { isOwnServer } from '../kernel/own-servers';
 import { flag, probe } from '../kernel/probe';
+import { flagOf } from '../kernel/ragged';
 import { encodeFields } from '../kernel/request';
 import { toast } from '../kernel/toast';
 import { within } from '../kernel/within';
@@ -78,6 +79,7 @@ function showCover(image: HTMLImageElement, { id, cover, cover_key, orient = '' 
 
 function createFeed(state: HomeState): Omit<HomeVideoShell, 'init'> {
   const feed = state.videoState;
+  let retry = 0;
   const showLine = (name: 'loading' | 'empty' | 'retry', on: boolean) => {
     neededElement(`home-video-${name}`).hidden = !on;
   };
@@ -113,7 +115,7 @@ function createFeed(state: HomeState): Omit<HomeVideoShell, 'init'> {
   function take({ items, has_more, seed, offset = 0 }: FeedAnswer): void {
     const batch = Array.isArray(items) ? items : [];
     const videos = batch.filter((video): video is VideoFeedItem => Boolean(video?.id));
-    feed.hasMore = Boolean(has_more);
+    feed.hasMore = flagOf(has_more);
     feed.seed = seed || feed.seed;
     feed.offset += batch.length;
     feed.items.push(...videos);
@@ -137,6 +139,8 @@ function createFeed(state: HomeState): Omit<HomeVideoShell, 'init'> {
 
   async function load(reset: boolean, isRetry = false): Promise<void> {
     if (feed.loading || !(reset || feed.hasMore)) return;
+    clearTimeout(retry);
+    retry = 0;
     if (reset) startAnew();
     const { offset, limit, seed } = feed;
     const url = `${state.ctx.api.replace(/\/content\/?$/, '')}/get-videos.php?${encodeFields({ offset, limit, seed })}`;
@@ -146,7 +150,10 @@ function createFeed(state: HomeState): Omit<HomeVideoShell, 'init'> {
       // Ready for the first tap, which asks for the script again if it hasn't come.
       loadPager().catch(() => {});
     } catch (error) {
-      if (!isRetry) return void setTimeout(load, RETRY_MS, reset, true);
+      if (!isRetry) {
+        retry = window.setTimeout(() => void load(reset, true), RETRY_MS);
+        return;
+      }
       const told = { empty: 1, n: 0, count: 0, offset, msg: messageOf(error).slice(0, 80), retry: 1 };
       probe('video.feed', { reason: 'fail', key: 'fail', ...told });
       showLine('retry', feed.items.length === 0);
@@ -163,7 +170,7 @@ function createFeed(state: HomeState): Omit<HomeVideoShell, 'init'> {
       const page = neededElement('home-page-video');
       neededElement('home-video-retry').lastElementChild!.addEventListener('click', () => void load(true));
       page.addEventListener('scroll', () => {
-        if (state.PAGE_IDS[state.activeIndex] !== 'video' || !state.loaded.video) return;
+        if (state.PAGE_IDS[state.activeIndex] !== 'video' || !state.loaded.video || retry) return;
         if (page.scrollTop + page.clientHeight >= page.scrollHeight - MORE_WITHIN_PX) void load(false);
       });
     },

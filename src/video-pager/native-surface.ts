@@ -1,5 +1,6 @@
 /** The phone's own video player, which draws beneath the page. */
 import { clamp } from '../kernel/clamp';
+import { createLatest } from '../kernel/latest';
 import { isOn, nativePlugin, onNative, type Removable, type VideoState } from '../kernel/native-bridge';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
@@ -23,7 +24,14 @@ export function createNativeSurface(pager: Pager) {
   const { layer } = pager;
   let last = { position: 0, duration: 0 };
   let preloadId = '';
+  const preloads = createLatest();
   let stopFollowing = () => {};
+
+  /** The phone holds one video ahead, so an answer about an earlier one no longer counts. */
+  function forgetPreload(): void {
+    preloads.drop();
+    preloadId = '';
+  }
 
   /** The phone tells the progress; one that doesn't is asked. */
   function follow(): void {
@@ -67,7 +75,7 @@ export function createNativeSurface(pager: Pager) {
 
   async function playPreloaded({ id, isWanted }: Start): Promise<boolean> {
     const isHeld = preloadId === String(id);
-    preloadId = '';
+    forgetPreload();
     const taken = isHeld ? await attempt(plugin()?.takePreload?.()) : null;
     if (!taken || !isWanted()) return false;
     if (!isOn(taken.ready)) {
@@ -133,7 +141,7 @@ export function createNativeSurface(pager: Pager) {
 
     async blank(): Promise<void> {
       stopFollowing();
-      preloadId = '';
+      forgetPreload();
       await attempt(plugin()?.detach?.());
     },
 
@@ -159,11 +167,12 @@ export function createNativeSurface(pager: Pager) {
     },
 
     async preload(id: WorkId, info: VideoPlayInfo): Promise<void> {
-      preloadId = '';
+      forgetPreload();
+      const isLatest = preloads.begin();
       const loading = plugin()?.preload?.({ url: absPlay(info.playback_url) });
       if (!loading) return;
       await loading;
-      preloadId = String(id);
+      if (isLatest()) preloadId = String(id);
     },
   };
 }

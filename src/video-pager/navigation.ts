@@ -1,13 +1,14 @@
 /** Opening the pager, leaving it, and the way from one video to its neighbour. */
 import { probe } from '../kernel/probe';
+import { takeFocus } from '../kernel/take-focus';
 import { wholeNumber } from '../kernel/whole-number';
 import { PAGER_KEY } from './pager-layer';
 import { currentId, type Direction, neighbourOf, type Pager } from './pager-state';
 import type { VideoFeedItem } from './video-records';
 
 export function createNavigation(pager: Pager) {
-  const { state, layer, share, native, playback, slide } = pager;
-  let opener: Element | null = null;
+  const { state, infos, layer, share, native, playback, slide } = pager;
+  let giveFocusBack = () => {};
 
   function leaveLandscape(): void {
     if (state.land) native.setLandscape(false);
@@ -18,13 +19,13 @@ export function createNavigation(pager: Pager) {
     const feed = items.filter(item => item?.id);
     if (!feed.length) return;
     const index = wholeNumber(start);
-    if (state.open) playback.stop();
-    else opener = document.activeElement;
+    const wasOpen = state.open;
+    if (wasOpen) playback.stop();
     Object.assign(state, { feed, index: feed[index] ? index : 0, open: true });
     leaveLandscape();
     slide.releaseGhost();
     layer.root.hidden = false;
-    layer.root.focus();
+    if (!wasOpen) giveFocusBack = takeFocus(layer.root);
     layer.setPagerChrome(false);
     window.LmrOverlayStack!.push(PAGER_KEY, close);
     void playback.loadCurrent();
@@ -41,14 +42,17 @@ export function createNavigation(pager: Pager) {
     slide.releaseGhost();
     share.hideShareSheet();
     window.LmrFullPlayerView?.active?.hideCommentsNow();
+    // Until the next opening, the same works can be liked and commented on in the player.
+    infos.forgetAll();
     layer.root.hidden = true;
     layer.setPagerChrome(false);
     window.LumoraAudioAccess?.setReportWorkId(0, 'audio');
     window.LmrOverlayStack!.detach(PAGER_KEY);
-    if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    giveFocusBack();
   }
 
   async function slideTo(direction: Direction, incoming: VideoFeedItem): Promise<void> {
+    playback.abandonLoad();
     if (!(await slide.run(direction, incoming))) return;
     // Beyond either end the feed grows by the neighbour that the server has named.
     if (!state.feed.includes(incoming)) state.feed.splice(direction > 0 ? state.feed.length : 0, 0, incoming);

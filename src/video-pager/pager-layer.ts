@@ -17,7 +17,7 @@ const pane = (id: string) =>
   html`<div class="lmr-vp-pane"><video id="${id}" class="lmr-vp-html" playsinline preload="auto" hidden></video></div>`;
 
 const LAYER = () => html`
-  <div id="${PAGER_KEY}" class="lmr-bar-layer" data-lmr-bar="light" role="dialog" aria-label="视频" tabindex="-1" hidden>
+  <div id="${PAGER_KEY}" class="lmr-bar-layer" data-lmr-bar="light" role="dialog" aria-label="视频" hidden>
     <div id="lmr-vp-slide" class="lmr-vp-slide">
       <div id="lmr-vp-stage" class="lmr-vp-stage">
         <div id="lmr-vp-strip" class="lmr-vp-strip">${pane('lmr-vp-html')}${pane('lmr-vp-html-b')}</div>

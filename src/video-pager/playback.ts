@@ -89,6 +89,8 @@ export function createPlayback(pager: Pager) {
     layer.applyPagerOrient(isWide(infos.known(id) ?? row));
     layer.paintBar(0, 1);
     pauseListen();
+    // The seconds so far belong to what sounded before.
+    void window.LumoraAudioAccess?.flushReport();
     window.LumoraAudioAccess?.setReportWorkId(id, 'video');
     prefetch(state.feed[state.index + 1]?.id);
     try {
@@ -127,6 +129,8 @@ export function createPlayback(pager: Pager) {
   return {
     loadCurrent,
     surface,
+    /** A video that is swiped away while it starts must not end the move by showing up. */
+    abandonLoad: () => latest.drop(),
     /** The file doesn't play. Its address may have run out, so the next visit asks for a new one. */
     reportBroken(): void {
       latest.drop();

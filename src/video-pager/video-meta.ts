@@ -1,8 +1,9 @@
 /** What stands around the picture: title, author, like, favourite, comments. */
+import { watchAccount } from '../kernel/account';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
+import { flagOf } from '../kernel/ragged';
 import { encodeFields } from '../kernel/request';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
@@ -31,8 +32,6 @@ function paintSwitch(name: string, icon: string, on: boolean): void {
 
 export function createMeta({ state, infos, layer }: Pager) {
   let liked = false;
-  const account = createLatest();
-  let isSameAccount = account.begin();
 
   const isShown = (id: WorkId) => state.open && currentId(state) === id;
 
@@ -51,7 +50,7 @@ export function createMeta({ state, infos, layer }: Pager) {
   }
 
   function paintSocial({ is_liked, like_count, comment_count }: Partial<VideoPlayInfo>): void {
-    liked = Boolean(Number(is_liked));
+    liked = flagOf(is_liked);
     paintSwitch('like', 'like', liked);
     part('like-n').textContent = fmtN(like_count);
     if (comment_count !== undefined) part('cmt-n').textContent = fmtN(comment_count);
@@ -59,21 +58,21 @@ export function createMeta({ state, infos, layer }: Pager) {
   }
 
   async function paintFavState(): Promise<void> {
-    const [id, mine] = [currentId(state), isSameAccount];
+    const [id, mine] = [currentId(state), watchAccount()];
     const isFavorite = isLoggedIn() && (await window.LumoraUserWorks?.isFavorite(true, id));
     if (isShown(id) && mine()) paintSwitch('fav', 'heart', Boolean(isFavorite));
   }
 
   /** Reads the counts anew; without an answer those on screen stay. */
   async function refresh(): Promise<void> {
-    const [id, mine] = [currentId(state), isSameAccount];
+    const [id, mine] = [currentId(state), watchAccount()];
     infos.forget(id);
     const info = state.open ? await infos.fetchPlay(id, state.land).catch(() => null) : null;
     if (info && isShown(id) && mine()) paintSocial(info);
   }
 
   async function postLike(action: 'add' | 'toggle'): Promise<void> {
-    const [id, mine] = [currentId(state), isSameAccount];
+    const [id, mine] = [currentId(state), watchAccount()];
     try {
       const url = `${apiRoot()}/api/work-like.php`;
       const answer = await askVideos<{ liked: boolean; like_count: number }>(
@@ -92,7 +91,7 @@ export function createMeta({ state, infos, layer }: Pager) {
       probe('video.like', { ...told, id });
     } catch {
       probe('video.like', { reason: 'fail', key: 'lk-fail', id, persist: true });
-      toast('点赞失败');
+      if (mine()) toast('点赞失败');
     }
   }
 
@@ -107,12 +106,14 @@ export function createMeta({ state, infos, layer }: Pager) {
   async function toggleFav(): Promise<void> {
     const row = state.feed[state.index]!;
     const report = (reason: string, key: string) => probe('video.fav', { reason, key, id: row.id });
-    const works = window.LumoraUserWorks;
+    const [works, mine] = [window.LumoraUserWorks, watchAccount()];
     if (!mayAct('video.fav', 'fv')) return;
     if (!works) return report('no-api', 'fv-miss');
     try {
       const wanted = !(await works.isFavorite(true, row.id));
-      await works.toggleFavorite(row.id, wanted, row);
+      if (!mine()) return;
+      // The row of a shared link has nothing but the id.
+      await works.toggleFavorite(row.id, wanted, { ...row, title: row.title || infos.known(row.id)?.title });
       await paintFavState();
       report(wanted ? 'on' : 'off', 'fv');
     } catch {
@@ -132,7 +133,6 @@ export function createMeta({ state, infos, layer }: Pager) {
   part('fav').addEventListener('click', () => void toggleFav());
   part('cmt').addEventListener('click', openComments);
   onAccountChange(() => {
-    isSameAccount = account.begin();
     infos.forgetAll();
     liked = false;
     paintSwitch('like', 'like', false);

@@ -22,9 +22,12 @@ export function randomRoutes({ on, library, store }: Server): void {
   on.get('api/random/pool.php', ({ query }) => {
     const heard = query.ids('exclude');
     const tags = query.text('tags').split(',').filter(Boolean);
-    const pool = library.texts.filter(
-      text => !heard.includes(text.id) && (!tags.length || tags.some(tag => carries(library, text, tag))),
+    const tagged = library.texts.filter(
+      text => !tags.length || tags.some(tag => carries(library, text, tag)),
     );
+    const fresh = tagged.filter(text => !heard.includes(text.id));
+    // The few works of a tag come again once all were heard.
+    const pool = fresh.length ? fresh : tagged.filter(text => text.id !== heard[heard.length - 1]);
     // Whoever skips a work at once wants neither its author nor its genre next.
     const skipped = [query.number('skip_zid'), query.number('skip_cid')];
     const others = pool

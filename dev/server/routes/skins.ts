@@ -7,7 +7,7 @@ import { TYPES } from '../file-types';
 import type { Server } from '../server';
 
 const PICTURES = new URL('../../../public/zanfer-assets/images/', import.meta.url);
-/** A brush like that of the face which the site has under this name. */
+/** A brush like those of the two faces that the site has. */
 const BRUSH = new URL('../../library/fonts/ma-shan-zheng.woff2', import.meta.url);
 
 /** What the player looks like in each theme; `picture` is a file of the app's own. */
@@ -49,7 +49,7 @@ export function skinRoutes({ on }: Server): void {
       chrome: 'immersive',
       bg,
       lyric: 'immersive',
-      extras: { bgAsset: `/images/${skin.id}${ending}` },
+      extras: { bgAsset: `/images/${skin.id}${ending}`, paperInk: bg === 'gif' },
     };
     const files: Record<string, Buffer> = {
       'theme.json': Buffer.from(JSON.stringify(theme)),
@@ -60,7 +60,7 @@ export function skinRoutes({ on }: Server): void {
       theme,
       ending,
       files,
-      pack: Buffer.from(zipSync(files, { level: 0, mtime: '2020-01-01' })),
+      pack: Buffer.from(zipSync(files, { mtime: '2020-01-01' })),
     };
   });
 
@@ -98,7 +98,9 @@ export function skinRoutes({ on }: Server): void {
     }
   }
 
-  on.get('skins/fonts/dakai.ttf', async () => new Reply(await readFile(BRUSH), { type: TYPES['.woff2'] }));
+  for (const font of ['dakai.ttf', 'XuandongKaishu.otf']) {
+    on.get(`skins/fonts/${font}`, async () => new Reply(await readFile(BRUSH), { type: TYPES['.woff2'] }));
+  }
 
   on.get('api/skin-pack.php', ({ query, origin }) => {
     const known = skins.find(({ id }) => id === query.text('id'));

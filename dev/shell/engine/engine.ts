@@ -296,7 +296,7 @@ export class Engine {
   private onEnded(item: Item): void {
     if (item !== this.heard) return;
     this.meter.rest();
-    const loop = this.queue?.loop ?? 'keep';
+    const loop = this.queue?.randomLive ? 'keep' : (this.queue?.loop ?? 'keep');
     const mayGoOn = !this.pageDecides && loop !== 'once';
     if (mayGoOn && loop === 'single') {
       void this.play();

@@ -33,7 +33,7 @@ export function neighbour(queue: Queue, trackId: string, step: 1 | -1): EngineTr
   const found = queue.queue.findIndex(row => String(row.id) === trackId);
   const at = (found < 0 ? queue.index : found) + step;
   const count = queue.queue.length;
-  const row = queue.queue[queue.loop === 'list' && count ? (at + count) % count : at];
+  const row = queue.queue[queue.loop === 'list' && !queue.randomLive && count ? (at + count) % count : at];
   return row ? toTrack(row) : null;
 }
 

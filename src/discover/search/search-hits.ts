@@ -1,9 +1,10 @@
 /** How a hit looks, and what a tap on it does. */
 import type { Hub } from '../../content/hub-box';
 import { html, type Markup } from '../../kernel/html';
+import { textOf } from '../../kernel/ragged';
 import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkId, WorkTrack } from '../../kernel/work';
-import { textOf } from '../requests';
+import { onIndexed } from '../indexed-rows';
 
 export interface SearchHit {
   id: WorkId;
@@ -36,12 +37,7 @@ export function hitCard(hit: SearchHit, index: number, query: string): Markup {
 export const hitChip = (hit: SearchHit, index: number, query: string) =>
   html`<button class="lmr-chip" type="button" data-hit="${index}"><span>${nameOf(hit, query)}</span></button>`;
 
-export function onHit(host: Element, type: 'click' | 'pointerdown', run: (index: number) => void): void {
-  host.addEventListener(type, ({ target }) => {
-    const hit = (target as Element).closest<HTMLElement>('[data-hit]');
-    if (hit) run(Number(hit.dataset['hit']));
-  });
-}
+export const onHit = onIndexed('data-hit');
 
 export const trackOf = ({ id, name }: SearchHit): WorkTrack => ({ id, title: textOf(name) });
 

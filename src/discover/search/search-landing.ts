@@ -2,10 +2,11 @@
 import type { Hub } from '../../content/hub-box';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
+import { rowsOf } from '../../kernel/ragged';
 import type { ServerAnswer } from '../../kernel/request';
 import type { WorkTrack } from '../../kernel/work';
 import { setStatus } from '../page-buttons';
-import { listOf, rowsOf, textOf } from '../requests';
+import { listOf, trimmed } from '../requests';
 import { forgetSearches, recentSearches } from './recent-searches';
 import { hitCard, hitChip, onHit, playHit } from './search-hits';
 
@@ -50,7 +51,7 @@ export function createLanding(hub: Hub) {
     },
     /** Tells how many things it shows. */
     show(answer: Partial<SearchLanding>): number {
-      hot = listOf(answer.hot_keywords).map(textOf).filter(Boolean);
+      hot = listOf(answer.hot_keywords).map(trimmed).filter(Boolean);
       works = rowsOf(answer.browse_any);
       paintWords('hot', hot);
       const cards = works.map(({ id, full_title, title, duration_label }, index) =>

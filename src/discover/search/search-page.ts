@@ -4,6 +4,7 @@ import { neededElement } from '../../kernel/element';
 import { createLatest } from '../../kernel/latest';
 import { sentenceOf } from '../../kernel/message-of';
 import { flag, probe } from '../../kernel/probe';
+import { flagOf } from '../../kernel/ragged';
 import { encodeFields } from '../../kernel/request';
 import { PLACEHOLDER } from '../../personal-home/header-search';
 import { ask, perPage } from '../requests';
@@ -51,6 +52,7 @@ function attach(hub: Hub): SearchPage {
   const showsResults = () => !neededElement('search-results-wrap').hidden;
 
   function showView(isResults: boolean): void {
+    scrollTo(0, 0);
     neededElement('search-heading').textContent = isResults ? '搜索结果' : '搜索';
     neededElement('search-empty').hidden = isResults;
     neededElement('search-results-wrap').hidden = !isResults;
@@ -90,8 +92,9 @@ function attach(hub: Hub): SearchPage {
       const answer = await asking;
       if (!current()) return;
       if (!answer.success) throw new Error(answer.message || '搜索失败');
-      if (answer.empty) void loadSearchLanding();
-      report('query', answer.empty ? 0 : results.show(answer, { query, page, worksOnly: duration !== '' }));
+      const isEmpty = flagOf(answer.empty);
+      if (isEmpty) void loadSearchLanding();
+      report('query', isEmpty ? 0 : results.show(answer, { query, page, worksOnly: duration !== '' }));
     } catch (error) {
       if (!current()) return;
       results.clear(`搜索失败：${sentenceOf(error, '网络错误')}`);
@@ -102,6 +105,8 @@ function attach(hub: Hub): SearchPage {
   function leaveSearchPage(): void {
     // Otherwise the keyboard stays, and the next tap on the box opens nothing.
     input.blur();
+    // The page opens afresh next time, so it has no place to come back to.
+    scrollTo(0, 0);
     void hub.switchTab(state.tabBeforeSearch === 'search' ? 'home' : state.tabBeforeSearch);
     if (input.value.trim()) return;
     input.placeholder = PLACEHOLDER;

@@ -2,9 +2,10 @@
 import type { Hub } from '../../content/hub-box';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
+import { rowsOf, textOf } from '../../kernel/ragged';
 import type { WorkTrack } from '../../kernel/work';
 import { bindPageButtons, setStatus } from '../page-buttons';
-import { type Paging, pagingOf, rowsOf, textOf, type WorksPage } from '../requests';
+import { type Paging, pagingOf, type WorksPage } from '../requests';
 import { hitCard, hitChip, onHit, openHit, playHit, type SearchHit, trackOf } from './search-hits';
 
 const SEARCH_CATS = [
@@ -42,10 +43,7 @@ export function createResults(hub: Hub, loadPage: (page: number) => unknown) {
   const retry = neededElement('btn-search-retry');
   const paintButtons = bindPageButtons(
     { prev: 'btn-search-prev', label: 'pager-search-label', next: 'btn-search-next' },
-    page => {
-      scrollTo(0, 0);
-      loadPage(page);
-    },
+    loadPage,
   );
   const tabOf = (category: Category) => nav.querySelector<HTMLElement>(`[data-category="${category}"]`)!;
   let groups: SearchResult['groups'] = {};

@@ -201,3 +201,12 @@ test("errors of the phone's own player, those of a track that was left are warni
   expect(JSON.parse(failed!.extra)).toMatchObject({ error_code: 2001, http: 403, stale: false });
   expect(stale).toMatchObject({ level: 'warn', message: '播放失败' });
 });
+
+test('probes that fill the outbox leave an older error in it', async () => {
+  fakeServer({ [GATE]: noNetwork, [UPLOAD]: noNetwork });
+  report('the error');
+  for (let n = 0; n < 120; n++) window.LumoraCrashLog!.persist({ source: 'accept', message: `probe ${n}` });
+  await pass(1200);
+  await expect.poll(() => messages(waiting())).toContain('probe 119');
+  expect([waiting().length, messages(waiting())[0]]).toEqual([100, 'the error']);
+});

@@ -98,8 +98,7 @@ export function createPlayDiagnostics(): PlayDiagnostics {
     },
     snapTid: core => (beforeId = idOf(core.track)),
     resumeCore(core) {
-      const resume = (window as { LmrPlayResume?: { lastHit?: { leaveTid?: string } | null } }).LmrPlayResume;
-      const ids = { coreTid: idOf(core.track), leaveTid: resume?.lastHit?.leaveTid ?? '' };
+      const ids = { coreTid: idOf(core.track), leaveTid: window.LmrPlayResume?.lastHit().leaveTid ?? '' };
       probe('random.page', { via: 'click', reason: 'ok', persist: false, key: 'resume-core', ...ids });
     },
     randomOpen(page, items, data, native) {

@@ -21,8 +21,6 @@ export interface CloseOptions {
   deferChrome?: boolean;
 }
 
-const randomPart = <Part>(name: string) => window.LmrRandomRoomDoor?.part<Part>(name);
-
 function forgetScreen(): void {
   clearTimeout(env.nativeFxPushTimer);
   env.opening.abort();
@@ -89,7 +87,7 @@ export function onClosed(): void {
   void settleHomeTopChromeAccept(env, 'close');
 }
 
-async function leaveRandomPage(view: unknown): Promise<void> {
-  await randomPart<{ leave?(view: unknown): unknown }>('rand.page')?.leave?.(view);
-  randomPart<{ paintLeaveMode?(view: unknown): void }>('rand.standby')?.paintLeaveMode?.(view);
+async function leaveRandomPage(view: ReturnType<typeof fullPlayerApi>): Promise<void> {
+  await window.LmrRandomPage?.leave(view);
+  await window.LmrAudioStandby?.paintLeaveMode(view);
 }

@@ -30,7 +30,7 @@ export const sheetOfKind = (kind: string) => SHEETS.find(([name]) => name === ki
 /** Empty while none shows. */
 export function nativeWebSheetKind(): string {
   const kind = SHEETS.find(([, showing]) => find(showing))?.[0] ?? '';
-  const picker = (window as { LmrRandomPick?: { sheetKind?(): string } }).LmrRandomPick;
+  const picker = window.LmrRandomPick;
   return kind === 'extras' ? kind : picker?.sheetKind?.() || kind;
 }
 

@@ -32,6 +32,8 @@ export interface NativeEngine {
    */
   openCut(track: WorkTrack, options: LoadOptions): Promise<boolean>;
 
+  /** The engine's second player has taken over the current work. */
+  followHandOver(): void;
   startPoll(): void;
   stopPoll(): void;
   /** The queue's row that the engine sounds, else the current track. */

@@ -14,8 +14,8 @@ declare global {
 const STOP = -1;
 export const REPLAY = -2;
 
-/** Why the next track is asked for: a random track skipped early, any other skip, its end. */
-export type SkipKind = 'early' | 'soft' | 'ended';
+/** Why the next track is asked for: a random track skipped early, any other skip, its end, or to ready it. */
+export type SkipKind = 'early' | 'soft' | 'ended' | 'ahead';
 
 /** The user has chosen this list: it goes round, and "next" follows it in every loop mode. */
 export function chooseList(tab: string, items: WorkTrack[]): void {
@@ -25,16 +25,9 @@ export function chooseList(tab: string, items: WorkTrack[]): void {
 
 /** Which slot follows the current track. May lengthen or replace the queue on the way. */
 export async function nextIndex(core: PlayerCore, kind: SkipKind): Promise<number> {
-  if (!window.LmrRandomQueue?.isRandomLive?.()) return resolveNext(core);
   const random = window.LmrRandomPage;
-  if (random?.randomNextIndex) return random.randomNextIndex(core, kind);
-  random?.accept?.('random.queue', { reason: 'wrap-block', persist: true, key: 'random-wrap', mixN: 0 });
-  return followingSlot(core) ?? wrapped(core);
-}
-
-export async function resolveNext(core: PlayerCore): Promise<number> {
-  if (window.LmrPlaySlots?.owner?.() === 'random' || window.LmrRandomQueue?.isRandomLive?.()) {
-    return (await window.LmrRandomQueue?.randomNextIndex?.(core, probe, 'soft')) ?? STOP;
+  if (random && (random.isRandomLive() || window.LmrPlaySlots?.owner() === 'random')) {
+    return random.randomNextIndex(core, kind);
   }
   const mode = core.getLoopMode();
   const goesOn = mode === 'keep' || mode === 'list';

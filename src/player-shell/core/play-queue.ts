@@ -90,7 +90,7 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   const generation = ++core._playAtGeneration;
   const standby = window.LmrAudioStandby?.drop?.();
   const loadWhenFree = async (track: WorkTrack) => {
-    if (standby) await Promise.resolve(standby).catch(() => {});
+    if (standby) await standby;
     return core._playAtGeneration === generation ? core.load(track, options) : false;
   };
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
-import { chooseList, resolveNext } from './next-track';
+import { chooseList, nextIndex } from './next-track';
 import type { PlayerCore } from './player-core';
 import { heard, setUpPlayer, tone, works } from './player-fixture';
 
@@ -101,9 +101,9 @@ test('"next" leaves a work that repeats, within the list that was chosen', async
   core.setLoopMode('single');
   core.submitQueue(works(1, 2, 3, 4, 5), 3);
   chooseList('genre', works(2, 3, 4));
-  expect(await resolveNext(core), 'the sheet shows a stretch of the queue').toBe(4);
+  expect(await nextIndex(core, 'soft'), 'the sheet shows a stretch of the queue').toBe(4);
   chooseList('favorite', works(7, 4, 8));
-  expect(await resolveNext(core)).toBe(2);
+  expect(await nextIndex(core, 'soft')).toBe(2);
   expect(core.queue.map(idOf)).toEqual(['7', '4', '8']);
   chooseList('', []);
 });

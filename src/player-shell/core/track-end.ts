@@ -2,7 +2,7 @@ import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage';
 import { isLoopMode, LOOP_KEY, LOOP_ORDER, type LoopMode } from './loop-modes';
-import { REPLAY, resolveNext } from './next-track';
+import { nextIndex, REPLAY } from './next-track';
 import type { PlayerCore } from './player-core';
 import { writeQueueSnapshot } from './queue-snapshot';
 
@@ -25,7 +25,7 @@ export function onTrackEnded(core: PlayerCore): void {
 async function goOn(core: PlayerCore): Promise<void> {
   const request = core._playAtGeneration;
   try {
-    const index = await resolveNext(core);
+    const index = await nextIndex(core, 'ended');
     // Who picked a track meanwhile wants that one.
     if (core._playAtGeneration !== request) return;
     if (index === REPLAY) await core._replayCurrent();

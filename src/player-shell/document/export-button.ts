@@ -1,4 +1,5 @@
 /** The key below the pages makes the file. The app then hands it to the phone or to WeChat. */
+import { base64Of } from '../../kernel/base64';
 import { html, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
 import { messageOf } from '../../kernel/message-of';
@@ -19,16 +20,6 @@ function key(label: string, kind: 'primary' | 'ghost', run?: () => void): HTMLEl
   button.disabled = !run;
   if (run) button.addEventListener('click', run);
   return button;
-}
-
-async function toBase64(blob: Blob): Promise<string> {
-  const reader = new FileReader();
-  await new Promise((resolve, reject) => {
-    reader.addEventListener('load', resolve);
-    reader.addEventListener('error', reject);
-    reader.readAsDataURL(blob);
-  });
-  return String(reader.result).split(',')[1]!;
 }
 
 /** The answer takes the pages that there are now. */
@@ -59,7 +50,7 @@ export function createFoot(foot: HTMLElement, fileName: string): (papers: HTMLEl
   function offerHandingOver(pdf: Blob): void {
     const { savePdf, sharePdfToWeChat } = window.LumoraNativeApp!;
     const hand = async (give: typeof savePdf, done: string, failed: string) => {
-      const content = await toBase64(pdf).catch(() => '');
+      const content = await base64Of(pdf).catch(() => '');
       if (!content) say(failed);
       else if ((await give(fileName, content)) && done) say(done);
     };

@@ -151,7 +151,7 @@ export class EngineSession {
     let from: number;
     try {
       if (window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.()) {
-        await window.LmrAudioStandby?.drop?.().catch(() => {});
+        await window.LmrAudioStandby?.drop();
       }
       this.engine.silence();
       from = await this.position(track);

@@ -38,6 +38,8 @@ export interface AheadBuffer {
   fillWeb(core: PlayerCore): Promise<number>;
   /** Puts one work into the engine. False: it didn't get there. */
   attachOne(core: PlayerCore, track: WorkTrack | null): Promise<boolean>;
+  /** Other works follow the current one now. */
+  rearm(): void;
   /** Gives up the signing requests that still wait. */
   releaseLane(): void;
 }
@@ -49,6 +51,9 @@ declare module '../core/player-core' {
     _webAheadTried?: boolean;
   }
 }
+
+/** Random listening goes on in every loop mode, and never round. */
+const isRandom = () => Boolean(window.LmrRandomPage?.isRandomLive());
 
 export class LookAhead {
   /** Voids the fills that began before a switch. */
@@ -97,8 +102,7 @@ export class LookAhead {
     const { core, arm } = this.engine;
     if (!core._usingNative || !core._nativePlaying || !this.isWanted()) return;
     const { queue, index } = core;
-    const goesRound = !window.LmrRandomQueue?.isRandomLive?.();
-    const rows = [...queue.slice(index + 1), ...(goesRound ? queue.slice(0, index) : [])].slice(0, ALONE);
+    const rows = [...queue.slice(index + 1), ...(isRandom() ? [] : queue.slice(0, index))].slice(0, ALONE);
     const ready = async (row: WorkTrack) => {
       const url = await arm.addressOf(row, 1);
       if (!isOfflinePlayUrl(url)) return;
@@ -131,7 +135,7 @@ export class LookAhead {
 
   private isWanted(): boolean {
     const { core } = this.engine;
-    const mode = core.getLoopMode();
+    const mode = isRandom() ? 'list' : core.getLoopMode();
     return core.playbackSource !== 'myRead' && mode !== 'once' && mode !== 'single';
   }
 
@@ -149,7 +153,7 @@ export class LookAhead {
       return 0;
     }
     core._prefetchTried = true;
-    const index = await this.following(depth, kind);
+    const index = await this.following(depth);
     const track = index === core.index ? null : core.queue[index];
     const added = track && generation === this.generation ? await this.attach(track, told) : false;
     const aheadN = added ? 2 : 1;
@@ -157,11 +161,11 @@ export class LookAhead {
     return aheadN;
   }
 
-  private async following(depth: number, kind: string): Promise<number> {
+  private async following(depth: number): Promise<number> {
     const { core } = this.engine;
-    const index = await nextIndex(core, kind === 'early' ? 'early' : 'soft');
+    const index = await nextIndex(core, 'ahead');
     if (index >= 0) return index;
-    return depth > 1 ? (core.index + 1) % core.queue.length : core.index;
+    return depth > 1 && !isRandom() ? (core.index + 1) % core.queue.length : core.index;
   }
 
   async attach(track: WorkTrack | null, why: Reach = { depth: DEPTH, live: 0, kind: '' }): Promise<boolean> {
@@ -220,10 +224,9 @@ export class LookAhead {
 
 /** A press on "next" says that once the one after it is enough. Asking uses that up. */
 function kindOf(core: PlayerCore): AheadKind {
-  const skip = window.LmrRandomRoomDoor?.part<{ prefetchKind?(core: PlayerCore): AheadKind }>('rand.skip');
   return (
     window.LmrNextLane?.laneForNext?.(core, true) ??
-    skip?.prefetchKind?.(core) ?? { live: false, depth: DEPTH, kind: 'soft' }
+    window.LmrRandomSkip?.prefetchKind() ?? { live: false, depth: DEPTH, kind: 'soft' }
   );
 }
 
@@ -235,6 +238,13 @@ export function installAheadBuffer(engine: () => PhoneEngine | null): void {
     fillNative: async () => engine()?.ahead.fillNative() ?? 0,
     fillWeb: async () => engine()?.ahead.fillWeb() ?? 0,
     attachOne: async (_core, track) => engine()?.ahead.attach(track) ?? false,
+    rearm() {
+      const phone = engine();
+      if (!phone) return;
+      phone.core._refillDid = 1;
+      phone.ahead.restart();
+      phone.ahead.handOver();
+    },
     releaseLane: () => window.LmrFetchLane?.release('prefetch'),
   };
   window.LmrAheadBuffer = buffer;

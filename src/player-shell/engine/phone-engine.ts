@@ -151,6 +151,11 @@ export class PhoneEngine implements NativeEngine {
     return this.cut.open(track, options);
   }
 
+  followHandOver(): void {
+    this.core._wantPlaying = true;
+    this.core._nativeEndedHandled = false;
+    this.poll.start();
+  }
   startPoll(): void {
     this.poll.start();
   }

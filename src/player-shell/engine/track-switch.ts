@@ -38,12 +38,13 @@ export class TrackSwitch {
     // Voids every load and switch before.
     const token = ++core._loadToken;
     const current = () => core._loadToken === token;
-    window.LmrAudioStandby?.drop?.().catch(() => {});
+    void window.LmrAudioStandby?.drop();
     this.begin(track, autoplay);
     this.show(track);
 
     if (core._usingNative && !items.addressOf(track)) this.engine.silence();
-    const url = await items.find(track, current);
+    // A jump within the engine begins at the start.
+    const url = options.from ? '' : await items.find(track, current);
     if (!current()) return false;
     core._lastSeekHit = url ? 1 : 0;
     return url ? this.land(track, url, token) : this.miss(track, options);

@@ -1,6 +1,6 @@
 import { probe } from '../../kernel/probe';
-import { toast } from '../../kernel/toast';
 import { fillRow, idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import type { LmrRandomOpenContext } from '../../random/page-open';
 import { chooseList } from '../core/next-track';
 import type { PhoneEngine } from '../engine/phone-engine';
 import { type PlayWorkApi, type PlayWorkContext, stampClick } from './play-work';
@@ -32,10 +32,11 @@ export interface ListeningList {
 
 /** What the entries use of the content app, looked up when a finger asks for it. */
 export interface PlayHost
-  extends Pick<
-    PlayWorkContext,
-    'player' | 'state' | 'fillTrackLyrics' | 'guestMustLogin' | 'openLoginForOtherWork'
-  > {
+  extends Pick<LmrRandomOpenContext, 'shell' | 'isAppLoggedIn' | 'openLogin' | 'openFullPlayer'>,
+    Pick<
+      PlayWorkContext,
+      'player' | 'state' | 'fillTrackLyrics' | 'guestMustLogin' | 'openLoginForOtherWork'
+    > {
   setTingdanCtx(list: ListeningList | null): void;
   playWorkApi?: PlayWorkApi;
 }
@@ -149,9 +150,8 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
     },
 
     playRandom() {
-      if (!window.LmrRandomPage) return toast('随机听很快就来');
       box.player._homeActivateTok++;
-      return window.LmrRandomPage.play?.(box);
+      return window.LmrRandomPage!.play(box);
     },
 
     mergeWorkDetail(row, full, index) {

@@ -30,8 +30,8 @@ export function createLyricLayouts(state: PageState, parts: PageParts): LyricLay
     // What the landscape forces is not the user's choice, and isn't stored.
     const wide = state.isOpen && parts.viewport.isLandscapeViewport();
     if (wide && state.hasLyricsTrack) state.lyricMode = 'long';
-    const long = state.lyricMode === 'long' && state.hasLyricsTrack;
     const modes = state.modeRegistry;
+    const long = state.lyricMode === 'long' && state.hasLyricsTrack && modes.getModeId() !== 'random';
     modes.applyView({ view: long ? 'lyrics' : 'stage', hasLyrics: state.hasLyricsTrack });
 
     const immersive = parts.viewport.isImmersiveMode();
@@ -65,6 +65,7 @@ export function createLyricLayouts(state: PageState, parts: PageParts): LyricLay
     syncDivineLyricBodyClasses,
     toggleViewMode() {
       if (!state.hasLyricsTrack || parts.viewport.isFakeLandscape()) return;
+      if (state.modeRegistry.getModeId() === 'random') return;
       const long = state.lyricMode === 'long';
       if (long && parts.viewport.isLandscapeViewport()) return;
       state.lyricMode = long ? 'short' : 'long';

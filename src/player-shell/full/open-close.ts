@@ -153,7 +153,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function finishClose(byUser: boolean): void {
     if (!state.isOpen || isHeld(byUser)) return;
-    if (byUser) window.LmrAudioStandby?.beforeWebClose?.(state.modeRegistry);
+    window.LmrAudioStandby?.beforeWebClose(state.modeRegistry);
     window.LmrScrollHold!.settlePin(() => setSheetSettled(false));
     if (root.classList.contains('lmr-native-player-ui')) panel.hidden = true;
     if (!isNativeScreenOpen()) return collapse(byUser);
@@ -224,6 +224,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     divineManager()?.getScreenRotationManager?.()?.updateButtonVisibility?.();
     showMiniBar();
     app()?.endNativePlayerSheetChrome?.();
+    window.LmrAudioStandby?.webClose(state.modeRegistry);
     if (byUser) state.onClose();
   }
 
@@ -235,9 +236,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     window.__lmrForceMiniBar = 0;
   }
 
-  /** Random listening puts its own title back when it leaves. */
   function showMiniBar(): void {
-    if (window.LmrRestoreMiniTitle?.restoreMiniTitle?.()) return;
     window.__lmrHoldMiniBar = 0;
     window.__lmrForceMiniBar = 0;
     state.miniBar.setVisible(core.getState().track !== null);

@@ -155,6 +155,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
   async function setMode(id: string, silent = false, force = false): Promise<boolean> {
     const wanted = migrateModeId(id);
     const isNewest = calls.begin();
+    pendingTheme = '';
     if (wanted === 'wave') await fetchWaveFont().catch(() => {});
     else if (!isBuiltIn(wanted) && !(await prepareTheme(wanted))) return false;
     // A slow download doesn't undo what the user has picked meanwhile.
@@ -162,9 +163,8 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
   }
 
   function followStore(store: NonNullable<typeof window.LmrThemeEngine>): void {
-    if (pendingTheme && store.cardState(pendingTheme) === 'ready') {
+    if (pendingTheme && store.cardState(pendingTheme).startsWith('ready')) {
       void setMode(pendingTheme, true, true);
-      pendingTheme = '';
     }
     const isGone = !isBuiltIn(state.heldId) && !store.itemOf(state.heldId);
     if (isGone) void setMode('color', true, true);

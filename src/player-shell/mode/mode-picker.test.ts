@@ -89,6 +89,10 @@ test('a look that needs its font fetches it at the first press, and is put on at
   window.LmrThemeEngine = {
     isStoreId: () => false,
     specOf: () => null,
+    itemOf: () => null,
+    catalog: () => null,
+    refreshCatalog: async () => false,
+    onChange() {},
     cardState: () => 'idle',
     fontState: () => 'idle',
     ensureFont: (_: string, { onProgress }: { onProgress: typeof progress }) => {

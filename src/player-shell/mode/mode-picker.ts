@@ -8,6 +8,14 @@ import { PICKER_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
 import { nativeModeSpec, type PlayerVisualMode } from './mode-spec';
 import { createThemePreview } from './theme-preview';
+import {
+  createDurableThumbs,
+  newestBlock,
+  reportHearth,
+  storeCard,
+  storeItemsOf,
+  thumbKey,
+} from './themes/store-cards';
 
 export interface ModeSheet {
   show(): void;
@@ -69,7 +77,8 @@ function cardOf({ id, label, desc, available }: PlayerVisualMode, isOn: boolean)
 function create(options: ModeSheetOptions): ModeSheet {
   const { registry, fabEl, sheetEl, overlayEl, listEl, closeBtn, peerHide } = options;
   const tabs = [...sheetEl.querySelectorAll<HTMLElement>('[data-mode-cat]')];
-  const preview = createThemePreview(registry, hide);
+  const bindDurableThumbs = createDurableThumbs();
+  const preview = createThemePreview(registry, hide, bindDurableThumbs);
 
   /** The modes by category, in the order of their cards. A category whose modes didn't load isn't shown. */
   function shelves() {
@@ -77,7 +86,8 @@ function create(options: ModeSheetOptions): ModeSheet {
     return CATEGORIES.map(category => ({
       ...category,
       modes: category.modes.flatMap(id => listed.get(id) ?? []),
-    })).filter(({ modes }) => modes.length > 0);
+      themes: storeItemsOf(category.id),
+    })).filter(({ modes, themes }) => modes.length + themes.length > 0);
   }
 
   function markTab(category: string): void {
@@ -88,13 +98,14 @@ function create(options: ModeSheetOptions): ModeSheet {
     const current = registry.getModeId();
     const shown = shelves();
     const blocks = shown.map(
-      ({ id, label, modes }) => html`
+      ({ id, label, modes, themes }) => html`
         <section class="full-player-mode-block" data-mode-block="${id}">
           <p class="full-player-mode-sheet__section">${label}</p>
-          <div class="full-player-mode-block__grid">${modes.map(mode => cardOf(mode, mode.id === current))}</div>
+          <div class="full-player-mode-block__grid">${modes.map(mode => cardOf(mode, mode.id === current))}${themes.map(item => storeCard(item, current))}</div>
         </section>`,
     );
-    paint(listEl, html`${blocks}`);
+    paint(listEl, html`${newestBlock(current)}${blocks}`);
+    bindDurableThumbs(listEl);
     for (const tab of tabs) {
       const cat = tab.dataset['modeCat']!;
       tab.hidden = !shown.some(({ id }) => id === cat);
@@ -103,13 +114,15 @@ function create(options: ModeSheetOptions): ModeSheet {
   }
 
   function openPreview(id: string): void {
-    const choice = shelves().flatMap(({ modes }) => modes.filter(({ available }) => available));
-    const entries = choice.map(mode => ({
-      id: mode.id,
-      name: mode.label,
-      desc: mode.desc ?? '',
-      picture: pictureOf(mode.id),
-    }));
+    const entries = shelves().flatMap(({ modes, themes }) => [
+      ...modes
+        .filter(({ available }) => available)
+        .map(mode => ({ id: mode.id, name: mode.label, desc: mode.desc ?? '', picture: pictureOf(mode.id) })),
+      ...themes.map(item => {
+        const picture = window.LmrThemeEngine!.previewUrl(item);
+        return { ...item, picture, thumbKey: thumbKey('preview', item.id, picture) };
+      }),
+    ]);
     preview.open(id, entries);
   }
 
@@ -128,6 +141,7 @@ function create(options: ModeSheetOptions): ModeSheet {
     setShown(true);
     window.LmrOverlayStack!.push(SHEET_KEY, hideNow);
     listEl.scrollTop = 0;
+    void window.LmrThemeEngine?.refreshCatalog().then(() => reportHearth(listEl));
     void runChecks(PICKER_CHECKS, { sheet: sheetEl, key: fabEl }, () => !sheetEl.hidden);
   }
 
@@ -146,8 +160,12 @@ function create(options: ModeSheetOptions): ModeSheet {
   closeBtn.addEventListener('click', hide);
   overlayEl.addEventListener('click', hide);
   listEl.addEventListener('click', ({ target }) => {
-    const id = (target as Element).closest<HTMLElement>('[data-mode]')?.dataset['mode'];
-    if (id) openPreview(id);
+    const card = (target as Element).closest<HTMLElement>('[data-mode], [data-store-id]');
+    const id = card?.dataset['mode'] ?? card?.dataset['storeId'];
+    if (id && !card!.matches(':disabled')) openPreview(id);
+  });
+  window.LmrThemeEngine?.onChange(() => {
+    if (!sheetEl.hidden) renderList();
   });
   for (const tab of tabs) {
     tab.addEventListener('click', () => {

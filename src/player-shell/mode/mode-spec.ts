@@ -77,7 +77,7 @@ const FORMER_IDS: Record<string, string> = {
   divine: 'cloud',
 };
 
-const NO_EXTRAS: ModeExtras = {
+export const NO_EXTRAS: ModeExtras = {
   hasAudio: false,
   hasEffect: false,
   audioAsset: '',

@@ -5,6 +5,7 @@ import { html } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
+import { toast } from '../../kernel/toast';
 import { PREVIEW_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
 import { WAVE_FONT } from './mode-spec';
@@ -15,6 +16,8 @@ export interface PreviewEntry {
   name: string;
   desc: string;
   picture: string;
+  /** For a picture that is to be kept on the phone. */
+  thumbKey?: string;
 }
 
 export interface ThemePreview {
@@ -40,7 +43,11 @@ function needsDownload(id: string): boolean {
   return ['idle', 'downloading', 'need-shell'].includes(store.cardState(id));
 }
 
-export function createThemePreview(modes: PlayerModeController, closeSheet: () => void): ThemePreview {
+export function createThemePreview(
+  modes: PlayerModeController,
+  closeSheet: () => void,
+  bindDurableThumbs: (root: Element) => void,
+): ThemePreview {
   const page = neededElement('full-player-mode-preview');
   const name = neededElement('full-player-mode-preview-name');
   const desc = neededElement('full-player-mode-preview-desc');
@@ -93,6 +100,7 @@ export function createThemePreview(modes: PlayerModeController, closeSheet: () =
     } catch {}
     downloading.delete(id);
     if (outcome === 'ready-stay') downloaded.add(id);
+    else toast('下载失败，请重试');
     paintUse(id, outcome === 'ready-stay' ? 'done' : 'idle');
     report(outcome, { id });
   }
@@ -136,10 +144,10 @@ export function createThemePreview(modes: PlayerModeController, closeSheet: () =
       entries = choice;
       downloaded.clear();
       const slides = entries.map(
-        ({ id: entryId, picture }) => html`
+        ({ id: entryId, picture, thumbKey }) => html`
           <div class="full-player-mode-preview__slide" data-preview-id="${entryId}">
             <div class="full-player-mode-preview__art">
-              <img class="full-player-mode-preview__art-img" src="${picture}" width="3" height="4" alt="" draggable="false">
+              <img class="full-player-mode-preview__art-img" src="${picture}" ${thumbKey && html`data-lmr-thumb-key="${thumbKey}"`} width="3" height="4" alt="" draggable="false">
             </div>
           </div>`,
       );
@@ -151,6 +159,7 @@ export function createThemePreview(modes: PlayerModeController, closeSheet: () =
         ),
       );
       showEntry();
+      bindDurableThumbs(page);
       for (const { id: entryId } of entries) {
         if (engine()?.cardState(entryId) === 'downloading') void download(entryId);
       }

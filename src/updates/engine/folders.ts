@@ -1,4 +1,5 @@
 /** The copies of the bundle in the data directory. Only the move of a whole folder puts one into use. */
+import { bytesOfBase64 } from '../../kernel/base64';
 import { type FilesService, nativePlugin } from '../../kernel/native-bridge';
 import { type BundleIndex, INDEX_FILE, MANIFEST_FILE, PAGE_FILE, toIndex, wantOtaRow } from '../bundle-files';
 import type { Manifest } from '../manifest';
@@ -25,7 +26,7 @@ export const incomingPath = (ending = ''): string =>
 
 export async function readBytes(path: string): Promise<Uint8Array<ArrayBuffer>> {
   const { data } = await disk().readBase64({ path });
-  return Uint8Array.from(atob(data), char => char.charCodeAt(0));
+  return bytesOfBase64(data);
 }
 
 export function hasPage(folder: string): Promise<boolean> {

@@ -1,0 +1,3 @@
+import { installPackFetch } from '../player-shell/mode/themes/pack-download';
+
+installPackFetch();

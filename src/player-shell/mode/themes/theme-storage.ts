@@ -1,0 +1,74 @@
+/** What outlasts a restart: catalogue and manifests in a database, the files on the disk that the phone's own player reads. */
+import { base64Of } from '../../../kernel/base64';
+import { nativePlugin } from '../../../kernel/native-bridge';
+import { withinOrNull } from '../../../kernel/within';
+import { isManifestOf, MANIFEST, type PackFiles, type ThemeManifest } from './theme-manifest';
+
+const DATABASE = 'lmr-theme-v1';
+const STORE = 'kv';
+export const SKIN_FOLDER = 'lumora-skins';
+/** All themes and fonts wait for the first reads, so a phone that never answers must not hold them. */
+export const PATIENCE_MS = 3000;
+
+function inStore<T>(mode: IDBTransactionMode, ask: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open(DATABASE, 1);
+    opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
+    opening.onerror = () => reject(opening.error);
+    opening.onsuccess = () => {
+      try {
+        const transaction = opening.result.transaction(STORE, mode);
+        const request = ask(transaction.objectStore(STORE));
+        transaction.oncomplete = () => resolve(request.result);
+        transaction.onabort = () => reject(transaction.error);
+      } catch (error) {
+        reject(error);
+      } finally {
+        opening.result.close();
+      }
+    };
+  });
+}
+
+export const readKept = (key: string): Promise<unknown> =>
+  withinOrNull(
+    PATIENCE_MS,
+    inStore('readonly', store => store.get(key)),
+  );
+
+export const keep = async (key: string, value: unknown): Promise<boolean> =>
+  (await withinOrNull(
+    PATIENCE_MS,
+    inStore('readwrite', store => store.put(value, key)),
+  )) !== null;
+
+export async function hasNativeDisk(): Promise<boolean> {
+  const answer = await withinOrNull(PATIENCE_MS, nativePlugin('LumoraPlayerUi', 'skinEngine')?.skinEngine());
+  return Boolean(answer?.disk);
+}
+
+export async function writeNativeFile(id: string, path: string, content: Blob): Promise<boolean> {
+  try {
+    const disk = nativePlugin('LumoraPlayerUi', 'saveSkinFile');
+    return Boolean((await disk?.saveSkinFile({ id, path, base64: await base64Of(content) }))?.ok);
+  } catch {
+    return false;
+  }
+}
+
+/** The manifest comes last: a folder that has it is whole. */
+export async function writePackFiles(id: string, files: PackFiles): Promise<void> {
+  const paths = [...files.keys()].filter(path => path !== MANIFEST);
+  for (const path of [...paths, MANIFEST]) {
+    if (!(await writeNativeFile(id, path, files.get(path)!))) throw new Error('write-fail');
+  }
+}
+
+export async function readNativeTheme(id: string): Promise<ThemeManifest | null> {
+  const reading = nativePlugin('Files', 'readText')?.readText({ path: `${SKIN_FOLDER}/${id}/${MANIFEST}` });
+  const theme = await withinOrNull<unknown>(
+    PATIENCE_MS,
+    reading?.then(({ data }) => JSON.parse(data)),
+  );
+  return isManifestOf(id, theme) ? theme : null;
+}

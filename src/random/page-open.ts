@@ -1,0 +1,157 @@
+/** From the tap on 随机 to sound. The works are at hand before it: the warm-up's, or the rest of the last visit. */
+import type { Hub } from '../content/hub-box';
+import { watchAccount } from '../kernel/account';
+import { createLatest } from '../kernel/latest';
+import { messageOf, sentenceOf } from '../kernel/message-of';
+import { flag, probe } from '../kernel/probe';
+import { withinOrNull } from '../kernel/within';
+import { idOf, type WorkTrack } from '../kernel/work';
+import { releaseMiniBar } from './page-leave';
+import { ownsPlayer, playerCore, slots } from './play-slots';
+import { NO_WORKS, statusOf, unheard, without } from './pool';
+import { fill, rearm } from './refill';
+import { NOT_READY } from './standby-player';
+import { chosenTags } from './tag-list';
+import { accept, markRestore, tell, visit } from './visit';
+import { paintFogHex } from './web-page';
+
+export type LmrRandomOpenContext = Pick<
+  Hub,
+  'player' | 'shell' | 'isAppLoggedIn' | 'openLogin' | 'setTingdanCtx' | 'openFullPlayer' | 'fillTrackLyrics'
+>;
+
+const PATIENCE_MS = 800;
+const SLOW_MS = 1500;
+const FAILED = '随机失败';
+
+const openings = createLatest();
+
+/** What a tap would play now. */
+export const itemsToShow = (): WorkTrack[] =>
+  without(unheard(slots().slotRandom().items), [idOf(playerCore().track)]);
+
+export async function play(hub: LmrRandomOpenContext): Promise<boolean> {
+  if (!hub.isAppLoggedIn()) {
+    accept('random.page', { via: 'click', reason: 'unauth', persist: true, key: 'random-unauth' });
+    hub.openLogin();
+    return false;
+  }
+  accept('random.page', { via: 'click', reason: 'ok', key: 'random-click' });
+  const { player, shell } = hub;
+  // The second tap of two.
+  if (ownsPlayer() && slots().slotRandom().items === player.queue) return true;
+  const t0 = Date.now();
+  const resumes = !chosenTags().length && window.LmrPlayResume!.consumeResume();
+  markRestore(shell?.fullView?.getModeId());
+  window.__lmrHoldMiniBar = 1;
+  try {
+    return await (resumes && shell?.fullView?.isOpen() && !ownsPlayer() ? resume(hub) : open(hub, t0));
+  } catch (error) {
+    if (ownsPlayer() && !visit.live) slots().resumePlaySlot();
+    releaseMiniBar();
+    const how = {
+      httpStatus: statusOf(error),
+      ms: Date.now() - t0,
+      homeAbort: flag(window.__lmrHomeRecBusy),
+    };
+    const facts = { err: messageOf(error), ...how, url: '', persist: true };
+    accept('random.page', { reason: 'fetch-fail', ...facts, key: 'random-fetch' });
+    tell(sentenceOf(error, FAILED));
+    return false;
+  }
+}
+
+/** The open player still holds the work that the page was left on. */
+async function resume(hub: LmrRandomOpenContext): Promise<boolean> {
+  const { player } = hub;
+  slots().commit(player);
+  player.submitQueue([...player.queue], player.index, 'random');
+  window.LmrNativePlayDiag?.resumeCore?.(player);
+  if ((await showPage(hub)) && !player.wantsPlaying()) player.toggle();
+  return true;
+}
+
+async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
+  const { player } = hub;
+  const isNewest = openings.begin();
+  hub.shell?.miniBar.setVisible(false);
+  let isWanted = true;
+  if (!itemsToShow().length) {
+    const sameAccount = watchAccount();
+    const { _homeActivateTok: pick } = player;
+    await withinOrNull(PATIENCE_MS, window.LmrHomeWarm!.pending());
+    if (!isNewest()) return false;
+    isWanted = sameAccount() && pick === player._homeActivateTok;
+  }
+  const items = itemsToShow();
+  if (!isWanted || !items.length) {
+    if (!ownsPlayer()) releaseMiniBar();
+    if (!isWanted) return false;
+    accept('random.page', {
+      reason: 'pool-empty',
+      hasTrack: 0,
+      source: '',
+      persist: true,
+      key: 'random-empty',
+    });
+    tell(NO_WORKS);
+    return false;
+  }
+  window.LmrNativePlayDiag?.snapTid?.(player);
+  slots().commit(player);
+  hub.setTingdanCtx(null);
+  player.submitQueue(items, 0, 'random');
+  return finish(hub, items, t0);
+}
+
+/** Sound and page don't wait for each other. */
+async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number): Promise<boolean> {
+  const { player } = hub;
+  const tLoad = Date.now();
+  const playing = player.playAt(0, { force: true });
+  const request = player._playAtGeneration;
+  window.LmrCoverColorExtractor?.ingestPoolFog({ items });
+  window.LmrNativePlayDiag?.randomOpen?.({ accept }, items, null, window.LumoraNativeApp!.isNative());
+  const times = { openMs: Date.now() - t0, loadMs: Date.now() - tLoad, paintMs: 0 };
+  const showing = showPage(hub).then(() => {
+    times.paintMs = Date.now() - tLoad;
+    if (Math.max(...Object.values(times)) <= SLOW_MS) return;
+    const facts = { ...times, coverSrc: 'random', ready: 0, persist: true };
+    accept('random.page', { reason: 'slow', ...facts, key: 'random-slow' });
+  });
+  const failure = { reason: 'play-fail', persist: true, key: 'random-play' };
+  const [outcome] = await Promise.all([playing.catch((error: unknown) => ({ error })), showing]);
+  // Who has skipped or left meanwhile misses nothing.
+  if (request !== player._playAtGeneration || !ownsPlayer()) return false;
+  if (typeof outcome === 'object') {
+    probe('random.open.main-engine', { reason: 'play-fail', key: 'random-open-main-engine' });
+    accept('random.page', { ...failure, err: messageOf(outcome.error) });
+    tell(sentenceOf(outcome.error, FAILED));
+    return false;
+  }
+  hub.fillTrackLyrics(items[0]!, 0);
+  if (!outcome) {
+    accept('random.page', { ...failure, copy: NOT_READY, ready: 0 });
+    tell(NOT_READY);
+    return false;
+  }
+  window.LumoraUserWorks?.recordPlay(items[0]!);
+  rearm();
+  void fill(player);
+  return true;
+}
+
+async function showPage({ shell, openFullPlayer }: LmrRandomOpenContext): Promise<boolean> {
+  const view = shell?.fullView;
+  // On a closed page the phone's own answers no, and shows it all the same when it opens.
+  await view?.setMode('random', false, true).catch(() => false);
+  if (!ownsPlayer()) {
+    await window.LmrRandomPage!.leave(view);
+    return false;
+  }
+  visit.live = true;
+  window.LmrRandomPick!.paint();
+  openFullPlayer();
+  paintFogHex();
+  return true;
+}

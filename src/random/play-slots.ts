@@ -1,0 +1,179 @@
+/** The player holds one queue. Random listening borrows it, and gives the user's own back as it stood. */
+import { probe } from '../kernel/probe';
+import { idOf, sameWork, type WorkTrack } from '../kernel/work';
+import type { PlayerCore } from '../player-shell/core/player-core';
+import type { QueueOwner } from '../player-shell/core/player-types';
+
+export interface PlaySlot {
+  items: WorkTrack[];
+  index: number;
+  /** Where the current work stood, in seconds. */
+  time: number;
+  wasPlaying: boolean;
+}
+
+/** The user's own queue while it waits, with what else belongs to it. */
+interface Parked extends PlaySlot {
+  ofOwnTakes?: boolean;
+  tingdan?: Window['__LMR_TINGDAN__'];
+}
+
+const EMPTY_CLASS = 'lmr-slot-empty';
+
+const slotOf = (items: WorkTrack[] = [], index = 0): PlaySlot => ({
+  items,
+  index: Math.max(0, index),
+  time: 0,
+  wasPlaying: false,
+});
+
+export const playerCore = () => window.LmrPlayerCore!.getCore();
+
+export function createPlaySlots() {
+  let owner: QueueOwner = 'play';
+  let generation = 0;
+  let isArmedEmpty = false;
+  let play: Parked = slotOf();
+  let random = slotOf();
+  /** What was put back last. Until it has loaded, the player can't tell where it stands. */
+  let restored: { track: WorkTrack; time: number } | null = null;
+  let onTakenOver = () => {};
+
+  function setOwner(next: QueueOwner, armEmpty = false): void {
+    owner = next;
+    generation++;
+    isArmedEmpty = armEmpty;
+    document.body.classList.toggle(EMPTY_CLASS, armEmpty);
+    if (next === 'play') random = slotOf(random.items.slice(random.index + 1));
+  }
+
+  function positionOf(core: PlayerCore): number {
+    // A take in place of the work's reading isn't put back: the reading goes on where it was left.
+    if (core.playbackSource === 'myRead' && !core._queueFromMyRead) return core._workTime;
+    const { currentTime } = core.getState();
+    return currentTime || (restored?.track === core.track ? restored.time : 0);
+  }
+
+  /** From the player, not the slot: the phone's engine moves on without telling the slots. */
+  function snapshotPlay(core: PlayerCore): void {
+    const { track, queue, index } = core;
+    const isQueued = sameWork(queue[index], track);
+    play = {
+      ...(isQueued ? slotOf([...queue], index) : slotOf(track ? [track] : [])),
+      time: positionOf(core),
+      wasPlaying: core.wantsPlaying() || core.getState().playing,
+      ofOwnTakes: core._queueFromMyRead,
+      tingdan: window.__LMR_TINGDAN__,
+    };
+  }
+
+  function restorePlay(core: PlayerCore): WorkTrack | undefined {
+    const { items, index, time, wasPlaying, ofOwnTakes, tingdan } = play;
+    const track = items[index];
+    window.__LMR_TINGDAN__ = tingdan;
+    core.stateSource(ofOwnTakes ? 'myRead' : 'work');
+    core.submitQueue(items, track ? index : -1, 'play');
+    if (!track) return void core.load(null);
+    const mine = { track, time };
+    restored = mine;
+    void core.playAt(index, { force: true, autoplay: wasPlaying, from: time }).then(loaded => {
+      if (loaded && restored === mine) restored = null;
+    });
+    return track;
+  }
+
+  function take(core: PlayerCore, armEmpty: boolean): void {
+    if (owner !== 'random') {
+      snapshotPlay(core);
+      void core.pause();
+    }
+    setOwner('random', armEmpty);
+  }
+
+  return {
+    /** The player asks this for every queue that it takes. */
+    gate(items: WorkTrack[] | null, index: number, to: QueueOwner = owner): WorkTrack[] {
+      if (to !== owner) {
+        setOwner(to);
+        // Not in the middle of the player's own step.
+        if (to === 'play') queueMicrotask(onTakenOver);
+      }
+      const slot = slotOf(items ?? [], index);
+      for (const item of slot.items) item._lmrSlotOwner = to;
+      if (to === 'play') play = slot;
+      else random = slot;
+      if (to === 'random' && slot.items.length) isArmedEmpty = false;
+      return slot.items;
+    },
+    /** Random listening takes the player. */
+    commit: (core: PlayerCore) => take(core, false),
+    /** The same before it has a work: the page may open all the same. */
+    armEmpty(): void {
+      take(playerCore(), true);
+      document.getElementById('full-player-title')?.replaceChildren();
+    },
+    allowEmptyOpen: () => isArmedEmpty,
+    /** Works for the next opening. */
+    seed(items: WorkTrack[]): void {
+      if (items.length) random = slotOf([...items]);
+    },
+    /** Random listening gives the player back, and keeps what it hasn't played. */
+    resumePlaySlot(): WorkTrack | undefined {
+      setOwner('play');
+      const { items } = play;
+      const track = restorePlay(playerCore());
+      const reason = track ? 'ok' : 'empty-play';
+      const facts = { slot: 'play', otherAudible: 0, playN: items.length, playId: idOf(items[0]) };
+      probe('play.slot', { reason, ...facts, key: 'slot-resume' });
+      return track;
+    },
+    /** Neither queue is the next account's. */
+    forget(): void {
+      play = slotOf();
+      random = slotOf();
+    },
+    /** A work was played from elsewhere while random listening had the player. */
+    whenTakenOver(listener: () => void): void {
+      onTakenOver = listener;
+    },
+    owner: () => owner,
+    generation: () => generation,
+    slotRandom: () => random,
+  };
+}
+
+export type PlaySlots = ReturnType<typeof createPlaySlots>;
+
+/** Tells the next tap whether the page was left on the work that the player still holds. */
+function createPlayResume() {
+  let leaveTid: string | null = null;
+  let last: { on?: 0 | 1; leaveTid?: string; coreTid?: string } = {};
+  return {
+    markLeave(): void {
+      leaveTid = idOf(playerCore().track);
+    },
+    consumeResume(): boolean {
+      const coreTid = idOf(playerCore().track);
+      last = { on: leaveTid === null ? 0 : 1, leaveTid: leaveTid ?? '', coreTid };
+      leaveTid = null;
+      return last.on === 1 && (!last.leaveTid || !coreTid || last.leaveTid === coreTid);
+    },
+    lastHit: () => last,
+  };
+}
+
+declare global {
+  interface Window {
+    LmrPlaySlots?: PlaySlots;
+    LmrPlayResume?: ReturnType<typeof createPlayResume>;
+  }
+}
+
+export const slots = () => window.LmrPlaySlots!;
+export const ownsPlayer = () => window.LmrPlaySlots?.owner() === 'random';
+
+export function installPlaySlots(): void {
+  window.LmrPlaySlots = createPlaySlots();
+  window.LmrPlayResume = createPlayResume();
+  window.LmrRandomRoomDoor?.register('rand.slots', window.LmrPlaySlots);
+}

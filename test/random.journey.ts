@@ -1,0 +1,229 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { type AppOptions, openApp, serve } from './journey.ts';
+
+const ROADS = [{ shell: false }, { shell: true }];
+const SOON = { timeout: 20_000 };
+const POOL = 'api/random/pool.php';
+/** Long enough not to end by itself. */
+const OWN = { id: '101', time: 6 };
+
+const state = (page: Page) =>
+  page.evaluate(() => {
+    const { track, queue, currentTime, playing } = window.__lmrMiniCore!.getState();
+    const ids = queue.map(({ id }) => String(id));
+    return { id: String(track?.id), zid: track?.zid, ids, time: currentTime, playing };
+  });
+
+const sounds = (page: Page, other = '') =>
+  page.waitForFunction(before => {
+    const { track, currentTime, playing } = window.__lmrMiniCore!.getState();
+    return playing && currentTime > 0 && String(track?.id) !== before;
+  }, other);
+
+/** A member whose own queue stands still in the middle of a work. */
+async function paused(options: AppOptions = {}) {
+  const app = await openApp({ user: 'demo', ...options });
+  app.errors.expect(/无法注册背景插件/);
+  await app.page.locator('#mini-player').waitFor();
+  await app.page.evaluate(async own => {
+    const ask = async (id: unknown) => (await (await fetch(`api/content/work.php?id=${id}`)).json()).work;
+    const core = window.__lmrMiniCore!;
+    const queue = await Promise.all([311, own.id, 134].map(ask));
+    core._homeActivateTok++;
+    core.submitQueue(queue, 1, 'play');
+    core.setLoopMode('single');
+    await core.playAt(1, { force: true, autoplay: false, from: own.time });
+  }, OWN);
+  return app;
+}
+
+const warmed = (page: Page) => page.waitForFunction(() => window.LmrPlaySlots!.slotRandom().items.length);
+const tapRandom = (page: Page) => page.locator('[data-action="random"]').tap();
+
+async function enter(page: Page): Promise<void> {
+  await warmed(page);
+  await tapRandom(page);
+  await sounds(page, OWN.id);
+  await page.locator('.panel-player.is-random.is-expanded').waitFor();
+}
+
+async function ownIsBack(page: Page): Promise<void> {
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  await page.locator('#mini-player').waitFor();
+  await expect
+    .poll(() => state(page), SOON)
+    .toMatchObject({
+      id: OWN.id,
+      ids: ['311', OWN.id, '134'],
+      time: expect.closeTo(OWN.time, 0),
+      playing: false,
+    });
+  await expect.poll(() => page.evaluate(() => window.LmrFullPlayerView!.active!.getModeId())).toBe('color');
+}
+
+test.each(ROADS)(
+  'one tap reads on and on, and leaving gives the own queue back, %o',
+  async options => {
+    const { page } = await paused(options);
+    await enter(page);
+    const first = (await state(page)).id;
+    await page.waitForFunction(() => window.__lmrMiniCore!.getState().duration > 0);
+    await page.evaluate(() => window.__lmrMiniCore!.seekRatio(0.99));
+    await sounds(page, first);
+
+    const heard = await page.evaluate(async () => {
+      const core = window.__lmrMiniCore!;
+      const ids = [core.track!.id];
+      // As if each had been heard for long: those lengthen the queue, where early skips replace it.
+      window.LmrRandomSkip!.nextKind = () => 'soft';
+      while (ids.length < 120) {
+        const moving = core.next();
+        while (core.track!.id === ids[ids.length - 1]) await new Promise(resolve => setTimeout(resolve, 5));
+        ids.push(core.track!.id);
+        void moving;
+      }
+      return ids;
+    });
+    expect(new Set(heard.slice(0, 100)).size).toBe(100);
+    expect(new Set(heard.slice(-100)).size).toBe(100);
+    expect((await state(page)).ids.length).toBeLessThanOrEqual(100);
+
+    await page.getByRole('button', { name: '返回' }).tap();
+    await ownIsBack(page);
+    await page.locator('#mini-track-info').tap();
+    await page.locator('.full-player-header #full-player-title').waitFor();
+    await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
+  },
+  180_000,
+);
+
+test.each(ROADS)('an answer to a skip that comes after leaving plays nothing, %o', async options => {
+  const server = await serve();
+  const real = server.on.find('GET', POOL)!.handler;
+  let answer = () => {};
+  server.on.get(POOL, async exchange => {
+    if (exchange.query.text('skip_mode')) await new Promise<void>(resolve => (answer = resolve));
+    const drawn = (await real(exchange)) as { items: object[] };
+    return { items: drawn.items.map(item => ({ ...item, artist: null })) };
+  });
+  const { page } = await paused({ server, ...options });
+  await enter(page);
+  const asked = page.waitForRequest(/skip_mode=early/);
+  await page.evaluate(() => {
+    const core = window.__lmrMiniCore!;
+    // Only a skip to the same author asks the pool.
+    core.queue[1]!.zid = core.track!.zid;
+    void core.next();
+    window.LmrFullPlayerView!.active!.close();
+  });
+  await asked;
+  await ownIsBack(page);
+  const answered = page.waitForResponse(/skip_mode/);
+  answer();
+  await answered;
+  await page.waitForTimeout(300);
+  await ownIsBack(page);
+});
+
+test('with the screen dark the phone reads five works on its own', async () => {
+  const { page } = await paused({ shell: true });
+  await enter(page);
+  const { ids } = await state(page);
+  await page.evaluate(() => window.__shell!.phone.sleep());
+  for (const id of ids.slice(0, 5)) {
+    const engine = () => page.evaluate(() => window.__shell!.phone.engine.state());
+    await expect.poll(engine, SOON).toMatchObject({ trackId: id, isPlaying: true });
+    await page.evaluate(() => {
+      const { engine } = window.__shell!.phone;
+      engine.seek(engine.state().duration - 1);
+    });
+  }
+  await page.evaluate(() => window.__shell!.phone.wake());
+  await expect.poll(async () => (await state(page)).ids.length, SOON).toBeGreaterThan(ids.length);
+  await page.goBack();
+  await ownIsBack(page);
+});
+
+test('tags narrow what plays at once; tags without works leave it playing', async () => {
+  const { page, server } = await paused();
+  await enter(page);
+  await page.locator('#full-btn-random-pick').tap();
+  const chip = page.locator('.random-pick-chip').first();
+  const key = (await chip.getAttribute('data-key'))!;
+  await chip.tap();
+  await page.goBack();
+  const authors = () =>
+    page.evaluate(() => [...new Set(window.__lmrMiniCore!.queue.map(({ zid }) => `a:${zid}`))]);
+  await expect.poll(authors, SOON).toEqual([key]);
+  await sounds(page);
+  expect(await page.locator('#full-btn-random-pick').innerText()).toBe('自选');
+
+  const other = await openApp({ user: 'demo', server });
+  await warmed(other.page);
+  const pack = await other.page.evaluate(() =>
+    window.LmrPlaySlots!.slotRandom().items.map(({ zid }) => `a:${zid}`),
+  );
+  expect(new Set(pack), 'the tags belong to the account').toEqual(new Set([key]));
+
+  server.on.get(POOL, () => ({ items: [], empty: '这些标签下没有更多作品了' }));
+  await page.locator('#full-btn-random-pick').tap();
+  await page.getByRole('button', { name: '清空' }).tap();
+  await page.locator('#random-pick-close').tap();
+  await page.getByText('这些标签下没有更多作品了').waitFor();
+  expect([await authors(), (await state(page)).playing]).toEqual([[key], true]);
+  await page.goBack();
+  await ownIsBack(page);
+});
+
+test('without the pool the own queue stays; the next tap asks again', async () => {
+  const server = await serve();
+  const real = server.on.find('GET', POOL)!.handler;
+  server.on.get(POOL, () => ({ items: 'rubbish' }));
+  const { page } = await paused({ server });
+  await tapRandom(page);
+  await page.getByText('还没有可播的随机作品').waitFor();
+  await ownIsBack(page);
+  server.on.get(POOL, real);
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => window.LmrContentApp!.playRandom());
+      return page.evaluate(() => window.LmrPlaySlots!.owner());
+    }, SOON)
+    .toBe('random');
+  // Another screen takes the page's place.
+  await page.evaluate(() => window.LmrContentApp!.switchTab('discover'));
+  await ownIsBack(page);
+});
+
+test('the next account has neither the queues nor the tags of the one before', async () => {
+  const { page, server } = await paused({ shell: true });
+  await enter(page);
+  await page.locator('#full-btn-random-pick').tap();
+  await page.locator('.random-pick-chip').first().tap();
+  const asked = page.waitForRequest(/pool\.php\?n=\d+&exclude=\d*$/);
+  await page.evaluate(async session => {
+    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, session);
+    await window.LmrNativeAccounts!.switchDeviceAccount(2);
+  }, server.signIn('demo2'));
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  expect(await page.locator('#random-pick-overlay').isHidden()).toBe(true);
+  const { ids, playing } = await state(page);
+  expect([ids.includes(OWN.id) && ids.length === 3, playing]).toEqual([false, false]);
+  await page.evaluate(() => window.LmrContentApp!.switchTab('home'));
+  await asked;
+});
+
+test("on the phone's own page: the tags open over it, and Back gives the own queue back", async () => {
+  const { page } = await paused({ screen: true });
+  await warmed(page);
+  await tapRandom(page);
+  await sounds(page, OWN.id);
+  await page.frameLocator('#phone-player').locator('.key[data-key="randomPick"]').tap();
+  await page.locator('.random-pick-chip').first().tap();
+  await page.locator('#random-pick-close').tap();
+  await page.frameLocator('#phone-player').getByText('自选').waitFor();
+  await page.waitForFunction(() => !window.__shell!.screen!.model.suspended);
+  await page.evaluate(() => window.__shell!.back());
+  await ownIsBack(page);
+});

@@ -78,6 +78,6 @@ export function readableShare([r, g, b]: Triple): number {
 
 /** Over black. The lit folds of the fog are lighter than its mist colour. */
 export function readableOpacity(theme: FogTheme): number {
-  const lit = mistColour(theme).map(channel => channel * 1.14) as Triple;
+  const lit = mistColour(theme).map(channel => channel * 1.17) as Triple;
   return Math.min(readableShare(lit), readableShare(pageColour(theme)));
 }

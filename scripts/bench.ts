@@ -7,6 +7,7 @@ import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
 import { chromium } from 'playwright-core';
 import { startServer } from '../dev/server/server';
+import { measureBackgrounds } from './bench/backgrounds';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
 import { measureImmersiveLyrics } from './bench/immersive';
@@ -34,6 +35,7 @@ const MEASURES = [
   measureLyricsScrolling,
   measureMomentsScrolling,
   measureImmersiveLyrics,
+  measureBackgrounds,
   measurePlayerScreen,
   measureSearch,
   measureMessages,

@@ -10,7 +10,6 @@ const PATIENT = { timeout: 20_000 };
 
 async function openPlayer() {
   const app = await openApp({ user: 'demo', path: `?id=${WORK}` });
-  app.errors.expect(/无法注册背景插件/);
   await app.page.waitForSelector('#panel-player.is-expanded #full-lyrics-body .lyric-line');
   return app;
 }
@@ -101,8 +100,7 @@ test('a script that is slow holds up no other look, and one that failed is asked
 });
 
 test('a page of the site hosts the mode: dialog, colours, turn and lock', async () => {
-  const { page, picture, errors } = await openApp({ path: 'dev/page-mode' });
-  errors.expect(/background 未注册/);
+  const { page, picture } = await openApp({ path: 'dev/page-mode' });
   const colour = (list: string) =>
     page
       .locator(`${list} .active .divine-char`)

@@ -112,6 +112,7 @@ test('the phone draws the player: words follow the voice, each sheet rises over 
 
   await key('sleep').tap();
   await page.locator('#sleep-timer-menu').getByText('30分钟').tap();
+  await screen.locator('.toast', { hasText: '30' }).waitFor({ state: 'attached' });
   await key('sleep').getByText('29:5').waitFor();
   await inFront(page);
   await back(page);
@@ -126,7 +127,7 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   const { page, screen, key, open, picture, seen, errors } = await listen({ dark: true });
   errors.expect(/404/);
   await open();
-  const looks = { image: 'image', starfield: 'stars', wave: 'gif', random: 'fog', cloud: 'fog' };
+  const looks = { image: 'image', starfield: 'stars', wave: 'gif', cloud: 'fog' };
   for (const [mode, background] of Object.entries(looks)) {
     await wear(page, mode);
     await screen.locator(`[data-bg="${background}"]`).waitFor();
@@ -138,6 +139,7 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   await picture('screen turned');
   await key('lock').tap();
   await key('lock').waitFor({ state: 'hidden' });
+  await expect.poll(seen, { timeout: 20_000 }).toContain('native-lock.lyrics ok');
   await screen.locator('.lyrics').tap();
   await key('lock').tap();
   await key('rotate').tap();
@@ -182,8 +184,35 @@ test('reading along on the screen: the questions rise over it, and the take is k
   await key('followOff').tap();
   await page.locator('#full-follow-save-sheet').getByText('保存', { exact: true }).tap();
   await inFront(page);
+  await screen.locator('.toast', { hasText: /已保存|已上传/ }).waitFor({ state: 'attached' });
   await key('myRead').tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getPlaybackSource() === 'myRead');
+});
+
+test('random listening has the screen too, with its tags over it, and gives the own work back', async () => {
+  const { page, screen, key, picture } = await listen();
+  const sounding = () => page.evaluate(() => window.__shell!.phone.engine.state().trackId);
+  await page.evaluate(() => window.__lmrMiniCore!.setLoopMode('single'));
+  await page.locator('[data-action="random"]').tap();
+  await screen.locator('[data-chrome="random"]').waitFor();
+  await inFront(page);
+  await expect.poll(sounding, { timeout: 20_000 }).not.toBe('101');
+  await page.waitForFunction(
+    () => window.__shell!.screen!.model.track!.trackId === window.__shell!.phone.engine.state().trackId,
+  );
+  await key('randomPick').tap();
+  await raised(page);
+  await page.locator('#random-pick-tabs').waitFor();
+  await picture('screen under tags');
+  await back(page);
+  await inFront(page);
+  await key('close').tap();
+  await atHome(page);
+  await page.waitForFunction(
+    () =>
+      String(window.__lmrMiniCore!.track!.id) === '101' &&
+      window.LmrFullPlayerView!.active!.getModeId() === 'color',
+  );
 });
 
 test('after twenty quick switches title, cover, words and sound agree', async () => {

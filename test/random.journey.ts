@@ -24,7 +24,6 @@ const sounds = (page: Page, other = '') =>
 /** A member whose own queue stands still in the middle of a work. */
 async function paused(options: AppOptions = {}) {
   const app = await openApp({ user: 'demo', ...options });
-  app.errors.expect(/无法注册背景插件/);
   await app.page.locator('#mini-player').waitFor();
   await app.page.evaluate(async own => {
     const ask = async (id: unknown) => (await (await fetch(`api/content/work.php?id=${id}`)).json()).work;

@@ -42,6 +42,10 @@ test.each([false, true])('the owner runs the place, in the shell: %s', async she
   await page.getByText(/累计收听第\d+名/).tap();
   await page.locator('.leaderboard-box .is-me').waitFor();
   await look('ranking');
+  await page.locator('.leaderboard-box').getByText('山月').tap();
+  await page.locator('#personal-home-container').getByText('发送消息').tap({ trial: true });
+  await page.goBack();
+  await page.locator('#userRankOverlayClose').tap({ trial: true });
   await page.goBack();
 
   await tap(page, 'btn-profile-applies');
@@ -91,7 +95,8 @@ test.each([false, true])('the owner runs the place, in the shell: %s', async she
   expect(await page.evaluate(() => localStorage.getItem('lmr-view-notify'))).toBe('off');
   await back(page, 'dev-debug');
   await back(page, 'admin');
-  await signOut(page);
+  // A browser loads the page anew at sign-out.
+  if (shell) await signOut(page);
 });
 
 test('one phone goes from role to role, and each sees only its own', async () => {

@@ -24,6 +24,13 @@ const form = (opener: string, hint: string): Screen => ({
   open: [...ACCOUNT, opener],
   own: `#${hint}:has-text("****")`,
 });
+const staff = (page: string, own: string, ...open: string[]): Screen => ({
+  open,
+  own: `${page} ${own}`,
+  within: page,
+});
+const staffTable = (name: string): Screen =>
+  staff(`#profile-${name}-overlay`, 'td:first-child:not([colspan])', `btn-${name}`);
 
 const SCREENS: Record<string, Screen> = {
   favourites: list('favorites'),
@@ -49,6 +56,11 @@ const SCREENS: Record<string, Screen> = {
     own: '#dm-allow-state:not(:empty)',
     within: '#btn-dm-allow',
   },
+  'listening times': staff('#userStatsCard', '#listeningRankTitle:not(:has-text("--"))'),
+  ranking: staff('#userRankOverlay', 'button[data-id]', 'listeningRankBadge'),
+  preferences: staff('#profile-likes-overlay', '.lmr-likes-name', 'btn-settings-likes'),
+  promoters: staffTable('promoters'),
+  applicants: staffTable('promoter-applies'),
   wechat: { open: [...ACCOUNT, 'btn-wx-bind'], own: '#wxBindManageStatus:not(:empty)' },
   users: {
     open: ['btn-profile-settings', 'btn-settings-admin', 'btn-app-users'],

@@ -1,5 +1,6 @@
 /** The least that a page of the site does to host divine mode: it plays, marks its line and has two layouts. */
 import { installLyricInitProbe } from '../../src/divineModeEarlyInit/page-mode/lyric-init-probe';
+import { showAskedBackground } from './backgrounds';
 
 const { body } = document;
 const audio = document.querySelector('audio')!;
@@ -56,3 +57,4 @@ onTap('#background-mode-toggle', () => {
 if (new URLSearchParams(location.search).has('probe')) installLyricInitProbe();
 layOut();
 window.applyLyricDisplayMode();
+void showAskedBackground();

@@ -1,7 +1,10 @@
 import buttons from '../divineModeEarlyInit/buttons.css' with { type: 'text' };
 import characters from '../divineModeEarlyInit/characters.css' with { type: 'text' };
 import { installMainSheet } from '../divineModeEarlyInit/main-sheet';
-import { BACKGROUND_PLUGINS } from '../divineModeEarlyInit/plugins/background/backgrounds';
+import {
+  BACKGROUND_PLUGINS,
+  installStarfieldGlow,
+} from '../divineModeEarlyInit/plugins/background/backgrounds';
 import { installDivineManager, installDivineTools, runStack } from '../divineModeEarlyInit/stack';
 import { installStage } from '../divineModeEarlyInit/stage';
 
@@ -9,5 +12,6 @@ runStack({
   stage: installStage,
   divineModeTools: installDivineTools,
   divineModeStyles: () => installMainSheet(characters, buttons),
+  starfieldGlow: installStarfieldGlow,
   divineModeManager: () => installDivineManager(BACKGROUND_PLUGINS),
 });

@@ -1,7 +1,7 @@
 /** Keeps divine mode in step with a page that changes under it: its layout, its line, its work. */
-import type { PlayerCore } from '../../player-shell/core/player-core';
 import { DIVINE_MODE } from '../constants';
 import { bodyHas, isDivine } from '../page-marks';
+import { playerCore } from '../player-core';
 import { dominantColor, later, type PageManager } from './page-manager';
 import { ScreenRotationManager } from './screen-rotation';
 
@@ -32,15 +32,6 @@ function relight(manager: PageManager): void {
     manager.removeFloatingLightPoints();
     manager.createFloatingLightPoints(dominantColor(manager));
   });
-}
-
-function playerCore(): PlayerCore | undefined {
-  try {
-    return window.LmrShellDoor?.part<{ getCore(): PlayerCore }>('shell.playerCore')?.getCore();
-  } catch {
-    // The page hasn't made it yet.
-    return undefined;
-  }
 }
 
 function bindPlayback(manager: PageManager): void {

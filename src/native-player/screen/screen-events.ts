@@ -9,6 +9,7 @@ import { handleNativePlayerAction } from './action-dispatch';
 import { onClosed } from './close';
 import { syncNativeCloudChrome, syncNativeImmersiveOrient } from './immersive-chrome';
 import { pushNativePlayerModes } from './mode-table';
+import { mirrorPageToasts } from './page-toasts';
 import { bodyHas, fullPlayerApi, nativeModeSpec, offers, usesNativeImmersiveChrome } from './screen-reads';
 import { env } from './screen-state';
 import { pushNativeLoop } from './track-push';
@@ -55,6 +56,7 @@ export function bindNativePlayerUiClosed(): void {
     onNative('LumoraPlayerUi', event as keyof Events, told => handle((told ?? {}) as never));
   }
   sleepTimerApi()?.onChange(pushNativeSleep);
+  mirrorPageToasts();
   bindNativeSheetHitProbe();
 }
 

@@ -4,6 +4,7 @@ import { flag, probe } from '../../kernel/probe';
 import { currentCore } from '../../player-shell/core/current-core';
 import { moveWeb } from './gl-background';
 import { syncNativePlayerUiForMode } from './open-enter';
+import { repeatHeldToast } from './page-toasts';
 import {
   afterFrame,
   currentFullModeId,
@@ -119,6 +120,7 @@ async function giveScreenBack(): Promise<void> {
   clearSheetMarks();
   hidePanel();
   for (const key of ['sheet', 'tingdan']) setNativePlayerUiSuspended(false, key);
+  repeatHeldToast();
   await moveWeb('concealWeb');
   const opening = env.nativeOpenWait;
   if (!opening) return;

@@ -1,5 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
+import { sameWork, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
 
 declare global {
@@ -62,10 +62,17 @@ function afterInChosenList(core: PlayerCore): number | null {
   const isOwn = window.__lmrUserQueueTab === 'myread' && list.every(row => row.take_id);
   const isQueued = isOwn === core._queueFromMyRead && isStretchOf(core.queue, list);
   if (isQueued && sameWork(core.queue[core.index], core.track)) return (core.index + 1) % core.queue.length;
-  const at = Math.max(0, list.map(idOf).indexOf(idOf(core.track)));
+  const at = placeIn(list, core.track);
   core.stateSource(isOwn ? 'myRead' : 'work');
   core.submitQueue(list, at, 'play');
   return (at + 1) % list.length;
+}
+
+/** A list of recordings may hold several of one work. */
+function placeIn(list: WorkTrack[], track: WorkTrack | null): number {
+  const rows = list.filter(row => sameWork(row, track));
+  const row = rows.find(({ take_id }) => Number(take_id) === Number(track?.take_id)) ?? rows[0];
+  return row ? list.indexOf(row) : 0;
 }
 
 /** Of a long list the playlist sheet knows only the works around the current one. */

@@ -275,3 +275,15 @@ test('a listener that fails keeps nothing from the others', () => {
   expect(complained).toHaveBeenCalledOnce();
   complained.mockRestore();
 });
+
+test('"next" goes on from the recording that plays, also among several of one work', async () => {
+  const { core } = setUpPlayer();
+  const takes = works(1, 1, 2).map((row, i) => ({ ...row, take_id: 7 + i }));
+  await playList(core, [takes[1]!]);
+  core.stateSource('myRead');
+  await core.setPlaybackSource('myRead', { takeId: 8 });
+  chooseList('myread', takes);
+  await core.next();
+  chooseList('', []);
+  expect(core.audio.src).toContain('#myRead-2');
+});

@@ -15,7 +15,7 @@ const GO_BACK_FROM_S = 0.5;
 /** What happens when the page meets an engine that has a life of its own: after a restart, a sleep, an hour. */
 export class EngineSession {
   private adopting: Promise<boolean> | null = null;
-  /** How many reloads are under way. */
+  /** How many reloads have stopped the sound and not yet begun their load. */
   private reloads = 0;
   /** An address is renewed unasked only once, whatever comes of it. */
   private tried = '';
@@ -148,21 +148,22 @@ export class EngineSession {
     const token = core._loadToken;
     this.tried = core._nativeUrl;
     this.reloads++;
+    let from: number;
     try {
       if (window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.()) {
         await window.LmrAudioStandby?.drop();
       }
       this.engine.silence();
-      const from = await this.position(track);
-      if (core._loadToken !== token || !sameWork(core.track, track)) return false;
-      core._nativeReady = false;
-      const loaded = await core.load(track, { autoplay: core._wantPlaying, force: true, from, address });
-      // Nothing is won by another address when this one was about to expire as soon as it was signed.
-      if (loaded && core._isSignedUrlStale(track)) this.tried = core._nativeUrl;
-      return loaded;
+      from = await this.position(track);
     } finally {
       this.reloads--;
     }
+    if (core._loadToken !== token || !sameWork(core.track, track)) return false;
+    core._nativeReady = false;
+    const loaded = await core.load(track, { autoplay: core._wantPlaying, force: true, from, address });
+    // Nothing is won by another address when this one was about to expire as soon as it was signed.
+    if (loaded && core._isSignedUrlStale(track)) this.tried = core._nativeUrl;
+    return loaded;
   }
 
   /** Where to go on. The engine is asked, because the poll stands still while the screen is dark. */

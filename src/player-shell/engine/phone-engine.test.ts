@@ -391,3 +391,33 @@ test('a loudspeaker that fails costs no download', async () => {
   await vi.waitFor(() => expect(errorsOf(told)).toEqual([['error', '播放失败']]));
   expect(removeTrack).not.toHaveBeenCalled();
 });
+
+test('a renewal that hangs does not keep the page from following the work that was picked since', async () => {
+  const address = vi.fn();
+  const { core, phone } = await setUpEngine({ seconds: 30, address });
+  await playList(core, [1, 2, 3]);
+  await heardAlone(phone, 1);
+  address.mockImplementation(track => (track.id === 1 ? new Promise(() => {}) : undefined));
+  void core.engine.reloadFresh(core.track!);
+  await vi.waitFor(() => expect(core.inFlight).not.toBe(0));
+  await core.playAt(1);
+  await heardAlone(phone, 2);
+  await vi.waitFor(() => expect(phone.engine.state().nextId).toBe('3'), 4000);
+  phone.sleep();
+  phone.engine.seek(29.8);
+  await heardAlone(phone, 3);
+  await vi.waitFor(() => expect(shown(core)).toBe('3'), 4000);
+});
+
+test('no model reading is put behind an own recording', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  await playList(core, [1]);
+  await core.setPlaybackSource('myRead', { takeId: 5 });
+  await heardAlone(phone, 1);
+  const armed = vi.spyOn((core.engine as PhoneEngine).arm, 'start');
+  core.submitQueue(works(1, 2), 0, 'play');
+  core.engine.armNext(core.queue[1]!);
+  (core.engine as PhoneEngine).ahead.afterStart();
+  await polled(core);
+  expect(armed).not.toHaveBeenCalled();
+});

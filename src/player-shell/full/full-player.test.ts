@@ -246,3 +246,13 @@ test('reading aloud: the next work waits, however long the reader takes', async 
   $('full-btn-follow-exit').click();
   expect([hint.hidden, microphone.active, core.audio.volume]).toEqual([true, false, 1]);
 });
+
+test('a layout of the words that nobody knows is ignored', async () => {
+  const { core, page } = await setUpPage();
+  core.setQueue([WORK], 0);
+  page.open();
+  await opened();
+  page.setLyricLayout('long');
+  page.setLyricLayout('nonsense');
+  await vi.waitFor(() => expect(page.getLyricLayout()).toBe('long'));
+});

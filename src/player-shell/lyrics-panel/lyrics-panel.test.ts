@@ -221,3 +221,15 @@ test('the look of a line is judged when its colour has settled', async () => {
   panel.updateTime(6);
   await expect.poll(() => faults, { timeout: 3000 }).toEqual(['py-line-height']);
 });
+
+test('with pinyin a title that is too long for a line breaks at its dot', async () => {
+  const title = '水调歌头·明月几时有';
+  const biaotizhuyin = 'sū shì shuǐ diào gē tóu · míng yuè jǐ shí yǒu';
+  await show({ ...long(4), title, biaotizhuyin, srt: sampleSrt([`${title}，苏轼`, ...LINES.slice(0, 3)]) });
+  $('full-lyrics-panel').style.width = '320px';
+  panel.setShowPinyin(true);
+  const signs = [...document.querySelectorAll('.is-heading .py-char')];
+  const topOf = (text: string) => signs.find(sign => sign.textContent === text)!.getBoundingClientRect().top;
+  expect(topOf('明')).toBeGreaterThan(topOf('头'));
+  expect(topOf('明')).toBe(topOf('有'));
+});

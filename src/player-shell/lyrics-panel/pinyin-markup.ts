@@ -41,7 +41,7 @@ export function phrasedPinyin(text: string, tokens: unknown): Markup {
     }
     const hangs = i > 0 && HANGS.test(sign);
     if (ended && !hangs) close();
-    ended ||= ENDS_PHRASE.test(sign);
+    ended ||= ENDS_PHRASE.test(sign) || isPinyinDot(sign);
     const next = pairs[i + 1]?.[0] ?? '';
     const kinds =
       (isPinyinDot(sign) ? ' py-pair--gap' : '') +

@@ -31,6 +31,14 @@ function goOnWith(type: TabType, items: SheetRow[]): void {
   chooseList(type, type === 'myread' ? items.map(asWork) : items);
 }
 
+/** The next account doesn't go on with the lists of the last one, and has no right to its recordings. */
+export function leaveOwnLists(core: PlayerCore): void {
+  const tab = window.__lmrUserQueueTab;
+  if (tab === 'history' || tab === 'favorite' || tab === 'myread') chooseList(tab, []);
+  if (core.playbackSource === 'myRead') void core.pause();
+  if (core.playbackSource === 'myRead' || core._queueFromMyRead) core.stateSource('work');
+}
+
 export function playRow(
   type: TabType,
   items: SheetRow[],

@@ -233,3 +233,18 @@ test('playback keeps its way through the history, though each play reorders that
   await vi.waitFor(() => expect(titles('history')[0]).toBe('第2篇'));
   expect(window.__lmrUserQueueItems!.map(({ id }) => id)).toEqual([1, 2, 3]);
 });
+
+test('playback does not go on with the lists of an account that has left', async () => {
+  server();
+  await open(SHELF[0]);
+  tapTab('favorite');
+  await vi.waitFor(() => expect(window.__lmrUserQueueItems).toHaveLength(2));
+  core.stateSource('myRead');
+  await core.setPlaybackSource('myRead', { takeId: 5 });
+  const pause = vi.spyOn(core, 'pause');
+  server({ 'favorites.php': noNetwork });
+  document.dispatchEvent(new CustomEvent('lmr-account-left'));
+  expect(window.__lmrUserQueueItems).toEqual([]);
+  expect(core.getPlaybackSource()).toBe('work');
+  expect(pause, 'its recording falls silent').toHaveBeenCalled();
+});

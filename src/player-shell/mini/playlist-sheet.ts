@@ -16,7 +16,7 @@ import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
 import type { SheetRow } from './catalog-window';
 import { createPager } from './pager';
-import { playRow } from './play-row';
+import { leaveOwnLists, playRow } from './play-row';
 import { askRows, rowsAtHand, type TabRows } from './playlist-rows';
 import { createSlide } from './playlist-slide';
 import { isShelf, openingTab, rangeOf, type SheetTab, tabsOf } from './playlist-tabs';
@@ -246,6 +246,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   }
 
   function forgetAccount(): void {
+    leaveOwnLists(core);
     for (const page of pages) if (!isShelf(page.tab.type)) page.forget();
     if (slide.isOpen()) void load(active!);
   }

@@ -1,27 +1,20 @@
 /** "查看用户": the owner's list of who uses the app, with which versions and on which phone. */
+
 import { element } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
+import { textOf } from '../../kernel/ragged';
 import { wholeNumber } from '../../kernel/whole-number';
 import { onTap } from '../form-parts';
 import { createPagedList, pageSteps } from './paged-list';
-import {
-  bindStaffPage,
-  cells,
-  cellText,
-  itemsOf,
-  LOADING,
-  messageRow,
-  READ_FAILED,
-  type Row,
-} from './staff-list';
+import { bindStaffPage, cells, itemsOf, LOADING, messageRow, READ_FAILED, type Row } from './staff-list';
 
 const COLUMNS = 10;
 
 /** "03-05 14:07", with the year's last digits in front unless it is this year. */
 export function formatActiveAt(raw: unknown): string {
-  const text = cellText(raw).trim();
+  const text = textOf(raw).trim();
   const [, year, day, time] = /^(\d{4})-(\d\d-\d\d)(?:[ T](\d\d:\d\d))?/.exec(text) ?? [];
   if (!year) return text;
   const date = Number(year) === new Date().getFullYear() ? day : `${year.slice(2)}-${day}`;

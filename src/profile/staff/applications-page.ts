@@ -1,9 +1,11 @@
 /** "申请": takes that wait for the square and, for the owner, members who want to become promoters. */
+
 import { element } from '../../kernel/element';
 import { html, type Markup } from '../../kernel/html';
 import { sentenceOf } from '../../kernel/message-of';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
+import { textOf } from '../../kernel/ragged';
 import { encodeFields } from '../../kernel/request';
 import { wholeNumber } from '../../kernel/whole-number';
 import { createPager } from '../../player-shell/mini/pager';
@@ -11,7 +13,6 @@ import { isOwner } from '../roles';
 import { approve, NO_APPLIES, PROMOTER_APPLIES } from './promoter-approval';
 import {
   bindStaffPage,
-  cellText,
   createStaffList,
   itemsOf,
   LOADING,
@@ -26,7 +27,7 @@ import {
 const PROMOTER_TAB = 1;
 
 const note = (text: string) => html`<p class="apply-page-empty lmr-empty">${text}</p>`;
-const joined = (...parts: unknown[]) => parts.map(cellText).filter(Boolean).join(' · ');
+const joined = (...parts: unknown[]) => parts.map(textOf).filter(Boolean).join(' · ');
 
 function shareRow(
   { id: rawId, username, work_title, status, label }: Row,
@@ -71,7 +72,7 @@ function shareList(target: HTMLElement): StaffList {
     const send = () =>
       window.LmrNativeBootstrap!.fetchJson('api/square/review.php', { method: 'POST', body });
     return list.act(shareId, send, answer => {
-      const reason = answer['unanswered'] ? 'missing' : cellText(answer['reason']) || act;
+      const reason = answer['unanswered'] ? 'missing' : textOf(answer['reason']) || act;
       probe('square.review', { act, shareId, reason, key: `share:${shareId}` });
       return true;
     });
@@ -85,7 +86,7 @@ const promoterRow = ({
   registered_at,
   last_active,
 }: Row) => html`<div class="apply-promoter-row lmr-card">
-  <p class="apply-promoter-row__meta">${cellText(username)}<small> · <span>${cellText(registered_at)}</span> · <span>${cellText(last_active)}</span></small></p>
+  <p class="apply-promoter-row__meta">${textOf(username)}<small> · <span>${textOf(registered_at)}</span> · <span>${textOf(last_active)}</span></small></p>
   <button class="btn-ghost btn-sm" type="button" data-id="${wholeNumber(id)}">批准</button>
 </div>`;
 

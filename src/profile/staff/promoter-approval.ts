@@ -1,15 +1,16 @@
 /** "推荐官申请" in the staff menu, and the approval that the applications page sends too. */
+
 import { element } from '../../kernel/element';
 import { html } from '../../kernel/html';
 import { sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
+import { textOf } from '../../kernel/ragged';
 import { toast } from '../../kernel/toast';
 import { wholeNumber } from '../../kernel/whole-number';
 import { postParts } from '../profile-data';
 import {
   bindStaffPage,
   cells,
-  cellText,
   createStaffList,
   itemsOf,
   LOADING,
@@ -27,7 +28,7 @@ const COLUMNS = 4;
 export function approve(list: StaffList, id: number, onRefusal?: (message: string) => void): Promise<void> {
   const send = () => postParts('api/promoter-apply-approve.php', { id: String(id) });
   return list.act(id, send, ({ success, message }) => {
-    if (success !== true) onRefusal?.(cellText(message));
+    if (success !== true) onRefusal?.(textOf(message));
     return success === true;
   });
 }

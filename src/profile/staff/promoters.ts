@@ -1,9 +1,11 @@
 /** What promoters have earned: all of them for the owner, who pays out, and their own for each of them. */
+
 import { element } from '../../kernel/element';
 import { html, type Markup, paint } from '../../kernel/html';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { sentenceOf } from '../../kernel/message-of';
 import { flag, probe } from '../../kernel/probe';
+import { textOf } from '../../kernel/ragged';
 import { NO_NETWORK } from '../../kernel/request';
 import { toast } from '../../kernel/toast';
 import { userIdOf } from '../../kernel/user';
@@ -12,7 +14,6 @@ import { createPagedList, pageSteps } from './paged-list';
 import {
   bindStaffPage,
   cells,
-  cellText,
   createStaffList,
   itemsOf,
   LOADING,
@@ -35,7 +36,7 @@ const OWN_FIGURES = {
 function promoterRow(row: Row): Markup {
   const { user_id, username, perf_direct, commission, pending_pay, paid_out, title, resigned } = row;
   const id = userIdOf(user_id);
-  const isOwed = id > 0 && Number.parseFloat(cellText(pending_pay)) > 0;
+  const isOwed = id > 0 && Number.parseFloat(textOf(pending_pay)) > 0;
   return html`<tr>
     ${cells(username, perf_direct, commission, pending_pay, paid_out)}
     <td><button class="lmr-promoter-payout btn-ghost btn-sm" type="button" ${isOwed ? html`data-id="${id}"` : 'disabled'}>已发放</button></td>
@@ -69,8 +70,8 @@ export function initPromoters(): void {
     const send = () => postParts('api/promoter-payout.php', { user_id: String(id) });
     void list.act(id, send, ({ success, message, unanswered }) => {
       if (success === true) return true;
-      probe('promoter.payout', { reason: cellText(message) || 'fail', key: String(id) });
-      toast(unanswered ? sentenceOf(message, NO_NETWORK) : cellText(message) || '发放失败');
+      probe('promoter.payout', { reason: textOf(message) || 'fail', key: String(id) });
+      toast(unanswered ? sentenceOf(message, NO_NETWORK) : textOf(message) || '发放失败');
       return false;
     });
   }

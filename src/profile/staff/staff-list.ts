@@ -1,9 +1,11 @@
 /** What the lists of the staff pages share: loading, ragged rows, and buttons that act on a row once. */
+
 import { html, type Markup, paint } from '../../kernel/html';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { createLatest } from '../../kernel/latest';
 import { messageOf } from '../../kernel/message-of';
 import { onAccountChange } from '../../kernel/page-events';
+import { textOf } from '../../kernel/ragged';
 import { wholeNumber } from '../../kernel/whole-number';
 import { apiGet } from '../profile-data';
 import { bindOverlay, closeOverlay, isOverlayOpen } from '../profile-overlays';
@@ -31,15 +33,14 @@ export interface StaffList {
   act(id: number, send: () => Promise<unknown>, heard: (answer: Row) => boolean): Promise<void>;
 }
 
+const DOUBLE_TAP_MS = 500;
+
 export const LOADING = '加载中…';
 export const READ_FAILED = '读取失败';
 
-export const cellText = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-
 export const rowsIn = (items: unknown): Row[] => (Array.isArray(items) ? items.filter(isPlainObject) : []);
 
-export const refusalOf = (answer: Row): Error => new Error(cellText(answer['message']) || READ_FAILED);
+export const refusalOf = (answer: Row): Error => new Error(textOf(answer['message']) || READ_FAILED);
 
 /** The rows of a good answer. */
 export function itemsOf(answer: Row): Row[] {
@@ -52,6 +53,7 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
   /** Rows with a change under way. A list that is drawn anew meanwhile must not wake their buttons. */
   let busy = new Set<number>();
   let request: Promise<unknown> = Promise.resolve();
+  let actedAt = -DOUBLE_TAP_MS;
 
   function setResting(id: number, resting: boolean): void {
     for (const button of target.querySelectorAll<HTMLButtonElement>(`button[data-id="${id}"]`)) {
@@ -59,10 +61,9 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
     }
   }
 
-  async function load(after?: Promise<unknown>): Promise<void> {
+  /** The rows stay until the answer is here, so the reader keeps their place in a long list. */
+  async function redraw(after?: Promise<unknown>): Promise<void> {
     const isCurrent = latest.begin();
-    source.clear?.();
-    paint(target, source.loading);
     let answer: unknown;
     try {
       if (after) await after.catch(() => {});
@@ -73,7 +74,9 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
       paint(target, source.draw(isPlainObject(answer) ? answer : {}));
       for (const id of busy) setResting(id, true);
     } catch (error) {
-      if (isCurrent()) paint(target, source.failed(messageOf(error) || 'fail', answer !== undefined));
+      if (!isCurrent()) return;
+      source.clear?.();
+      paint(target, source.failed(messageOf(error) || 'fail', answer !== undefined));
     }
   }
 
@@ -86,19 +89,25 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
   });
 
   return {
-    load: () => load(),
+    load() {
+      source.clear?.();
+      paint(target, source.loading);
+      return redraw();
+    },
     async act(id, send, heard) {
       const mine = busy;
-      if (mine.has(id)) return;
+      // After a quick answer the second tap of a double tap finds the next row under the finger.
+      if (mine.has(id) || performance.now() - actedAt < DOUBLE_TAP_MS) return;
+      actedAt = performance.now();
       mine.add(id);
       setResting(id, true);
       const answer = await send().catch(error => ({ message: messageOf(error), unanswered: true }));
       // Another account has come meanwhile.
       if (mine !== busy) return;
       mine.delete(id);
-      setResting(id, false);
       // The lane would join a load from before the change, so that one ends first.
-      if (heard(isPlainObject(answer) ? answer : {})) await load(request);
+      if (heard(isPlainObject(answer) ? answer : {})) await redraw(request);
+      else setResting(id, false);
     },
   };
 }
@@ -120,7 +129,7 @@ export function bindStaffPage(openerId: string, page: string, onOpen?: () => unk
 }
 
 export const cells = (...values: unknown[]): Markup =>
-  html`${values.map(value => html`<td>${cellText(value)}</td>`)}`;
+  html`${values.map(value => html`<td>${textOf(value)}</td>`)}`;
 
 export const messageRow = (columns: number, text: string): Markup =>
   html`<tr><td class="lmr-table__note" colspan="${columns}">${text}</td></tr>`;

@@ -170,6 +170,44 @@ test('a payout is sent once, also when the list is drawn anew meanwhile, and a r
   expect($('.lmr-promoter-payout').disabled).toBe(false);
 });
 
+test('a double tap approves one applicant, though the next has moved under the finger', async () => {
+  const waiting = [
+    { id: 1, username: '甲' },
+    { id: 2, username: '乙' },
+  ];
+  const sent = fakeServer({
+    'promoter-applies': () => listOf(...waiting),
+    'apply-approve': () => ({ success: Boolean(waiting.shift()) }),
+  });
+  const approved = () => sent.flatMap(({ body }) => (body instanceof FormData ? body.get('id') : []));
+  const now = vi.spyOn(performance, 'now').mockReturnValue(1000);
+  tap('#btn-promoter-applies');
+  await reads('#promoterAppliesTableBody', '甲');
+  tap('.lmr-promoter-approve');
+  await vi.waitFor(() => expect(texts('#promoterAppliesTableBody td:first-child')).toEqual(['乙']));
+  now.mockReturnValue(1250);
+  tap('.lmr-promoter-approve');
+  expect($('.lmr-promoter-approve').disabled).toBe(false);
+  now.mockReturnValue(2000);
+  tap('.lmr-promoter-approve');
+  await reads('#promoterAppliesTableBody', '没有待批准的申请');
+  expect(approved()).toEqual(['1', '2']);
+});
+
+test('after a payout the rows stay, the paid one at rest, until the new ones are here', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  fakeServer({ 'promoter-list': OWED });
+  tap('#btn-promoters');
+  await reads('#promotersTableBody', '老周');
+  const paid = held(listOf({ user_id: 7, pending_pay: '0.00' }));
+  const sent = fakeServer({ 'promoter-list': paid.route, 'promoter-payout': { success: true } });
+  tap('.lmr-promoter-payout');
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  expect($('.lmr-promoter-payout').disabled).toBe(true);
+  await paid.arrive();
+  await reads('#promotersTableBody', '0.00');
+});
+
 test('a typed reason outlasts a review that did not get through', async () => {
   const sent = fakeServer({ 'square/applies': listOf({ id: 4, status: 'pending' }), review: noNetwork });
   tap('#btn-profile-applies');

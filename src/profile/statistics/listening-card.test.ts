@@ -90,6 +90,7 @@ test('a range keeps its own numbers after a failure, but not borrowed ones', asy
   await opening;
   expect(listening()).toBe('--');
   await vi.waitFor(() => expect(text('listeningRankTitle')).toBe('今日收听第--名'));
+  expect(text('onlineRankTitle')).toBe('今日在线第--名');
   tapRange('all');
   await refreshListeningCard();
   expect(listening()).toBe('9小时');

@@ -7,6 +7,7 @@ import { createLatest } from '../../kernel/latest';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { readText, writeText } from '../../kernel/storage';
+import { wholeNumber } from '../../kernel/whole-number';
 import { within } from '../../kernel/within';
 import { write } from '../form-parts';
 import { apiGet, currentUserId } from '../profile-data';
@@ -38,17 +39,15 @@ const latest = createLatest();
 /** Whose numbers the card shows. */
 let shownUser = 0;
 let range: Range = 'all';
-/** The range whose place was written last. */
+/** The range that the badges speak of. */
 let rankedRange: Range | '' = '';
 let kind: Kind = 'listening';
 let userTimer = 0;
 
-const whole = (value: unknown) => Math.trunc(Number(value)) || 0;
-
 export const currentRange = (): Range => range;
 
 export function durationText(seconds: unknown): string {
-  const total = whole(seconds);
+  const total = wholeNumber(seconds);
   const hours = Math.floor(total / 3600);
   const minutes = Math.floor((total % 3600) / 60);
   const rest = total % 60;
@@ -68,15 +67,19 @@ function paintNoDurations(): void {
 }
 
 function paintRank(of: Kind, rank: unknown): void {
-  write(`${of}RankTitle`, `${labelOf(range, of)}第${whole(rank) > 0 ? whole(rank) : '--'}名`);
+  write(`${of}RankTitle`, `${labelOf(range, of)}第${wholeNumber(rank) > 0 ? wholeNumber(rank) : '--'}名`);
+}
+
+function paintNoRanks(): void {
+  rankedRange = range;
+  for (const of of KINDS) paintRank(of, 0);
 }
 
 function clearCard(): void {
   latest.drop();
   shownUser = currentUserId();
-  rankedRange = '';
   paintNoDurations();
-  for (const of of KINDS) paintRank(of, 0);
+  paintNoRanks();
 }
 
 /** The server may name another user without any sign-in on this page. */
@@ -112,8 +115,8 @@ async function askDurations(isCurrent: () => boolean): Promise<void> {
     const answer = await ask('skip_rank=1', DURATIONS_MS, 'seconds_timeout');
     if (!isCurrent()) return;
     const { stat_from: from = '', rank = 0, online_rank: onlineRank = 0 } = answer;
-    const online_seconds = whole(answer.online_seconds);
-    const listening_seconds = whole(answer.listening_seconds);
+    const online_seconds = wholeNumber(answer.online_seconds);
+    const listening_seconds = wholeNumber(answer.listening_seconds);
     paintDurations({ online_seconds, listening_seconds });
     keepStats(key, { online_seconds, listening_seconds });
     const told = { listen: listening_seconds, online: online_seconds, rank, onlineRank, from };
@@ -134,10 +137,9 @@ async function askRank(isCurrent: () => boolean): Promise<void> {
     paintRank('listening', ownRow(key)?.rank);
     return;
   }
-  rankedRange = key;
   paintRank('listening', answer.rank);
   paintRank('online', answer.online_rank);
-  keepStats(key, { rank: whole(answer.rank), total_users: whole(answer.total_users) });
+  keepStats(key, { rank: wholeNumber(answer.rank), total_users: wholeNumber(answer.total_users) });
 }
 
 /** The page may learn who its user is after the card was first looked at. */
@@ -161,11 +163,8 @@ async function showRange(wanted: Range): Promise<void> {
   const row = nearestRow(range);
   paintRange();
   if (row) paintDurations(row);
+  if (rankedRange !== range) paintNoRanks();
   if (row?.rank !== undefined) paintRank('listening', row.rank);
-  else if (!row && rankedRange !== range) {
-    paintRank('listening', 0);
-    paintRank('online', 0);
-  }
   const isLatest = latest.begin();
   const isCurrent = () => isLatest() && shownUser === currentUserId();
   void askRank(isCurrent);

@@ -1,15 +1,17 @@
 /** "我的喜欢": a bar for each kind of work that the viewer has listened to. For the staff only. */
+
 import { element } from '../../kernel/element';
 import { html, type Markup, paint } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
 import { onAccountChange } from '../../kernel/page-events';
 import { painted } from '../../kernel/painted';
 import { flag, probe } from '../../kernel/probe';
+import { textOf } from '../../kernel/ragged';
 import { wholeNumber } from '../../kernel/whole-number';
 import { onTap } from '../form-parts';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../profile-overlays';
 import { isStaff } from '../roles';
-import { cellText, type Row, rowsIn } from '../staff/staff-list';
+import { type Row, rowsIn } from '../staff/staff-list';
 
 const PAGE = 'profile-likes';
 /** The longest bar fills its track, give or take so many pixels. */
@@ -25,7 +27,7 @@ const longest = (rows: Row[]) => Math.max(0, ...rows.map(secondsOf));
 function bar(row: Row, index: number, most: number): Markup {
   const seconds = secondsOf(row);
   return html`<div class="lmr-likes-row" data-idx="${index}">
-    <span class="lmr-likes-name">${cellText(row['name']) || cellText(row['key'])}</span>
+    <span class="lmr-likes-name">${textOf(row['name']) || textOf(row['key'])}</span>
     <div class="lmr-likes-track"><div class="lmr-likes-bar" style="width: ${most && (seconds / most) * 100}%"></div></div>
     <span class="lmr-likes-val">${seconds}</span>
   </div>`;
@@ -43,7 +45,7 @@ async function loadChart(): Promise<void> {
   const isCurrent = latest.begin();
   const answer = await window.LmrNativeBootstrap!.fetchJson<Row>('api/listen-pref.php').catch(() => null);
   if (!isCurrent()) return;
-  const reason = cellText(answer?.['reason']);
+  const reason = textOf(answer?.['reason']);
   const rows = rowsIn(answer?.['items']);
   if (!answer || answer['success'] === false || reason === 'throw') {
     paintChart([], '加载失败');
@@ -62,13 +64,14 @@ async function loadChart(): Promise<void> {
 function settle(outcome: string, rows: Row[] = []): void {
   if (!isOverlayOpen(PAGE)) return;
   const width = (part: string) => document.querySelector<HTMLElement>(`.lmr-likes-${part}`)?.offsetWidth ?? 0;
-  const names = rows.map(row => cellText(row['name'])).filter(Boolean);
+  const names = rows.map(row => textOf(row['name'])).filter(Boolean);
   const dupN = names.length - new Set(names).size;
   const maxSec = longest(rows);
   const sizes = { nameW: width('name'), valW: width('val'), barTrackW: width('track'), barW0: width('bar') };
   const isCrooked =
     maxSec > 0 && sizes.barTrackW >= NARROWEST_TRACK_PX && Math.abs(sizes.barTrackW - sizes.barW0) > SLACK_PX;
   report({
+    via: 'js',
     reason: isCrooked || dupN ? 'ui-miss' : outcome,
     n: rows.length,
     dupN,

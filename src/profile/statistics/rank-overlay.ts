@@ -1,14 +1,16 @@
 /** For the staff the rank badges are buttons: they open the top hundred of the card's range. */
+
 import { element } from '../../kernel/element';
 import { html, type Markup } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
+import { textOf } from '../../kernel/ragged';
 import { userIdOf } from '../../kernel/user';
 import { button, onTap, write } from '../form-parts';
 import { currentUserId } from '../profile-data';
 import { hideModal, showModal } from '../profile-modals';
 import { isStaff } from '../roles';
-import { cellText, createStaffList, onRowButton, type Row, rowsIn } from '../staff/staff-list';
+import { createStaffList, onRowButton, type Row, rowsIn } from '../staff/staff-list';
 import { currentRange, durationText } from './listening-card';
 import { KINDS, type Kind, labelOf } from './ranges';
 
@@ -24,7 +26,7 @@ export function syncRankBadges(): void {
 
 function rankRow(row: Row, index: number, kind: Kind): Markup {
   const id = userIdOf(row['user_id']);
-  const name = cellText(row['user_nickname']) || `用户 #${id || ''}`;
+  const name = textOf(row['user_nickname']) || `用户 #${id || ''}`;
   return html`<tr class="${id > 0 && id === currentUserId() && 'is-me'}">
     <td>${index + 1}</td>
     <td>${id ? html`<button class="lmr-cut" type="button" data-id="${id}">${name}</button>` : name}</td>

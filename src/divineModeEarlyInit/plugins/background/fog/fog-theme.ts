@@ -70,9 +70,14 @@ export const pageColour = ({ baseR, baseG, baseB }: FogTheme): Triple => [
 
 export const mistColour = ({ mistR, mistG, mistB }: FogTheme): Triple => [mistR, mistG, mistB];
 
-/** The opacity over black at which white words keep 4.5 : 1 on the fog's lightest folds. */
+/** The share of a colour on which white words keep 4.5 : 1. */
+export function readableShare([r, g, b]: Triple): number {
+  const light = 0.2126 * r ** 2.2 + 0.7152 * g ** 2.2 + 0.0722 * b ** 2.2;
+  return Math.min(1, (0.175 / light) ** (1 / 2.2));
+}
+
+/** Over black. The lit folds of the fog are lighter than its mist colour. */
 export function readableOpacity(theme: FogTheme): number {
-  const light = ([r, g, b]: Triple) => 0.2126 * r ** 2.2 + 0.7152 * g ** 2.2 + 0.0722 * b ** 2.2;
-  const lightest = Math.max(light(mistColour(theme)) * 1.2, light(pageColour(theme)));
-  return Math.min(1, (0.175 / lightest) ** (1 / 2.2));
+  const lit = mistColour(theme).map(channel => channel * 1.17) as Triple;
+  return Math.min(readableShare(lit), readableShare(pageColour(theme)));
 }

@@ -127,3 +127,29 @@ export class StageLayer {
 }
 
 export const isClear = (colour: string) => ['', 'transparent', 'rgba(0, 0, 0, 0)'].includes(colour);
+
+/** Runs `act` again and again, each time after the wait that it answers with. Answers with its stop. */
+export function repeat(firstMs: number, act: () => number): () => void {
+  let timer = window.setTimeout(function turn() {
+    timer = window.setTimeout(turn, act());
+  }, firstMs);
+  return () => clearTimeout(timer);
+}
+
+export const coverPicture = (path: string, position = 'center') =>
+  `url("${window.resolveZanferAsset!(path)}") ${position} / cover no-repeat`;
+
+export function paintDisc(
+  brush: CanvasRenderingContext2D,
+  x: number,
+  y: number,
+  radius: number,
+  stops: [number, string][],
+): void {
+  const fill = brush.createRadialGradient(x, y, 0, x, y, radius);
+  for (const [at, colour] of stops) fill.addColorStop(at, colour);
+  brush.fillStyle = fill;
+  brush.beginPath();
+  brush.arc(x, y, radius, 0, 2 * Math.PI);
+  brush.fill();
+}

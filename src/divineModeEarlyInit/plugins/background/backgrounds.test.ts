@@ -1,0 +1,66 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { FogRenderer } from './fog/fog-renderer';
+import { pageColour, readableOpacity, themeOf } from './fog/fog-theme';
+import { connectParticles } from './particle-cloud/particle-cloud-drawing';
+import { defaultConfig, Particle } from './particle-cloud/particles';
+import { StageLayer } from './shared/stage-layer';
+
+test.each([
+  ['', [0.6543, 0.78, 0.4132, 0.7047, 0.86, 0.4071]],
+  ['rgb(1, 2, 3)', [0.0528, 0.66, 0.6133, 0.076, 0.76, 0.7074]],
+  ['zzzzzz', [0.0528, 0.66, 0.6133, 0.076, 0.76, 0.7074]],
+  ['#808080', [0.502, 0.4769, 0.4769, 0.602, 0.3612, 0.3612]],
+  ['#fff', [1, 0.95, 0.95, 0.86, 0.516, 0.516]],
+  [' #C03020 ', [0.7529, 0.1295, 0.0602, 0.8529, 0.1621, 0.0853]],
+])('the colours of the fog for "%s"', (hex, channels) => {
+  expect(Object.values(themeOf(hex))).toEqual(channels.map(channel => expect.closeTo(channel, 3)));
+});
+
+test.each(['#bbc7a4', '#ffffff', '#ffee00', '#c03020', '#20d0e0'])(
+  'fog of %s has a dark foot, and white words read on it',
+  hex => {
+    const fog = new FogRenderer(document.createElement('canvas'));
+    onTestFinished(() => fog.release());
+    const theme = themeOf(hex);
+    const pixels = new Uint8Array(156 * 337 * 4);
+    const light = (at: number) => (((pixels[at]! / 255) * readableOpacity(theme) + 0.055) / 1.055) ** 2.4;
+    fog.resize(390, 844);
+    for (const seconds of [0, 7, 60]) {
+      fog.draw(theme, seconds);
+      fog.gl.readPixels(0, 0, 156, 337, fog.gl.RGBA, fog.gl.UNSIGNED_BYTE, pixels);
+      expect(Math.abs(pixels[1]! - pageColour(theme)[1] * 0.34 * 255)).toBeLessThan(1);
+      let lightest = 0;
+      for (let at = 0; at < pixels.length; at += 4) {
+        lightest = Math.max(lightest, 0.2126 * light(at) + 0.7152 * light(at + 1) + 0.0722 * light(at + 2));
+      }
+      expect(1.05 / (lightest + 0.05)).toBeGreaterThanOrEqual(4.5);
+    }
+  },
+);
+
+test('a layer rests its motion on a hidden page, and its sound too once it has no box', async () => {
+  const layer = new StageLayer('layer');
+  const running = new Set<string>();
+  const activity = (name: string) => () => {
+    running.add(name);
+    return () => void running.delete(name);
+  };
+  layer.whileShown(activity('motion'));
+  layer.whileShown(activity('sound'), true);
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  hidden.mockRestore();
+  expect([...running]).toEqual(['sound']);
+  layer.element.style.display = 'none';
+  await expect.poll(() => running.size).toBe(0);
+  layer.element.style.display = '';
+  await expect.poll(() => running.size).toBe(2);
+  layer.remove();
+  expect(running.size).toBe(0);
+});
+
+test('a particle takes links from earlier ones on top of those it may make', () => {
+  const particles = Array.from({ length: 5 }, (_, x) => Object.assign(new Particle(x, 0, 1, 0), { z: 0 }));
+  connectParticles(particles, { ...defaultConfig(), maxConnections: 2 });
+  expect(particles.map(({ connections }) => connections.length)).toEqual([2, 3, 4, 3, 2]);
+});

@@ -1,0 +1,164 @@
+/** Coloured ink that blooms on black with the loudness of the reading. */
+import { clamp } from '../../../kernel/clamp';
+import { type Colour, parseColour } from '../../../kernel/colour';
+import type { DivineModeManager } from '../../manager';
+import { playerCore } from '../../player-core';
+import type { DivinePluginContext } from '../../plugin';
+import { hsvToRgb, readableShare, rgbToHsv } from './fog/fog-theme';
+import { backgroundMeta, baseColourOf, LayerPlugin, NO_COLOUR } from './shared/layer-plugin';
+import { fullCanvas, paintDisc, pixelRatio, runFrames, StageLayer } from './shared/stage-layer';
+
+const BINS = 48;
+const HUES = [0, 42, -38, 96, -72];
+const BLOB = [
+  [0, 1],
+  [0.22, 0.55],
+  [0.55, 0.16],
+  [1, 0],
+] as const;
+/** By then the last ink has faded, and a black canvas needs no more paint. */
+const FADED_FRAMES = 60;
+
+/** As "r, g, b". */
+function shiftHue({ r, g, b }: Colour, degrees: number): string {
+  const [hue, saturation, value] = rgbToHsv(r, g, b);
+  return hsvToRgb((hue + degrees / 360 + 1) % 1, saturation, value)
+    .map(Math.round)
+    .join();
+}
+
+function deepHue({ r, g, b }: Colour, degrees: number): string {
+  const [hue, saturation] = rgbToHsv(r, g, b);
+  const full = hsvToRgb((hue + degrees / 360 + 1) % 1, Math.min(0.7, saturation * 3), 1);
+  return `rgb(${full.map(channel => Math.floor(channel * readableShare(full) * 255))})`;
+}
+
+const level = (rms: number, volume = 1) => (rms > 0.02 ? Math.min(1, rms * 2.4 * volume) : 0);
+
+export class WaveformBackgroundPlugin extends LayerPlugin {
+  static override meta = backgroundMeta('waveform-background', '彩色墨水随音量晕染');
+
+  layer: StageLayer | null = null;
+  time = 0;
+  amp = 0;
+  baseColor = NO_COLOUR;
+  private tdata: Uint8Array<ArrayBuffer> | null = null;
+  private readonly smooth = new Float32Array(BINS);
+  private quietFrames = 0;
+
+  protected build(manager: DivineModeManager, context: DivinePluginContext): void {
+    this.baseColor = baseColourOf(manager, context);
+    const base = parseColour(this.baseColor) ?? parseColour(NO_COLOUR)!;
+    const palette = HUES.map(degrees => shiftHue(base, degrees));
+    const layer = (this.layer = new StageLayer('lmr-waveform-layer'));
+    const canvas = layer.element.appendChild(fullCanvas());
+    layer.element.style.background = '#000';
+    const brush = canvas.getContext('2d', { alpha: false });
+    if (!brush) return;
+    // Ink adds up to white under a loud voice, and the words are white: it is seen through its own deep colours.
+    layer.element.style.backgroundImage = `linear-gradient(100deg, ${[-72, -38, 0, 42, 96].map(degrees => deepHue(base, degrees))})`;
+    canvas.style.mixBlendMode = 'multiply';
+    const syncSize = () => {
+      canvas.width = Math.floor(layer.size.width * pixelRatio());
+      canvas.height = Math.floor(layer.size.height * pixelRatio());
+    };
+    syncSize();
+    layer.onResize(syncSize);
+    layer.whileShown(() => runFrames(() => this.drawFrame(brush, palette)));
+  }
+
+  cleanup(): void {
+    this.layer?.remove();
+    this.layer = this.tdata = null;
+    this.smooth.fill(0);
+  }
+
+  readAmp(): number {
+    const core = playerCore();
+    const audio = core?.audio;
+    const playing = core?.getState().playing || (audio?.src && !audio.paused && !audio.ended);
+    const pcm = playing && core?.getNativePcm();
+    if (pcm) {
+      const { samples } = pcm;
+      if (samples?.length) {
+        this.samples(samples.length).set(
+          Array.from(samples, byte => (Number.isFinite(byte) ? clamp(byte, 0, 255) : 128)),
+        );
+      }
+      return level(Number(pcm.rms));
+    }
+    if (!playing || !audio || audio.muted || !(audio.volume > 0.001)) {
+      this.tdata = null;
+      return 0;
+    }
+    const analyser = core?.getAnalyser();
+    if (!analyser) return 0;
+    const bytes = this.samples(analyser.fftSize);
+    analyser.getByteTimeDomainData(bytes);
+    const power = bytes.reduce((sum, byte) => sum + ((byte - 128) / 128) ** 2, 0);
+    return level(Math.sqrt(power / bytes.length), audio.volume);
+  }
+
+  private samples(count: number): Uint8Array<ArrayBuffer> {
+    if (this.tdata?.length !== count) this.tdata = new Uint8Array(count);
+    return this.tdata;
+  }
+
+  private refreshSmooth(): void {
+    const { tdata, smooth } = this;
+    const n = tdata?.length ?? 0;
+    for (let bin = 0; bin < BINS; bin++) {
+      const part =
+        n > 1 && tdata!.subarray(Math.floor((bin * n) / BINS), Math.floor(((bin + 1) * n) / BINS) + 1);
+      const value = part ? part.reduce((sum, byte) => sum + byte - 128, 0) / 128 / part.length : 0;
+      smooth[bin]! += (value - smooth[bin]!) * (part ? 0.32 : 0.18);
+    }
+  }
+
+  private sampleSmooth(nx: number): number {
+    const place = clamp(nx, 0, 1) * (BINS - 1);
+    const bin = Math.min(BINS - 2, Math.floor(place));
+    return this.smooth[bin]! + (this.smooth[bin + 1]! - this.smooth[bin]!) * (place - bin);
+  }
+
+  private drawFrame(brush: CanvasRenderingContext2D, palette: string[]): void {
+    const { width: w, height: h } = brush.canvas;
+    const t = (this.time += 0.016);
+    const target = this.readAmp();
+    this.amp += (target - this.amp) * (target < 0.01 ? 0.42 : 0.22);
+    if (this.amp < 0.004) this.amp = 0;
+    const { amp } = this;
+    this.refreshSmooth();
+    this.quietFrames = amp < 0.01 ? this.quietFrames + 1 : 0;
+    if (this.quietFrames > FADED_FRAMES) return;
+    brush.fillStyle = `rgba(0, 0, 0, ${amp < 0.012 ? 0.2 : 0.075})`;
+    brush.fillRect(0, 0, w, h);
+    if (amp < 0.01) return;
+
+    const { sin, cos } = Math;
+    const spread = h * (0.08 + 0.3 * amp);
+    const paintBlob = (x: number, lift: number, radius: number, colour: number, alpha: number) =>
+      paintDisc(
+        brush,
+        x * w,
+        0.52 * h + lift * spread,
+        radius * h,
+        BLOB.map(([at, share]) => [at, `rgba(${palette[colour % 5]}, ${alpha * share})`]),
+      );
+    brush.globalCompositeOperation = 'lighter';
+    for (let i = 0; i < 8; i++) {
+      const nx = (i + 0.5) / 8;
+      const env = this.sampleSmooth(nx);
+      const drift = sin(0.48 * t + 1.17 * i) * 0.22 + cos(0.31 * t + 0.7 * i) * 0.1;
+      const local = Math.min(1, Math.abs(env) * 1.35 + amp * 0.65);
+      const radius = (0.11 + 0.2 * amp) * (0.7 + 0.55 * local);
+      paintBlob(nx + sin(0.19 * t + i) * 0.02, env + drift, radius, i, 0.09 + 0.16 * amp * local);
+    }
+    for (let j = 0; j < 5; j++) {
+      const nx = 0.5 + 0.38 * sin(0.17 * t + 1.9 * j);
+      const lift = this.sampleSmooth(nx) * 0.7 + sin(0.4 * t + 2.3 * j) * 0.35;
+      paintBlob(nx, lift, 0.07 + 0.12 * amp, j + 2, 0.06 + 0.1 * amp);
+    }
+    brush.globalCompositeOperation = 'source-over';
+  }
+}

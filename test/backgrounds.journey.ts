@@ -1,0 +1,85 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp } from './journey.ts';
+
+const PATIENT = { timeout: 20_000 };
+const HOST = '#full-immersive-host';
+const FOG = '#volumetric-cloud-webgl-container canvas';
+const FIRE = '#divine-fireplace-fire-container canvas';
+
+async function openSky() {
+  const app = await openApp({ user: 'demo', path: '?id=12' });
+  await app.page.waitForSelector('#panel-player.is-expanded #full-lyrics-body .lyric-line');
+  await app.page.tap('#full-btn-player-mode');
+  await app.page.tap('#full-player-mode-sheet >> text=静谧星空');
+  await app.page.tap('text=立即使用');
+  await app.page.waitForSelector('#divine-starfield-meteor-shower-btn', { state: 'attached' });
+  return app;
+}
+
+const show = (page: Page, mode: string) =>
+  page.evaluate(id => window.LmrZanferPluginRunner!.switchBackground(id), mode);
+const sounding = (page: Page) => page.evaluate(() => window.LmrZanferPluginRunner!.getLeftoverBgAudio());
+
+/** A WebGL canvas can be read only in the frame that drew it. */
+const isLit = (page: Page, selector: string) =>
+  page.evaluate(async found => {
+    await new Promise(requestAnimationFrame);
+    const brush = new OffscreenCanvas(1, 1).getContext('2d')!;
+    const canvas = document.querySelector<HTMLCanvasElement>(found);
+    if (canvas) brush.drawImage(canvas, 0, 0, 1, 1);
+    return brush.getImageData(0, 0, 1, 1).data[0]! > 8;
+  }, selector);
+
+test('stars with a shower and a loop that rests while the player is closed', async () => {
+  const { page } = await openSky();
+  expect(await page.locator('.divine-star').count()).toBe(374);
+  await expect.poll(() => sounding(page), PATIENT).toBe('starfield-background');
+  await page.dispatchEvent('#divine-starfield-meteor-shower-btn', 'click');
+  await expect.poll(() => page.locator('.divine-shooting-star').count(), PATIENT).toBeGreaterThan(2);
+  await page.evaluate(() =>
+    (window.__lmrActiveBgPlugin as unknown as { updateGlowIntensity(to: number): void }).updateGlowIntensity(
+      1,
+    ),
+  );
+  await page.waitForSelector('#divine-meteor-glow-effect canvas');
+  await page.tap('#full-player-close');
+  await expect.poll(() => sounding(page), PATIENT).toBe('');
+  await expect.poll(() => page.locator('.divine-shooting-star').count(), PATIENT).toBe(0);
+});
+
+test('fog, fire and ink draw, a lost context comes back, and switching leaves nothing behind', async () => {
+  const { page } = await openSky();
+  for (const [mode, canvas] of [
+    ['cloud', FOG],
+    ['fireplace', FIRE],
+  ] as const) {
+    await show(page, mode);
+    await expect.poll(() => isLit(page, canvas), PATIENT).toBe(true);
+    await page.$eval(canvas, (lost: HTMLCanvasElement) =>
+      lost.getContext('webgl')!.getExtension('WEBGL_lose_context')!.loseContext(),
+    );
+    await expect.poll(() => isLit(page, canvas), PATIENT).toBe(true);
+  }
+  await show(page, 'wave');
+  await expect.poll(() => isLit(page, '#lmr-waveform-layer canvas'), PATIENT).toBe(true);
+  await show(page, 'pond');
+  await expect.poll(() => sounding(page), PATIENT).toBe('pond-background');
+  expect(await page.locator(`${HOST} > *`).evaluateAll(all => all.map(({ id }) => id))).toEqual([
+    'divine-pond-layer',
+  ]);
+});
+
+test('without its 3D script the fireplace keeps picture and sound, and without WebGL the fog a plain ground', async () => {
+  const { page, server, errors } = await openSky();
+  errors.expect(/engine3d|创建火焰效果失败/);
+  server.weather.set('js/engine3d/engine3d-core-wrapper.js', 'fail');
+  expect(await show(page, 'fireplace')).toBe(true);
+  await expect.poll(() => sounding(page), PATIENT).toBe('fireplace-background');
+  expect(await page.locator(FIRE).count()).toBe(0);
+  await page.evaluate(() => void (HTMLCanvasElement.prototype.getContext = () => null));
+  expect(await show(page, 'cloud')).toBe(true);
+  expect(await page.$eval(FOG, canvas => canvas.parentElement!.style.backgroundColor)).not.toMatch(
+    /^(rgb\(0, 0, 0\))?$/,
+  );
+});

@@ -139,6 +139,7 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   await picture('screen turned');
   await key('lock').tap();
   await key('lock').waitFor({ state: 'hidden' });
+  await expect.poll(seen, { timeout: 20_000 }).toContain('native-lock.lyrics ok');
   await screen.locator('.lyrics').tap();
   await key('lock').tap();
   await key('rotate').tap();

@@ -83,3 +83,12 @@ test('without its 3D script the fireplace keeps picture and sound, and without W
     /^(rgb\(0, 0, 0\))?$/,
   );
 });
+
+test('a hosting page shows the particle cloud, and its panel tunes it', async () => {
+  const { page } = await openApp({ path: 'dev/page-mode?background=particles' });
+  await page.waitForSelector('#volumetric-cloud-container canvas');
+  await page.keyboard.press('Control+Shift+D');
+  await page.getByRole('slider', { name: /相机距离/ }).fill('1500');
+  expect(await page.evaluate('__volumetricCloudPluginInstance.getConfig().cameraZ')).toBe(1500);
+  await page.waitForSelector('#debug-particle-count:has-text("粒子数: ")');
+});

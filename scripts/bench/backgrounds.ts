@@ -7,11 +7,13 @@ const WATCH_MS = 3000;
 /** Counts the frames and timers that the backgrounds' script asks for, their time, and the contexts. */
 const WATCH = `{
   const spent = (window.spent = { calls: 0, frames: 0, ms: 0, contexts: new Set() });
+  let inside = false;
   for (const name of ['requestAnimationFrame', 'setTimeout']) {
     const ask = window[name];
-    window[name] = (run, ...rest) => !new Error().stack.includes('divineModeEarlyInit.js') ? ask(run, ...rest) : ask(now => {
+    window[name] = (run, ...rest) => !inside && !new Error().stack.includes('divineModeEarlyInit.js') ? ask(run, ...rest) : ask(now => {
       const start = performance.now();
-      run(now);
+      inside = true;
+      try { run(now); } finally { inside = false; }
       spent.ms += performance.now() - start;
       spent.calls++;
     }, ...rest);

@@ -10,13 +10,22 @@ export class FloatingLightPointsPlugin extends LayerPlugin {
   );
 
   baseColor: string | null = null;
+  private observer: ResizeObserver | null = null;
 
   protected build(manager: DivineModeManager, context: DivinePluginContext): void {
-    this.baseColor = baseColourOf(manager, context);
-    manager.createFloatingLightPoints(this.baseColor);
+    const colour = (this.baseColor = baseColourOf(manager, context));
+    manager.createFloatingLightPoints(colour);
+    const layer = manager.divineLightPointsContainer!;
+    // A closed player keeps its plugins, but leaves their layers no box.
+    this.observer = new ResizeObserver(() => {
+      if (layer.clientWidth) manager.createFloatingLightPoints(manager.divineBaseColor || colour);
+      else if (layer.isConnected) manager.clearTimer('lightGenerationInterval');
+    });
+    this.observer.observe(layer);
   }
 
   cleanup(manager?: DivineModeManager): void {
+    this.observer?.disconnect();
     manager?.removeFloatingLightPoints();
   }
 }

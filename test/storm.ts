@@ -233,9 +233,11 @@ export async function disagreement(page: Page): Promise<string> {
   return agrees ? '' : JSON.stringify(now);
 }
 
-/** What the page says of its state, whoever is signed in. */
+/** What the page says of its state, whoever is signed in, and whichever look the closed player is set to. */
 const marks = (page: Page) =>
-  page.evaluate(() => [...document.body.classList].filter(name => name !== 'lmr-logged-in').join(' '));
+  page.evaluate(() =>
+    [...document.body.classList].filter(name => !/^lmr-(logged-in|mode-(?!random))/.test(name)).join(' '),
+  );
 
 /** Finds the way home as a lost user does, with Back, and listens to a work there. */
 export async function playAtHome(page: Page): Promise<string> {

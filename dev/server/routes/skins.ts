@@ -10,7 +10,7 @@ const PICTURES = new URL('../../../public/zanfer-assets/images/', import.meta.ur
 /** A brush like those of the two faces that the site has. */
 const BRUSH = new URL('../../library/fonts/ma-shan-zheng.woff2', import.meta.url);
 
-/** What the player looks like in each theme; `picture` is a file of the app's own. */
+/** What the player looks like in each theme; its pictures and its sound are files of the app's own. */
 const SKINS = [
   {
     id: 'fireplace',
@@ -18,7 +18,9 @@ const SKINS = [
     desc: '柴火噼啪，读到炉火将尽',
     cat: 'immersive',
     bg: 'gl',
-    picture: 'skin-previews/fireplace.jpg',
+    picture: 'bilu.jpg',
+    preview: 'skin-previews/fireplace.jpg',
+    sound: 'fireplace-loop-original-noise.mp3',
   },
   {
     id: 'pond',
@@ -26,7 +28,9 @@ const SKINS = [
     desc: '月光落在水上，鱼在水下',
     cat: 'immersive',
     bg: 'gl',
-    picture: 'skin-previews/pond.jpg',
+    picture: 'hetang.png',
+    preview: 'skin-previews/pond.jpg',
+    sound: 'chanming.mp3',
   },
   {
     id: 'shuimo',
@@ -34,13 +38,14 @@ const SKINS = [
     desc: '一张慢慢洇开的宣纸',
     cat: 'sleep',
     bg: 'gif',
-    picture: 'skin-thumbs/shuimo.png',
+    picture: 'shuimo.png',
+    preview: 'skin-thumbs/shuimo.png',
   },
 ];
 
 /** Themes of the player, each as an archive and for browsers as single files. */
 export function skinRoutes({ on }: Server): void {
-  const skins = SKINS.map(({ picture, bg, ...skin }) => {
+  const skins = SKINS.map(({ picture, sound, bg, ...skin }) => {
     const ending = picture.slice(picture.lastIndexOf('.'));
     const content = readFileSync(new URL(picture, PICTURES));
     const theme = {
@@ -49,18 +54,25 @@ export function skinRoutes({ on }: Server): void {
       chrome: 'immersive',
       bg,
       lyric: 'immersive',
-      extras: { bgAsset: `/images/${skin.id}${ending}`, paperInk: bg === 'gif' },
+      extras: {
+        bgAsset: `/images/${skin.id}${ending}`,
+        paperInk: bg === 'gif',
+        ...(sound && { hasAudio: true, audioAsset: `/sound/${sound}` }),
+      },
     };
     const files: Record<string, Buffer> = {
       'theme.json': Buffer.from(JSON.stringify(theme)),
       [`zanfer-assets/images/${skin.id}${ending}`]: content,
+      ...(sound && {
+        [`zanfer-assets/sound/${sound}`]: readFileSync(new URL(`../sound/${sound}`, PICTURES)),
+      }),
     };
     return {
       ...skin,
       theme,
       ending,
       files,
-      pack: Buffer.from(zipSync(files, { mtime: '2020-01-01' })),
+      pack: Buffer.from(zipSync(files, { level: 0, mtime: '2020-01-01' })),
     };
   });
 
@@ -69,7 +81,7 @@ export function skinRoutes({ on }: Server): void {
     engine: 1,
     banners: [],
     cats: [],
-    items: skins.map(({ id, name, desc, cat, theme, ending, pack }) => {
+    items: skins.map(({ id, name, desc, cat, preview, theme, ending, pack }) => {
       const work = `${origin}/lumora/skins/work/${id}/zanfer-assets/images/${id}${ending}`;
       const { chrome, bg, lyric } = theme;
       return {
@@ -77,8 +89,8 @@ export function skinRoutes({ on }: Server): void {
         name,
         desc,
         cat,
-        thumb: work,
-        preview: work,
+        thumb: `${origin}/lumora/zanfer-assets/images/${preview}`,
+        preview: `${origin}/lumora/zanfer-assets/images/${preview}`,
         gif: work,
         pack: `${origin}/lumora/skins/packs/${id}.zip`,
         sha256: createHash('sha256').update(pack).digest('hex'),

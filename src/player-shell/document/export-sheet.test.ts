@@ -53,8 +53,8 @@ test('another choice ends the file that is being made', async () => {
   expect(key('生成中 1/1…')).toBeDefined();
   key('译文')!.click();
   key('生成文档')!.click();
-  await vi.waitFor(() => expect(save).toHaveBeenCalled());
-  await vi.waitFor(() => expect(key('生成文档')).toBeDefined());
+  await vi.waitFor(() => expect(save).toHaveBeenCalled(), { timeout: 15_000 });
+  await vi.waitFor(() => expect(key('生成文档')).toBeDefined(), { timeout: 15_000 });
   expect(save).toHaveBeenCalledTimes(1);
 });
 

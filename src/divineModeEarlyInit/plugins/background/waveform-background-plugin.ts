@@ -6,7 +6,7 @@ import { playerCore } from '../../player-core';
 import type { DivinePluginContext } from '../../plugin';
 import { hsvToRgb, readableShare, rgbToHsv } from './fog/fog-theme';
 import { backgroundMeta, baseColourOf, LayerPlugin, NO_COLOUR } from './shared/layer-plugin';
-import { fullCanvas, paintDisc, pixelRatio, runFrames, StageLayer } from './shared/stage-layer';
+import { fullCanvas, pixelRatio, runFrames, StageLayer } from './shared/stage-layer';
 
 const BINS = 48;
 const HUES = [0, 42, -38, 96, -72];
@@ -49,7 +49,6 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
   protected build(manager: DivineModeManager, context: DivinePluginContext): void {
     this.baseColor = baseColourOf(manager, context);
     const base = parseColour(this.baseColor) ?? parseColour(NO_COLOUR)!;
-    const palette = HUES.map(degrees => shiftHue(base, degrees));
     const layer = (this.layer = new StageLayer('lmr-waveform-layer'));
     const canvas = layer.element.appendChild(fullCanvas());
     layer.element.style.background = '#000';
@@ -58,6 +57,12 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
     // Ink adds up to white under a loud voice, and the words are white: it is seen through its own deep colours.
     layer.element.style.backgroundImage = `linear-gradient(100deg, ${[-72, -38, 0, 42, 96].map(degrees => deepHue(base, degrees))})`;
     canvas.style.mixBlendMode = 'multiply';
+    // Of radius 1, so that five gradients serve every blob of every frame.
+    const palette = HUES.map(degrees => {
+      const ink = brush.createRadialGradient(0, 0, 0, 0, 0, 1);
+      for (const [at, alpha] of BLOB) ink.addColorStop(at, `rgba(${shiftHue(base, degrees)}, ${alpha})`);
+      return ink;
+    });
     const syncSize = () => {
       canvas.width = Math.floor(layer.size.width * pixelRatio());
       canvas.height = Math.floor(layer.size.height * pixelRatio());
@@ -121,7 +126,7 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
     return this.smooth[bin]! + (this.smooth[bin + 1]! - this.smooth[bin]!) * (place - bin);
   }
 
-  private drawFrame(brush: CanvasRenderingContext2D, palette: string[]): void {
+  private drawFrame(brush: CanvasRenderingContext2D, palette: CanvasGradient[]): void {
     const { width: w, height: h } = brush.canvas;
     const t = (this.time += 0.016);
     const target = this.readAmp();
@@ -137,14 +142,13 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
 
     const { sin, cos } = Math;
     const spread = h * (0.08 + 0.3 * amp);
-    const paintBlob = (x: number, lift: number, radius: number, colour: number, alpha: number) =>
-      paintDisc(
-        brush,
-        x * w,
-        0.52 * h + lift * spread,
-        radius * h,
-        BLOB.map(([at, share]) => [at, `rgba(${palette[colour % 5]}, ${alpha * share})`]),
-      );
+    const paintBlob = (x: number, lift: number, radius: number, colour: number, alpha: number) => {
+      brush.setTransform(radius * h, 0, 0, radius * h, x * w, 0.52 * h + lift * spread);
+      brush.globalAlpha = alpha;
+      brush.fillStyle = palette[colour % 5]!;
+      brush.fillRect(-1, -1, 2, 2);
+    };
+    brush.save();
     brush.globalCompositeOperation = 'lighter';
     for (let i = 0; i < 8; i++) {
       const nx = (i + 0.5) / 8;
@@ -159,6 +163,6 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
       const lift = this.sampleSmooth(nx) * 0.7 + sin(0.4 * t + 2.3 * j) * 0.35;
       paintBlob(nx, lift, 0.07 + 0.12 * amp, j + 2, 0.06 + 0.1 * amp);
     }
-    brush.globalCompositeOperation = 'source-over';
+    brush.restore();
   }
 }

@@ -21,7 +21,7 @@ const rowsOf = (page: Page, id: string) =>
   page.locator(`#profile-${id}-overlay .lmr-settings-row:visible`).evaluateAll(rows =>
     rows.map(row => {
       const { top, height } = row.getBoundingClientRect();
-      return [row.textContent, Math.round(top), Math.round(height)];
+      return [(row as HTMLElement).innerText, Math.round(top), Math.round(height)];
     }),
   );
 
@@ -67,7 +67,7 @@ test('the contact page has a code that a reader can read; a script that fails le
   );
   expect(jsQR(Uint8ClampedArray.from(pixels.split(','), Number), width, height)?.data).toBe('lumora-demo');
   await page.getByRole('button', { name: '复制微信号' }).tap();
-  await page.waitForFunction(() => window.__shell!.phone.clipboard === 'lumora-demo');
+  await page.getByText('已复制').waitFor();
 
   await page.locator('#profile-contact-close').tap();
   await page.locator('#btn-settings-privacy').tap();

@@ -135,7 +135,7 @@ test('wild texts stay text, the box keeps its limits, and the end stays above th
   await page.locator('.message-item').tap();
   await expect
     .poll(() => page.locator('.message-bubble').allTextContents(), PATIENT)
-    .toEqual([texts[0], '[未定义消息内容]', texts[2], '从静夜思页报错']);
+    .toEqual([texts[0], '[空消息内容]', texts[2], '从静夜思页报错']);
   expect(await overflows()).toBe(false);
 
   await box(page).fill('字'.repeat(600));

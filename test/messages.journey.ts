@@ -137,7 +137,7 @@ test('the message pages open over the app, and Back leaves them one by one', asy
   await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   const start = await page.evaluate(() => history.length);
 
-  await page.getByRole('button', { name: '消息', exact: true }).click();
+  await page.locator('#message-bubble').click();
   await page.getByRole('heading', { name: '消息列表' }).waitFor();
   await page.evaluate(() => window.switchToCommentNotificationsPage!());
   await page.getByRole('heading', { name: '评论我的' }).waitFor();
@@ -151,7 +151,7 @@ test('the message pages open over the app, and Back leaves them one by one', asy
   expect(await page.evaluate(() => document.body.className)).not.toContain('message');
 
   // A layer opened over the messages takes their place, and one step back leads to the app again.
-  await page.getByRole('button', { name: '消息', exact: true }).click();
+  await page.locator('#message-bubble').click();
   await page.getByRole('heading', { name: '消息列表' }).waitFor();
   await page.evaluate(() => window.switchToPersonalHomePage!(7));
   await page.locator('#personal-home-container').waitFor();
@@ -164,7 +164,7 @@ test('the message pages open over the app, and Back leaves them one by one', asy
   // Two quick presses close the messages and what lies beneath them.
   await page.locator('#search-input').click();
   await bodyHas('lmr-search-open');
-  await page.getByRole('button', { name: '消息', exact: true }).click();
+  await page.locator('#message-bubble').click();
   await bodyHas('show-message-list');
   await page.waitForFunction(() => !document.body.classList.contains('lmr-message-sliding'));
   await page.evaluate(() => {

@@ -124,8 +124,7 @@ test('the phone draws the player: words follow the voice, each sheet rises over 
 });
 
 test('every look is drawn; the immersive ones turn and lock, the cream one has lists of its own', async () => {
-  const { page, screen, key, open, picture, seen, errors } = await listen({ dark: true });
-  errors.expect(/404/);
+  const { page, screen, key, open, picture, seen } = await listen({ dark: true });
   await open();
   const looks = { image: 'image', starfield: 'stars', wave: 'gif', cloud: 'fog' };
   for (const [mode, background] of Object.entries(looks)) {

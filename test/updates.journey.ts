@@ -148,10 +148,15 @@ const FAULTS: Record<string, (phone: Phone, release: Release) => Promise<unknown
   async 'an answer that hangs'({ page }) {
     await page.clock.install();
     await page.evaluate(() => window.__shell!.silence('Files.download'));
-    await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
+    // This very check: the next one by the clock begins as it ends, and hangs too.
+    const check = await page.evaluateHandle(() => {
+      const mine = { hasEnded: false };
+      void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }).then(() => (mine.hasEnded = true));
+      return mine;
+    });
     const hasEnded = async () => {
       await page.clock.fastForward(15_000);
-      return page.evaluate(() => !window.LmrNativeOta!.isOtaHotChecking());
+      return check.evaluate(mine => mine.hasEnded);
     };
     await expect.poll(hasEnded, { timeout: 60_000, interval: 500 }).toBe(true);
   },

@@ -6,8 +6,6 @@ import type { DiscoverRankRow, RankAction, RankLook } from '../discover/rank-pag
 
 declare global {
   interface Window {
-    /** Lifts the visible composer above the keyboard. */
-    __lmrApplyComposerLift?: (trigger: string) => void;
     LmrViewDiscoverBridge?: {
       forDiscover(): {
         active(): boolean;

@@ -16,6 +16,8 @@ export interface PageEvents {
   'lmr-positions-pulled': undefined;
   'lmr-login-modal-open': undefined;
   'lmr-login-modal-close': undefined;
+  /** Sent by the shell: the tag key of its own player page was pressed. */
+  'lmr-random-pick': undefined;
   'lmr-toast': string;
 }
 

@@ -70,3 +70,6 @@ export function fillRow(row: WorkTrack, work: WorkTrack): WorkTrack {
   const news = Object.entries(work).filter(([field]) => field !== 'playback_url' && !field.startsWith('_'));
   return Object.assign(row, Object.fromEntries(news));
 }
+
+/** Nobody wants to be thrown back by a few seconds. */
+export const WORTH_SEEKING_S = 5;

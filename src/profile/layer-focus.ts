@@ -1,17 +1,18 @@
 /** A page or dialog takes the focus when it opens, and gives it back when it closes. */
 
-const openers = new WeakMap<HTMLElement, Element | null>();
+/** Kept on the element: one script list may close what another has opened. */
+type Layer = HTMLElement & { _lmrOpener?: Element | null };
 
-export function revealLayer(layer: HTMLElement): void {
+export function revealLayer(layer: Layer): void {
   if (!layer.hidden) return;
-  openers.set(layer, document.activeElement);
+  layer._lmrOpener = document.activeElement;
   layer.hidden = false;
   layer.querySelector<HTMLElement>('button:enabled, input:enabled')?.focus({ preventScroll: true });
 }
 
-export function concealLayer(layer: HTMLElement): void {
-  const opener = openers.get(layer);
-  openers.delete(layer);
+export function concealLayer(layer: Layer): void {
+  const opener = layer._lmrOpener;
+  layer._lmrOpener = null;
   layer.hidden = true;
   if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
 }

@@ -61,7 +61,7 @@ const CHECKS: SelfCheck<Subject>[] = [
 
 /** The looks that hide the row of keys are no fault. */
 const isShown = () =>
-  neededElement('panel-player').classList.contains('is-expanded') &&
+  document.querySelector('#panel-player.is-expanded') !== null &&
   !document.documentElement.classList.contains('lmr-native-player-ui') &&
   pxBox(favourite()).v === 1;
 

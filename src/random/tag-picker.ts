@@ -3,7 +3,7 @@ import { neededElement } from '../kernel/element';
 import { html, paint, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
 import { listedPlugin, onNative } from '../kernel/native-bridge';
-import { onAccountChange } from '../kernel/page-events';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
 import { rowsOf, textOf } from '../kernel/ragged';
 import { NO_NETWORK } from '../kernel/request';
@@ -197,7 +197,7 @@ export function installTagPicker(): void {
 
   window.LmrRandomPick = { open, paint: paintKey, sheetKind: () => (isOpen() ? 'pick' : '') };
   neededElement('full-btn-random-pick').addEventListener('click', open);
-  document.addEventListener('lmr-random-pick', openOverPhone);
+  onPageEvent('lmr-random-pick', openOverPhone);
   onAccountChange(() => {
     if (!isOpen()) return;
     window.LmrOverlayStack!.discard(BACK_KEY);

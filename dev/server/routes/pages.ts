@@ -72,7 +72,7 @@ export function pageRoutes({ on, dist }: Server): void {
 }
 
 function page(title: string, body: string): Reply {
-  const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>`;
+  const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><link rel="icon" href="data:,"><title>${title}</title>`;
   const html = `<!doctype html><html lang="zh-CN">${head}<style>${STYLE}</style><h1>${title}</h1>${body}</html>`;
   return new Reply(html, { type: 'text/html; charset=utf-8' });
 }

@@ -2,7 +2,8 @@ import { installCard } from './settings-row';
 
 installCard({
   name: 'Playback',
-  classic: 'playback-legacy-card',
+  classic: 'progress-keep-row',
+  isInCard: true,
   stateCell: 'progress-keep-state',
   rows: [['progress-keep-row', '播放进度', 'playback-view-keep-state']],
 });

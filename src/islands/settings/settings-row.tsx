@@ -19,6 +19,8 @@ export function settingsRow(id: string, label: string, value?: ComponentChildren
 interface Card {
   name: string;
   classic: string;
+  /** Its place lies in a classic card, beside rows that stay. */
+  isInCard?: boolean;
   /** The classic button, the row's text, and the id of the cell that shows the state. */
   rows: [button: string, label: string, cell: string][];
   /** The classic cell, for the state until the first is pushed. */
@@ -33,7 +35,7 @@ declare global {
 }
 
 /** A card whose rows all show one state, which the classic code pushes in. */
-export function installCard({ name, classic, rows, stateCell }: Card): void {
+export function installCard({ name, classic, isInCard, rows, stateCell }: Card): void {
   const state = window.View!.record({ label: '' });
   const island = createIsland({
     id: name.toLowerCase(),
@@ -43,7 +45,7 @@ export function installCard({ name, classic, rows, stateCell }: Card): void {
       return undefined;
     },
     draw: () => (
-      <div class="lmr-settings-card">
+      <div class={isInCard ? undefined : 'lmr-settings-card'}>
         {rows.map(([button, label, cell]) =>
           settingsRow(button, label, <span id={cell}>{state.label}</span>),
         )}

@@ -7,7 +7,7 @@ import { createCrashFacts } from './crash-facts';
 import { type CrashReport, enrich } from './crash-item';
 import { createCrashOutbox } from './crash-outbox';
 import { createCrashServer } from './crash-server';
-import { createCrashGate } from './crash-server-switch';
+import { createCrashServerSwitch } from './crash-server-switch';
 import { createProbeChannel, type ProbeChannel } from './probe-channel';
 import { runStartProbes } from './start-probes';
 
@@ -40,7 +40,7 @@ export function installCrashLog(): void {
   const facts = createCrashFacts(parts);
   const server = createCrashServer(parts, buildSettings.apiBase);
   const complete = (report: CrashReport) => enrich(report, facts);
-  const gate = createCrashGate(server, () =>
+  const gate = createCrashServerSwitch(server, () =>
     probes.accept('crash.obs.gate', { reason: 'http', via: 'js', http: 1, empty: 0, failOpen: 1 }),
   );
   const outbox = createCrashOutbox(complete, server, gate);

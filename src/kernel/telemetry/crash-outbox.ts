@@ -4,7 +4,7 @@ import { runSoon } from '../run-soon';
 import { readJson, writeJson } from '../storage';
 import { type CrashItem, type CrashReport, isIgnored } from './crash-item';
 import type { CrashServer } from './crash-server';
-import type { CrashGate } from './crash-server-switch';
+import type { CrashServerSwitch } from './crash-server-switch';
 
 /** Rows are stored first and uploaded later: an app that is dying seldom finishes a request. */
 export interface CrashOutbox {
@@ -54,7 +54,7 @@ async function drainShell(): Promise<CrashReport[]> {
 export function createCrashOutbox(
   enrich: (report: CrashReport) => CrashItem,
   server: CrashServer,
-  gate: CrashGate,
+  gate: CrashServerSwitch,
 ): CrashOutbox {
   /** Takes the place of the stored rows while the storage refuses them. */
   let unsaved: CrashItem[] | null = null;

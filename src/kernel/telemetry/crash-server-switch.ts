@@ -3,7 +3,7 @@ import { readText, writeText } from '../storage';
 import type { CrashServer } from './crash-server';
 
 /** The server's switch for the whole crash log. Until an answer says otherwise it counts as on. */
-export interface CrashGate {
+export interface CrashServerSwitch {
   /** Answers with what is known now, and has the server asked again soon. */
   open(): boolean;
 }
@@ -16,7 +16,7 @@ function wantsRows(answer: unknown): boolean {
   return success === false || !OFF.includes(enabled);
 }
 
-export function createCrashGate(server: CrashServer, reportFailure: () => void): CrashGate {
+export function createCrashServerSwitch(server: CrashServer, reportFailure: () => void): CrashServerSwitch {
   let on = readText(KEY) !== '0';
   let asking = false;
   let failureTold = false;

@@ -1,5 +1,5 @@
 import { nativePlugin } from '../../kernel/native-bridge';
-import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
+import { idOf, WORTH_SEEKING_S, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { warm } from './lyric-fill';
 import { noteLyricsRead } from './lyric-traces';
@@ -32,9 +32,6 @@ declare global {
     LmrLyricRetry?: LyricRetry;
   }
 }
-
-/** Nobody wants to be thrown back by a few seconds. */
-export const WORTH_SEEKING_S = 5;
 
 const progressOnWant: LyricRetry['progressOnWant'] = async (core, workId) => {
   if (!core || !workId) return false;

@@ -1,5 +1,12 @@
 import { flag, probe } from '../../kernel/probe';
 
+declare global {
+  interface Window {
+    /** Lifts the visible composer above the keyboard. */
+    __lmrApplyComposerLift?: (trigger: string) => void;
+  }
+}
+
 /**
  * The phone's keyboard may cover the page instead of shrinking it. The page then keeps as much room at
  * its foot, so that the field stays in sight.

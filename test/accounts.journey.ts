@@ -67,9 +67,11 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   // The address leads to the work no longer, so that the page after signing out doesn't ask for it.
   await page.waitForURL(({ searchParams }) => !searchParams.has('id'));
 
+  // In a browser the page loads anew, and may do so before its notice was seen.
+  const reloaded = page.waitForEvent('load');
   await page.evaluate(() => window.LumoraLoginModal!.confirmLogout());
-  // With the notice the profile tab comes to the front.
-  await page.getByText('已退出').waitFor();
+  await reloaded;
+  await page.locator('#btn-login-open').waitFor();
   const isHome = async () => {
     await page.getByRole('button', { name: '首页' }).tap();
     return work.isVisible();

@@ -21,6 +21,7 @@ const rowsOf = (page: Page, id: string) =>
   page.locator(`#profile-${id}-overlay .lmr-settings-row:visible`).evaluateAll(rows =>
     rows.map(row => {
       const { top, height } = row.getBoundingClientRect();
+      // biome-ignore lint/performance/useDomNodeTextContent: hidden words must not count.
       return [(row as HTMLElement).innerText, Math.round(top), Math.round(height)];
     }),
   );

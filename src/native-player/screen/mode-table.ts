@@ -2,6 +2,7 @@
 import { messageOf } from '../../kernel/message-of';
 import type { ScreenSpec } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
+import { NO_EXTRAS } from '../../player-shell/mode/mode-spec';
 import {
   currentFullModeId,
   find,
@@ -17,28 +18,21 @@ import {
 } from './screen-reads';
 import { env } from './screen-state';
 
-/** A theme of the store may lack some. */
-const NO_EXTRAS: ScreenSpec['extras'] = {
-  hasAudio: false,
-  hasEffect: false,
-  audioAsset: '',
-  effectId: '',
-  bgAsset: '',
-  vinylDisc: '',
-  vinylArm: '',
-  seekFill: '',
-  seekTrack: '',
-  seekText: '',
-  paperInk: false,
-};
-
 const WEB_IMMERSIVE = ['cloud', 'starfield', 'wave'];
 
 export const overlayCapable = (): boolean => window.LmrNativePlayerMode!.nativeOverlayCapable();
 
 export function packNativeSpec(id: string): ScreenSpec {
   const { nativeUi, chrome = '', bg, lyric = '', vinyl = false, extras } = nativeModeSpec(id);
-  return { id, nativeUi, chrome, bg: bg || 'none', lyric, vinyl, extras: { ...NO_EXTRAS, ...extras } };
+  return {
+    id,
+    nativeUi,
+    chrome,
+    bg: bg || 'none',
+    lyric,
+    vinyl,
+    extras: { ...NO_EXTRAS, paperInk: false, ...extras },
+  };
 }
 
 export function pushNativePlayerModes(): void {

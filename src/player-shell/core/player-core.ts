@@ -1,4 +1,4 @@
-import type { WorkTrack } from '../../kernel/work';
+import type { WorkId, WorkTrack } from '../../kernel/work';
 import { getAnalyser } from './analyser';
 import { bindElement } from './element-events';
 import type { NativeEngine } from './engine-seam';
@@ -193,6 +193,11 @@ export class PlayerCore {
   /** Changes what the current work plays, and goes on with it. Null: something newer overtook that. */
   setPlaybackSource(source: PlaybackSource, how?: SourceSwitch): Promise<boolean | null> {
     return setPlaybackSource(this, source, how);
+  }
+  /** The take that plays when the user next turns to their own recording of the work. */
+  chooseTake(workId: WorkId, takeId: number): void {
+    this._myReadTakeId = takeId;
+    this._myReadTakeByWork[workId] = takeId;
   }
   /** Every way into playback says first what it is about to play. */
   stateSource(source: PlaybackSource): void {

@@ -154,6 +154,30 @@ test('a question comes to the front of the document, and a closed player leaves 
   await page.locator('#study-extras-overlay').waitFor({ state: 'hidden' });
 });
 
+test('the phone’s own screen returns when the document fails, and keeps the way out of reading along', async () => {
+  const { page, errors } = await openApp({ user: 'demo', screen: true });
+  errors.expect(/player-document|ERR_FAILED/);
+  await page.route(/player-document/, route => route.abort());
+  const key = (name: string) => page.frameLocator('#phone-player').locator(`.key[data-key="${name}"]`);
+  async function choose(choice: string): Promise<void> {
+    await key('study').tap();
+    await page.locator('#full-study-sheet').getByText(choice, { exact: true }).tap();
+  }
+  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  await page.evaluate(async () => {
+    await window.LmrContentApp!.playWork({ id: 124, title: '将进酒' });
+    window.LmrFullPlayerView!.active!.open();
+  });
+  await choose('下载文档');
+  await choose('跟读');
+  await page.getByText('不录音', { exact: true }).tap();
+  await key('followOff').waitFor();
+  await key('close').tap();
+  await page.locator('#mini-track-info').tap();
+  await key('followOff').tap();
+  await key('sleep').waitFor();
+});
+
 test('in the shell the count of comments is that of the new work', async () => {
   const { page } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
   await page.waitForFunction(() => window.__lmrMiniCore?.getState().playing);

@@ -34,7 +34,12 @@ beforeEach(async () => {
   const currentUser = () => ({ logged_in: userId > 0, id: userId });
   const { core } = await setUpPage(
     {},
-    { apiBase: () => '', readNativeSession: () => '', currentUser, followReadRec: { uploadPending } },
+    {
+      apiBase: () => '',
+      readNativeSession: () => '',
+      currentUser,
+      followReadRec: { uploadPending } as never,
+    },
   );
   window.LumoraUserWorks = { stageRead, deleteMyRead } as unknown as Window['LumoraUserWorks'];
   core.setQueue([{ id: 7, title: '静夜思' }], 0);

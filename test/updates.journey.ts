@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, truncate, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, readFile, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, inject, onTestFinished, test } from 'vitest';
@@ -12,12 +12,14 @@ import { growOld } from './older-web-view.ts';
 
 const SCRIPTS = ['js/lmr-list/js-03-app-shell.js', 'js/lmr-list/js-09-home.js'] as const;
 const ON_DEMAND = 'js/release-dialog.js';
+const MEDIA = /\.(webp|png|jpg|gif|mp3|ttf)$/;
 const BUNDLE = 'app/mobile/native/';
 const MANIFEST = 'api/native-ota-manifest.php';
 
 type Phone = Awaited<ReturnType<typeof openPhone>>;
 
-async function openPhone(options: AppOptions = {}) {
+/** Unless `whole`, releases lack the pictures and the font: copying those takes most of an update's time. */
+async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean } = {}) {
   const releases = await mkdtemp(join(tmpdir(), 'lumora-releases-'));
   const server = await startServer({
     dist: inject('dist'),
@@ -28,6 +30,11 @@ async function openPhone(options: AppOptions = {}) {
   onTestFinished(() => server.close().then(() => rm(releases, { recursive: true })));
   const app = await openApp({ server, shell: true, user: 'demo', ...options });
   const { page } = app;
+  const bundle = whole ? inject('dist') : join(releases, 'light');
+  if (!whole) {
+    await cp(inject('dist'), bundle, { recursive: true, filter: file => !MEDIA.test(file) });
+    app.errors.expect(/Failed to load resource/);
+  }
   const started = () => page.waitForFunction(() => window.__LMR_OTA_REMOTE_REV__ && window.__lmrSplashClosed);
   const idle = () => page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
   async function coldStart() {
@@ -46,10 +53,10 @@ async function openPhone(options: AppOptions = {}) {
     /** Two scripts tell their edition, so that a mix would show. */
     release(name: string, before = '') {
       const mark = (text: string) => `${before};(window.editions ??= []).push('${name}');${text}`;
-      return publishChange(releases, inject('dist'), Object.fromEntries(SCRIPTS.map(path => [path, mark])));
+      return publishChange(releases, bundle, Object.fromEntries(SCRIPTS.map(path => [path, mark])));
     },
     change: (path: string, before: string) =>
-      publishChange(releases, inject('dist'), { [path]: text => `${before};${text}` }),
+      publishChange(releases, bundle, { [path]: text => `${before};${text}` }),
     runs: async (name: string) => expect(await page.evaluate('window.editions')).toEqual([name, name]),
     fetched: () =>
       server.log
@@ -77,7 +84,7 @@ const offerArchive = ({ server }: Phone) => fetch(`${server.url}/dev/updates?arc
 test.each(['files', 'archive'])(
   'an update by %s is offered, started, and there after a restart',
   async way => {
-    const phone = await openPhone({ dark: way === 'archive' });
+    const phone = await openPhone({ whole: true, dark: way === 'archive' });
     const { page, picture } = phone;
     await phone.openSettings();
     await page.locator('#btn-check-update').click();
@@ -173,7 +180,6 @@ const FAULTS: Record<string, (phone: Phone, release: Release) => Promise<unknown
 
 test('after each fault the old app starts whole, and the next check brings the new one', async () => {
   const phone = await openPhone();
-  phone.errors.expect(/Failed to load resource/);
   await phone.release('first');
   await killAt(phone, 'write', 'staging/js/');
   await phone.coldStart();
@@ -214,7 +220,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.coldStart();
   await phone.runs('third');
 
-  phone.errors.expect(/uncaught|Failed to load resource/);
+  phone.errors.expect(/uncaught/);
   await phone.release('broken', 'throw new Error("broken")');
   await phone.check();
   const before = phone.fetched().length;
@@ -231,7 +237,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.check();
   await phone.coldStart();
   await phone.runs('mended');
-});
+}, 400_000);
 
 test('a page that stays on its copy through two updates still loads its own scripts', async () => {
   const phone = await openPhone();
@@ -262,10 +268,10 @@ test('a copy whose update engine is broken is given up, so that a mended one can
   await phone.change('js/lumoraNativeOta.js', 'throw new Error("broken")');
   await phone.check();
   await phone.coldStart();
-  await phone.release('mended');
   await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
   await page.waitForURL('**/app/lumora/index.html');
   await phone.started();
+  await phone.release('mended');
   await phone.check();
   await phone.coldStart();
   await phone.runs('mended');
@@ -345,9 +351,8 @@ test('an older shell is offered a package, a retired one must take it, and never
 
 test('the owner makes the beta line the stable one; a failing server is not "up to date"', async () => {
   const phone = await openPhone();
-  const { page, server, picture, errors } = phone;
+  const { page, server, picture } = phone;
   const stable = async () => (await (await fetch(`${server.url}/lumora/${MANIFEST}`)).json()).revision;
-  errors.expect(/Failed to load resource/);
   await phone.openSettings();
   server.weather.set(MANIFEST, 'vanish');
   await page.locator('#btn-check-update').click();

@@ -3,6 +3,7 @@ import { getAnalyser } from './analyser';
 import { bindElement } from './element-events';
 import type { NativeEngine } from './engine-seam';
 import { bindPage } from './foreground';
+import { HeadStart } from './head-start';
 import { bufferedEnd, elementHolds } from './html-engine';
 import { load } from './load-track';
 import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './loop-modes';
@@ -118,6 +119,7 @@ export class PlayerCore {
   _wantOpen: 0 | 1 = 0;
 
   readonly engine: NativeEngine;
+  readonly headStart: HeadStart = new HeadStart(this);
   private readonly listeners = new Map<string, readonly Listener<never>[]>();
 
   constructor(
@@ -142,6 +144,7 @@ export class PlayerCore {
 
   /** Calls those who listen as the event begins. One that throws doesn't keep it from the others. */
   emit<Name extends keyof PlayerEvents>(event: Name, ...args: PlayerEvents[Name]): void {
+    if (this.headStart.holdsBack(event)) return;
     for (const listener of this.listeners.get(event) ?? []) {
       try {
         (listener as unknown as Listener<Name>)(...args);

@@ -76,6 +76,20 @@ const SCREENS: Record<string, Screen> = {
     open: page => page.evaluate(() => void window.LmrContentApp!.switchTab('moments')),
     own: '#publishTextarea',
   },
+  'a comment in the making': {
+    open: page =>
+      page
+        .evaluate(() => window.switchToMomentDetailPage!(1))
+        .then(() => page.locator('#bottomInputCompact').dispatchEvent('click')),
+    own: '#bottomInputBar.is-expanded textarea',
+  },
+  'behaviour log': {
+    async open(page) {
+      await page.evaluate(() => window.switchToPersonalHomePage!(9));
+      await page.locator('#userBehaviorLogBtn').dispatchEvent('click');
+    },
+    own: '#ubBody li',
+  },
   conversations: {
     open: ['message-bubble'],
     own: '#message-list-container .message-preview',

@@ -17,6 +17,7 @@ test.each([
   ['a server that never answers', 23, () => new Promise(() => {}), true],
 ])('%s: the screen is attached or not', async (_, installed, fetchJson, isAttached) => {
   vi.useFakeTimers();
+  vi.stubGlobal('requestIdleCallback', undefined);
   const api = { enterNativeSurface: async () => true, setNativeActionChrome: vi.fn() };
   const offerOrAutoApk = vi.fn();
   vi.stubGlobal('LmrNativeConfig', { isNative: () => true });

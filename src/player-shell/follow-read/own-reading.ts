@@ -2,6 +2,7 @@
 import { createLatest } from '../../kernel/latest';
 import { messageOf } from '../../kernel/message-of';
 import { isOn, type NativeFlag } from '../../kernel/native-bridge';
+import { flag, probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';
@@ -42,6 +43,20 @@ export function createOwnReading(state: PageState): OwnReading {
     return isOn(answer?.has) ? (answer?.latest_id ?? 0) : 0;
   }
 
+  /** Only when the answer has come: measuring lays the page out. */
+  function report(): void {
+    const { width, top } = button.getBoundingClientRect();
+    probe('follow-read.fab', {
+      ...{ reason: counted ? 'count' : hasTake ? 'ok' : 'none', workId: work, key: `${work}:fab` },
+      ...{
+        has: flag(hasTake),
+        hid: flag(button.hidden),
+        pressed: flag(core.getPlaybackSource() === 'myRead'),
+      },
+      ...{ fabV: flag(!button.hidden), fabW: Math.round(width), fabT: Math.round(top) },
+    });
+  }
+
   function paint(): void {
     const isSource = core.getPlaybackSource() === 'myRead';
     const isHeard = isSource && core.getState().playing;
@@ -68,6 +83,7 @@ export function createOwnReading(state: PageState): OwnReading {
       if (!current()) return;
       hasTake = Boolean(take);
       paint();
+      if (state.isOpen) requestAnimationFrame(report);
     },
     async toggle(leaveReading) {
       if (!counter.hidden) return;

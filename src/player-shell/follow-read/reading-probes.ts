@@ -37,6 +37,25 @@ export function createReadingProbes(state: PageState, isRecording: () => boolean
 
   const common = () => ({ pendingRec: flag(isRecording()), classOn: isOverNative() });
 
+  /** The way out takes the place of the sleep key. */
+  function reportSleepKey(): void {
+    const { kind, isOn } = shown;
+    const { hidden } = els.btnSleep;
+    const { width, top } = els.btnSleep.getBoundingClientRect();
+    const [gone, there] = isOn ? ['sleep-hid', 'sleep-on-follow'] : ['sleep-off-missing', 'sleep-shown'];
+    const exitOn = flag([measured.exitS, measured.exitL, measured.exitLand].some(exit => !exit.hidden));
+    probe('follow-read.sleep', {
+      ...{ reason: hidden ? gone : there, exitClock: 0, on: flag(isOn), kind, exitOn },
+      ...{
+        sleepHid: flag(hidden),
+        sleepVis: flag(!hidden),
+        sleepW: Math.round(width),
+        sleepT: Math.round(top),
+      },
+      key: `sleep:${flag(isOn)}:${kind}:${++seq}`,
+    });
+  }
+
   return {
     enter(reason, facts) {
       const about = { cueN: state.lyrics.getCues().length, src: core.getPlaybackSource(), ...common() };
@@ -63,6 +82,7 @@ export function createReadingProbes(state: PageState, isRecording: () => boolean
       shown = { mode, kind, isOn };
       if (isOn !== before.isOn) {
         probe('follow-read.chrome', { reason: 'transport-lock', lock: flag(isOn), key: 'transport-lock' });
+        requestAnimationFrame(reportSleepKey);
       } else if (mode === before.mode && kind === before.kind) return;
       const reason = before.mode && mode !== before.mode ? 'mode' : 'hint';
       requestAnimationFrame(() => {

@@ -29,9 +29,6 @@ export interface StudyPart extends ChoiceSheet {
 
 type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
 
-/** These go on in a sheet of their own; after the others the phone's own player page takes the screen back. */
-const LEADS_ON = ['extras', 'doc', 'read', 'aloud'];
-
 const isMember = () => window.LumoraNativeApp!.currentUser().logged_in === true;
 
 export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
@@ -115,13 +112,13 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     },
     pick(act) {
       sheet.settle();
-      const leadsOn = LEADS_ON.includes(act);
-      if (!leadsOn) window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
+      // It yields to a sheet that follows at once. One that comes late, or never, must not leave the screen dead.
+      window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
       probe('player.study.pick', {
         reason: act,
         gate: act,
         via: 'click',
-        sheetRel: Number(!leadsOn),
+        sheetRel: 1,
         key: act,
       });
       choices[act as Choice]();

@@ -372,7 +372,10 @@ test("a tap waits for the screen's script, and without it the web player serves"
   errors.expect(/ERR_FAILED/);
   const SCRIPT = /native-player-screen\.js/;
   await page.route(SCRIPT, route => route.abort());
-  await Promise.all([page.waitForEvent('requestfailed', request => SCRIPT.test(request.url())), page.reload()]);
+  await Promise.all([
+    page.waitForEvent('requestfailed', request => SCRIPT.test(request.url())),
+    page.reload(),
+  ]);
   await page.locator('#mini-track-info').tap();
   await page.locator('#panel-player.is-expanded #full-player-close').tap();
   await atHome(page);

@@ -184,7 +184,9 @@ test("the phone's own player screen drops the marks of the account before", asyn
   const { page, server } = await openApp({ user: 'demo', screen: true });
   await page.waitForFunction(() => window.LumoraNativePlayerAccept);
   await page.locator('#mini-track-info').tap();
-  const keys = ['like', 'favorite'].map(name => page.frameLocator('#phone-player').locator(`[data-key="${name}"]`));
+  const keys = ['like', 'favorite'].map(name =>
+    page.frameLocator('#phone-player').locator(`[data-key="${name}"]`),
+  );
   const marks = () => Promise.all(keys.map(key => key.getAttribute('aria-pressed')));
   for (const key of keys) if ((await key.getAttribute('aria-pressed')) !== 'true') await key.tap();
   await expect.poll(marks, { timeout: 20_000 }).toEqual(['true', 'true']);

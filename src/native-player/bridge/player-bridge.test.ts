@@ -52,13 +52,16 @@ test("without a screen a sheet opens all the same, and the web player hears that
   expect(track).toMatchObject({ lyricSourcesReady: 1 });
 });
 
-test.each([true, false])('a script that comes late opens the screen only for an open player: %s', async isOpen => {
-  const bridge = withoutScreen();
-  const entering = bridge.enterNativeSurface('color');
-  vi.stubGlobal('LmrFullPlayerView', { active: { isOpen: () => isOpen } });
-  vi.stubGlobal('LumoraNativePlayer', {
-    attach: () => ({ enterNativeSurface: async () => true, setNativeActionChrome() {} }),
-  });
-  bridge.prepareNativePlayerOpen();
-  expect(await entering).toBe(isOpen);
-});
+test.each([true, false])(
+  'a script that comes late opens the screen only for an open player: %s',
+  async isOpen => {
+    const bridge = withoutScreen();
+    const entering = bridge.enterNativeSurface('color');
+    vi.stubGlobal('LmrFullPlayerView', { active: { isOpen: () => isOpen } });
+    vi.stubGlobal('LumoraNativePlayer', {
+      attach: () => ({ enterNativeSurface: async () => true, setNativeActionChrome() {} }),
+    });
+    bridge.prepareNativePlayerOpen();
+    expect(await entering).toBe(isOpen);
+  },
+);

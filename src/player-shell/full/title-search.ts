@@ -78,7 +78,8 @@ export function createTitleSearch(state: PageState): TitleSearch {
       searchBox.classList.add('active');
       searchInput.focus();
       // Over the phone's own screen it is a sheet like the others.
-      if (window.LumoraNativeApp?.isNativePlayerUiOpen?.()) window.LmrOverlayStack!.push(BACK_KEY, closeSearch);
+      if (window.LumoraNativeApp?.isNativePlayerUiOpen?.())
+        window.LmrOverlayStack!.push(BACK_KEY, closeSearch);
     },
     closeSearch,
     isSearchOpen: () => searchBox.classList.contains('active'),

@@ -22,6 +22,7 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   'js/native-player-checks': 'lists/native-player-checks.ts',
   'js/lumoraNativeOta': 'lists/lumoraNativeOta.ts',
   'js/lumoraAppBuildInfo': 'lists/lumoraAppBuildInfo.ts',
+  'js/release-dialog': 'lists/release-dialog.ts',
   'js/divinePageMode': 'lists/divinePageMode.ts',
   'js/engine3d/engine3d-core-wrapper': 'lists/engine3d-core-wrapper.ts',
   'js/player-document': 'lists/player-document.ts',

@@ -31,6 +31,11 @@ const staff = (page: string, own: string, ...open: string[]): Screen => ({
 });
 const staffTable = (name: string): Screen =>
   staff(`#profile-${name}-overlay`, 'td:first-child:not([colspan])', `btn-${name}`);
+const notifications = (opener: `switchTo${'Comment' | 'Like'}NotificationsPage`, kind: string): Screen => ({
+  open: page => page.evaluate(name => window[name]!(), opener),
+  own: `#${kind}-notifications-container .notification-who`,
+  within: `#${kind}-notifications-container`,
+});
 
 const SCREENS: Record<string, Screen> = {
   favourites: list('favorites'),
@@ -71,6 +76,20 @@ const SCREENS: Record<string, Screen> = {
     open: page => page.evaluate(() => void window.LmrContentApp!.switchTab('moments')),
     own: '#publishTextarea',
   },
+  'a comment in the making': {
+    open: page =>
+      page
+        .evaluate(() => window.switchToMomentDetailPage!(1))
+        .then(() => page.locator('#bottomInputCompact').dispatchEvent('click')),
+    own: '#bottomInputBar.is-expanded textarea',
+  },
+  'behaviour log': {
+    async open(page) {
+      await page.evaluate(() => window.switchToPersonalHomePage!(9));
+      await page.locator('#userBehaviorLogBtn').dispatchEvent('click');
+    },
+    own: '#ubBody li',
+  },
   conversations: {
     open: ['message-bubble'],
     own: '#message-list-container .message-preview',
@@ -79,6 +98,8 @@ const SCREENS: Record<string, Screen> = {
     open: page => page.evaluate(() => window.switchToMessageDetailPage!(3)),
     own: '#message-detail-container .message-row',
   },
+  'comments on my moments': notifications('switchToCommentNotificationsPage', 'comment'),
+  'likes of my moments': notifications('switchToLikeNotificationsPage', 'like'),
 };
 
 async function visit(page: Page, { open }: Screen): Promise<void> {

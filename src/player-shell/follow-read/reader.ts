@@ -1,5 +1,7 @@
 /** Reading along with the recorded voice, and reading aloud: what only a reader needs. */
+
 import type { PageParts, PageState } from '../full/page-state';
+import { hushBackground } from '../mode/hush-background';
 import { onChoice } from '../sheets/page-sheet';
 import type { OwnReading } from './own-reading';
 import { createReadAlong } from './read-along';
@@ -63,6 +65,8 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     hints.paint(place);
     own.paint();
     log.chrome(place, isOn());
+    // The microphone would take it up.
+    if (along.isRecording() || aloud.isOn()) hushBackground();
   }
 
   function onChange(): void {

@@ -1,4 +1,5 @@
 /** Puts a work into the user's moments. */
+import { mendAnswer } from '../../kernel/mend-answer';
 import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
@@ -29,7 +30,7 @@ async function publish(
   const text = await response.text();
   const facts = { http: response.status, bodyHead: text.slice(0, HEAD_LENGTH) };
   try {
-    return { answer: JSON.parse(text) || null, ...facts };
+    return { answer: mendAnswer(JSON.parse(text)) || null, ...facts };
   } catch {
     return { answer: null, ...facts };
   }

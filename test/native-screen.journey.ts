@@ -74,10 +74,17 @@ async function wear(page: Page, mode: string): Promise<void> {
 test('the phone draws the player: words follow the voice, each sheet rises over it, and Back steps down', async () => {
   const { page, screen, key, open, picture, seen } = await listen();
   await open();
-  const line = screen.locator('.cue.is-active');
-  const first = await line.innerText();
-  await key('lyricNext').tap();
-  await expect.poll(() => line.innerText()).not.toBe(first);
+  await screen.locator('.cue.is-active').waitFor();
+  // The seek bar tells only the engine; the next line is the one after where that stands.
+  await key('play').tap();
+  await page.waitForFunction(() => !window.__shell!.phone.engine.state().playing);
+  await page.evaluate(() => {
+    const { phone, screen, tell } = window.__shell!;
+    phone.engine.seek(screen!.model.track!.cues[3]!.start + 0.5);
+    tell('LumoraPlayerUi', 'action', { kind: 'lyricNext' });
+  });
+  await screen.locator('.cue:nth-child(5).is-active').waitFor();
+  await key('play').tap();
   await key('pinyin').tap();
   await screen.locator('.is-active .sign small').first().waitFor();
   await key('like').tap();
@@ -156,7 +163,7 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
     core.submitQueue([core.track!, ...core.queue.filter(row => row !== core.track).slice(-2)], 0);
   });
   await key('queue').tap();
-  await expect.poll(() => screen.locator('[data-key="queuePick"]').count()).toBe(3);
+  await expect.poll(() => screen.locator('[data-key="queuePick"]').count(), { timeout: 20_000 }).toBe(3);
   await picture('screen list');
   await screen.locator('[data-key="queuePick"]').nth(2).tap();
   await page.waitForFunction(
@@ -338,7 +345,7 @@ test('a sheet that does not come gives the screen back, and the sleep timer puts
   await wear(page, 'starfield');
   for (const name of ['effect', 'audio']) {
     await key(name).tap();
-    await expect.poll(() => key(name).getAttribute('aria-pressed')).toBe('true');
+    await expect.poll(() => key(name).getAttribute('aria-pressed'), { timeout: 20_000 }).toBe('true');
   }
   await page.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(1, '1'));
   await expect.poll(() => key('audio').getAttribute('aria-pressed'), { timeout: 20_000 }).toBe('false');

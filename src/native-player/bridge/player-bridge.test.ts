@@ -59,7 +59,11 @@ test.each([true, false])(
     const entering = bridge.enterNativeSurface('color');
     vi.stubGlobal('LmrFullPlayerView', { active: { isOpen: () => isOpen } });
     vi.stubGlobal('LumoraNativePlayer', {
-      attach: () => ({ enterNativeSurface: async () => true, setNativeActionChrome() {} }),
+      attach: () => ({
+        enterNativeSurface: async () => true,
+        setNativeActionChrome() {},
+        prepareNativePlayerOpen() {},
+      }),
     });
     bridge.prepareNativePlayerOpen();
     expect(await entering).toBe(isOpen);

@@ -3,6 +3,7 @@ import { mendAnswer } from '../../kernel/mend-answer';
 import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
+import { openOverNative } from './page-sheet';
 
 interface PublishAnswer {
   success?: boolean;
@@ -55,8 +56,9 @@ export async function shareToMoments(workId: WorkId, toast: (text: string) => vo
       report('ok');
       toast('已发到动态');
     } else if (refusal.includes('登录')) {
-      report('guest');
-      window.UserHeader!.showLoginModal();
+      report('guest', { key: `work:${workId}:guest` });
+      // The phone's own player page has taken the screen back by now.
+      openOverNative('login', () => window.UserHeader!.showLoginModal());
     } else {
       const reason = answer ? 'fail' : 'bad-json';
       report(reason, { ...(!answer && facts), key: `work:${workId}:${reason}` });

@@ -7,6 +7,7 @@ import { startServer } from '../dev/server/server.ts';
 import { SHELL_KEY } from '../dev/shell/builds.ts';
 import { dataWorkerRoute } from '../dev/shell/routes.ts';
 import { publishChange } from '../scripts/release.ts';
+import { control, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 
 const SCRIPTS = ['js/lmr-list/js-03-app-shell.js', 'js/lmr-list/js-09-home.js'] as const;
@@ -71,7 +72,7 @@ test.each(['files', 'archive'])(
     const phone = await openPhone({ dark: way === 'archive' });
     const { page, picture } = phone;
     await phone.openSettings();
-    await page.locator('#btn-check-update').click();
+    await tapControl(page, 'btn-check-update');
     await page.getByText('已是最新').waitFor();
     expect(phone.fetched()).toEqual([]);
 
@@ -85,7 +86,7 @@ test.each(['files', 'archive'])(
     await picture(`update offer ${way}`);
     if (way === 'files') {
       await offer.getByRole('button', { name: '取消' }).click();
-      await page.locator('#update-dot-ota').waitFor();
+      await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').waitFor();
       await picture('update waits');
     }
     await page.getByRole('button', { name: '刷新', exact: true }).last().click();
@@ -274,10 +275,10 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   errors.expect(/Failed to load resource/);
   await phone.openSettings();
   server.weather.set(MANIFEST, 'vanish');
-  await page.locator('#btn-check-update').click();
+  await tapControl(page, 'btn-check-update');
   await page.getByText('网络异常，请检查网络后重试').waitFor();
 
-  await page.locator('#btn-about-app').click();
+  await tapControl(page, 'btn-about-app');
   await page.locator('#about-row-stable').click();
   await page.locator('#promote-stable-ok').click();
   await page.getByText('内测线还没有新版本').waitFor();

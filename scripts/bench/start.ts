@@ -5,7 +5,7 @@ import { type Bench, type Figure, newPhone, ratio, waitForWorks } from './bench'
 const ROUNDS = 7;
 const STILL_PAGE = 'still-home.html';
 
-async function firstWork(context: BrowserContext, url: string): Promise<number> {
+export async function firstWork(context: BrowserContext, url: string): Promise<number> {
   const page = await context.newPage();
   await page.goto(url);
   const time = await page.waitForFunction(() => window.__stopwatch.firstWorkMs);

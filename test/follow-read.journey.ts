@@ -43,7 +43,7 @@ async function recordAloud(page: Page): Promise<void> {
   await study(page, '朗读');
   await page.getByText('请点击录制键，开始录制').first().waitFor();
   await tapControl(page, 'full-btn-play');
-  await page.locator('#full-btn-play.is-turn').waitFor();
+  await page.locator('.full-transport-btn--main.is-turn:visible').waitFor();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
 }
 

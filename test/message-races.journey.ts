@@ -72,6 +72,15 @@ test('late and lost answers leave every message once, in its own thread and acco
   await expect.poll(() => box(page).inputValue()).toBe('又写的');
   expect(await thread(page).textContent()).not.toContain('给二号');
 
+  // A new text that happens to hold the sent one stays whole.
+  const short = await holdAnswer(page, 'send-message.php');
+  await write(page, '好');
+  await short.arrived;
+  await box(page).fill('你好吗');
+  await short.letGo();
+  await expect.poll(() => page.locator('#sendButton').isEnabled(), PATIENT).toBe(true);
+  expect(await box(page).inputValue()).toBe('你好吗');
+
   await writeAs(server, '老周读诗', '没有推送的一条');
   await page.route('**/api/send-message.php', route => route.fetch().then(() => route.abort()), { times: 1 });
   await write(page, '回音丢了');
@@ -108,6 +117,68 @@ test('late and lost answers leave every message once, in its own thread and acco
   expect(await page.locator('#lmr-message-root').textContent()).not.toMatch(/跟在后面|抢在前面/);
   expect(await page.evaluate(() => localStorage.getItem('messageCache_v1_2'))).not.toContain('跟在后面');
   expect(await box(page).inputValue()).toBe('');
+});
+
+test('what a lost network leaves in doubt is settled when it is back', async () => {
+  const { page, errors } = await openApp({ user: 'demo' });
+  errors.expect(/ERR_FAILED/);
+  let sockets = 0;
+  await page.routeWebSocket(/notifications/, () => void sockets++);
+  await page.reload();
+  const dots = page.locator('.self-unread-badge');
+  const openList = async () => {
+    await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+    await page.locator('#message-bubble').tap();
+  };
+
+  // The server takes no read mark, and tells only what is new: the dot is back after a restart.
+  await openList();
+  await expect.poll(() => dots.count(), PATIENT).toBe(2);
+  await page.route('**/api/mark-messages-read.php', route => route.fulfill({ json: { success: 0 } }));
+  await page.route('**/api/get-conversations.php', route =>
+    route.request().postDataJSON().since ? route.fulfill({ json: { conversations: [] } }) : route.fallback(),
+  );
+  await openThread(page, ZHOU);
+  await page.waitForFunction(() => localStorage.getItem('messageCache_v1_1')!.includes('"since":""'));
+  await page.reload();
+  await openList();
+  await expect.poll(() => dots.count(), PATIENT).toBe(2);
+  await page.unrouteAll();
+
+  // A long press reads a conversation without opening it.
+  await page.locator(`.message-item[data-user-id="${ZHOU}"]`).dispatchEvent('touchstart');
+  await page.getByText('已标记为已读').waitFor();
+  expect(await dots.count()).toBe(1);
+
+  // The message arrives, and then nothing gets through: the second try must not deliver it again.
+  await openThread(page, 2);
+  let sends = 0;
+  page.on('request', request => request.url().includes('send-message') && sends++);
+  await page.route('**/api/get-messages.php', route => route.abort());
+  await page.route('**/api/send-message.php', route => route.fetch().then(() => route.abort()), { times: 1 });
+  await write(page, '只说一遍');
+  await page.getByText('网络错误，请检查您的网络连接').waitFor();
+  // The loads get through only after the tap, so no poll finds it first.
+  await page.evaluate(() =>
+    document.body.addEventListener('touchstart', () => (document.title = 'tapped'), true),
+  );
+  await page.route('**/api/get-messages.php', async route =>
+    (await page.title()) === 'tapped' ? route.continue() : route.abort(),
+  );
+  await page.locator('#sendButton').tap();
+  await expect.poll(() => box(page).inputValue(), PATIENT).toBe('');
+  expect(await thread(page).getByText('只说一遍').count()).toBe(1);
+  expect(sends).toBe(1);
+
+  await page.route('**/api/send-message.php', route =>
+    route.fulfill({ json: { success: '0', error: 'SQLSTATE[HY000]' } }),
+  );
+  await write(page, '再说一句');
+  await page.getByText('发送失败，请重试').waitFor();
+
+  const before = sockets;
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await expect.poll(() => sockets, PATIENT).toBe(before + 1);
 });
 
 test('wild texts stay text, the box keeps its limits, and the end stays above the keyboard', async () => {

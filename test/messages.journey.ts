@@ -31,12 +31,14 @@ test('two phones write to each other, through a broken socket and a failed send,
   const { page: one, server, errors, picture } = await openApp({ user: 'demo', shell: true });
   const { page: two, picture: pictureOfTwo } = await openApp({ user: 'demo2', server, dark: true });
   errors.expect(/500/, /ERR_/);
+  server.weather.set('api/get-*', 'ragged');
   let line: WebSocketRoute | undefined;
   let isCut = false;
   await two.routeWebSocket(/notifications/, socket => {
     if (isCut) return void socket.close();
     line = socket;
-    socket.connectToServer();
+    // The frames are as ragged as the answers.
+    socket.connectToServer().onMessage(frame => socket.send(String(frame).replace(/":(\d+)/g, '":"$1"')));
   });
   await two.reload();
 
@@ -89,12 +91,25 @@ test('two phones write to each other, through a broken socket and a failed send,
   await back(two);
   await row(two, 1).tap();
   await two.getByPlaceholder('对方已拉黑你，无法发送消息').waitFor();
+  // The unsent text covers that placeholder.
+  await two.locator('#messageInputBar').getByText('对方已拉黑你，无法发送消息').waitFor();
+  await settled(two);
+  await pictureOfTwo('locked thread');
+
+  await one.getByRole('button', { name: '更多', exact: true }).tap();
+  await one.getByRole('button', { name: '取消拉黑' }).tap();
+  await one.locator('#blockedBadge').waitFor({ state: 'hidden' });
+  server.on.get('api/get-target-user-info.php', () => ({ ok: true, data: { dm_allow: 'system' } }));
+  await two.evaluate(() => window.MessageDetailModule!.init(1));
+  await two.getByPlaceholder('对方只接收系统消息').waitFor();
+  expect(await box(two).isDisabled()).toBe(true);
 
   // Tomorrow, without a network: also a thread that was never opened is there.
   await expect
     .poll(() => one.evaluate(() => localStorage.getItem('messageCache_v1_1')), PATIENT)
     .toContain('我骑自行车');
   await two.close();
+  server.weather.clear();
   server.weather.set('api/*', 'vanish');
   await one.reload();
   await openList(one);
@@ -128,6 +143,30 @@ test('notifications lose their dot when they are read, and lead to their moment'
   await page.getByRole('button', { name: '赞我的' }).tap();
   await page.locator('#like-notifications-container .notification-item').first().tap();
   await page.waitForFunction(() => document.body.classList.contains('show-moment-detail'));
+});
+
+test('a later page of notifications may fail, be tried again, and repeat itself', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo' });
+  errors.expect(/500/);
+  const path = 'api/get-like-notifications.php';
+  const offsets: number[] = [];
+  server.on.get(path, ({ query }) => {
+    offsets.push(query.number('offset'));
+    if (offsets.length === 1) server.weather.set(path, 'fail');
+    return { success: true, hasMore: '1', notifications: [{ moment_id: Math.min(offsets.length, 2) }] };
+  });
+  server.on.get('api/get-comment-notifications.php', () => ({ success: true, notifications: null }));
+  await openList(page);
+  await page.getByRole('button', { name: '赞我的' }).tap();
+  await page.getByRole('button', { name: '加载失败，点击重试' }).waitFor();
+  server.weather.clear();
+  await page.getByRole('button', { name: '加载失败，点击重试' }).tap();
+  await expect.poll(() => page.locator('.notification-item').count(), PATIENT).toBe(2);
+  await page.locator('#likeNotifBackBtn').tap();
+  await settled(page);
+  await page.getByRole('button', { name: '评论我的' }).tap();
+  await page.getByText('暂无评论通知').waitFor();
+  expect(offsets.length).toBeLessThanOrEqual(3);
 });
 
 test('the message pages open over the app, and Back leaves them one by one', async () => {

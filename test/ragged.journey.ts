@@ -18,6 +18,13 @@ test('answers as a database gives them show like any others', async () => {
   await page.getByRole('button', { name: '我的听单' }).click();
   await page.locator('.library-card').first().click();
   await page.locator('#playlist-tracks .work-row').first().waitFor();
+  for (const open of ['switchToMessageListPage', 'switchToCommentNotificationsPage'] as const) {
+    await page.evaluate(name => window[name]!(), open);
+    await page
+      .locator(open.includes('List') ? '.message-item' : '.notification-item')
+      .first()
+      .waitFor();
+  }
   const text = await page.evaluate(() => {
     for (const code of document.querySelectorAll('body script')) code.remove();
     return document.body.textContent!;

@@ -31,6 +31,11 @@ const staff = (page: string, own: string, ...open: string[]): Screen => ({
 });
 const staffTable = (name: string): Screen =>
   staff(`#profile-${name}-overlay`, 'td:first-child:not([colspan])', `btn-${name}`);
+const notifications = (opener: `switchTo${'Comment' | 'Like'}NotificationsPage`, kind: string): Screen => ({
+  open: page => page.evaluate(name => window[name]!(), opener),
+  own: `#${kind}-notifications-container .notification-who`,
+  within: `#${kind}-notifications-container`,
+});
 
 const SCREENS: Record<string, Screen> = {
   favourites: list('favorites'),
@@ -79,6 +84,8 @@ const SCREENS: Record<string, Screen> = {
     open: page => page.evaluate(() => window.switchToMessageDetailPage!(3)),
     own: '#message-detail-container .message-row',
   },
+  'comments on my moments': notifications('switchToCommentNotificationsPage', 'comment'),
+  'likes of my moments': notifications('switchToLikeNotificationsPage', 'like'),
 };
 
 async function visit(page: Page, { open }: Screen): Promise<void> {

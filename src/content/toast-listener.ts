@@ -6,7 +6,7 @@ const BAD_NEWS =
   /失败|异常|错误|出错|取消|重试|请先|需要|无法|暂无|没|未|不能|不支持|不可用|不存在|为空|太慢/;
 
 /** What the user has cancelled on purpose is no bad news. */
-const isBadNews = (text: string) => BAD_NEWS.test(text.replace('已取消', ''));
+const isBadNews = (text: string) => BAD_NEWS.test(text.replace(/已取消|^取消(?=.*成功$)/, ''));
 
 export function bindToasts(): void {
   const line = document.getElementById('toast')!;

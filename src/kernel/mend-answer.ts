@@ -25,7 +25,7 @@ const KINDS: [Kind, RegExp][] = [
   [
     'list',
     named(`items works authors genres collections children types results slideshow comments replies created
-      favorited conversations messages candidates`),
+      favorited conversations messages notifications candidates`),
   ],
 ];
 

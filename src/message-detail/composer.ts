@@ -8,7 +8,7 @@ import { firstUnits } from '../messages/records';
 import { liftAboveKeyboard } from '../player-shell/sheets/composer-lift';
 import { content, distanceToEnd, scrollToLatest } from './message-rows';
 import { sendMessage } from './thread-send';
-import { currentThread, type Thread } from './thread-state';
+import { currentThread, pairOf } from './thread-state';
 
 const LONGEST = 500;
 const heightOf = (lines: number) => lines * 22 + 16;
@@ -40,18 +40,29 @@ const CHECKS: SelfCheck<HTMLElement>[] = [
 
 /** One send at a time to each peer, however often the thread is opened meanwhile. */
 const sending = new Set<string>();
-const pairOf = ({ viewer, peer }: Thread) => `${viewer} ${peer}`;
+/** The texts under way with which the box has begun ever since. Only those are taken out of it when sent. */
+const stillInBox = new Set<{ text: string }>();
 
 /** With a reason the box is locked and shows it. */
 export function lockComposer(reason: string): void {
   box().disabled = reason !== '';
   box().placeholder = reason || '输入消息...';
+  neededElement('messageLockNote').textContent = reason;
   updateSendButton();
 }
 
 export function clearComposer(): void {
-  box().value = '';
+  setText('');
+}
+
+function setText(text: string): void {
+  box().value = text;
+  forgetReplaced();
   setRaised(false);
+}
+
+function forgetReplaced(): void {
+  for (const sent of stillInBox) if (!box().value.trimStart().startsWith(sent.text)) stillInBox.delete(sent);
 }
 
 function updateSendButton(): void {
@@ -92,6 +103,7 @@ function onInput(event: Event): void {
     box().value = firstUnits(box().value, LONGEST);
     toast('消息内容不能超过500字');
   }
+  forgetReplaced();
   adjustHeight();
 }
 
@@ -101,13 +113,12 @@ async function submit(): Promise<void> {
   if (!thread || sendButton().disabled || checkUserLogin() !== thread.viewer) return;
   sending.add(pairOf(thread));
   updateSendButton();
+  const sent = { text };
+  stillInBox.add(sent);
   const isSent = await sendMessage(thread, text);
   sending.delete(pairOf(thread));
-  if (isSent) {
-    // What was typed meanwhile stays.
-    box().value = box().value.replace(text, '').trimStart();
-    setRaised(false);
-  }
+  // What was typed meanwhile stays.
+  if (stillInBox.delete(sent) && isSent) setText(box().value.trimStart().slice(text.length).trimStart());
   updateSendButton();
   if (thread === currentThread()) box().focus({ preventScroll: true });
 }

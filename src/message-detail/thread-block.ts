@@ -1,10 +1,12 @@
 /** Blocking the peer, and the lock on the text box when the peer takes no messages. */
+import { watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { isPlainObject } from '../kernel/is-plain-object';
+import { sentenceOf } from '../kernel/message-of';
 import { flag, probe } from '../kernel/probe';
+import { flagOf } from '../kernel/ragged';
 import { toast } from '../kernel/toast';
-import { ask, refusalOf, viewerId } from '../messages/message-api';
-import { isYes } from '../messages/records';
+import { ask, refusalOf, succeeded } from '../messages/message-api';
 import { lockComposer } from './composer';
 import { currentThread, isOpen, type Thread } from './thread-state';
 
@@ -33,9 +35,9 @@ function paintBlockChrome(thread: Thread): void {
 
 async function checkBlockStatus(thread: Thread): Promise<void> {
   const { answer } = await ask(`api/block-user.php?action=check&target_user_id=${thread.peer}`);
-  if (!answer['success']) return;
-  if (!toggled.has(thread)) thread.isBlocked = isYes(answer['i_blocked']);
-  thread.blockedBy = isYes(answer['blocked_by']);
+  if (!flagOf(answer['success'])) return;
+  if (!toggled.has(thread)) thread.isBlocked = flagOf(answer['i_blocked']);
+  thread.blockedBy = flagOf(answer['blocked_by']);
   paintBlockChrome(thread);
 }
 
@@ -57,13 +59,14 @@ async function toggleBlock(): Promise<void> {
   body.set('action', action);
   body.set('blocked_user_id', String(thread.peer));
   toggling.add(thread);
+  const sameAccount = watchAccount();
   const outcome = await ask('api/block-user.php', { body });
   toggling.delete(thread);
-  if (viewerId() !== thread.viewer) return;
+  if (!sameAccount()) return;
 
   const key = String(thread.peer);
-  if (!outcome.answer['success']) {
-    toast(refusalOf(outcome) || (outcome.failure === 'refused' ? '操作失败' : '操作失败，请重试'));
+  if (!succeeded(outcome)) {
+    toast(sentenceOf(refusalOf(outcome), outcome.failure === 'refused' ? '操作失败' : '操作失败，请重试'));
     return probe('message.block', { reason: 'fail', key });
   }
   const open = currentThread();

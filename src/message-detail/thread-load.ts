@@ -33,10 +33,14 @@ export async function loadMessages(thread: Thread): Promise<void> {
 }
 
 export function addMessages(thread: Thread, messages: PrivateMessage[]): void {
-  thread.messages = mergeMessages(thread.messages, messages);
-  updateMessages(thread);
+  showMessages(thread, messages);
   if (messages.length) storeThread(thread);
   void markShownAsRead(thread);
+}
+
+export function showMessages(thread: Thread, messages: PrivateMessage[]): void {
+  thread.messages = mergeMessages(thread.messages, messages);
+  updateMessages(thread);
 }
 
 export function paintWaiting(): void {

@@ -1,36 +1,67 @@
+import { watchAccount } from '../kernel/account';
+import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { wholeNumber } from '../kernel/whole-number';
 import { rowOfPeer, updateConversationItem } from '../messages/conversation-list';
-import { ask, type Outcome, queryConversation, refusalOf, viewerId } from '../messages/message-api';
+import { ask, type Outcome, queryConversation, refusalOf, succeeded } from '../messages/message-api';
 import { mergeMessages, type PrivateMessage } from '../messages/records';
 import { addMessages, loadMessages } from './thread-load';
-import { currentThread, storeThread, type Thread } from './thread-state';
+import { currentThread, pairOf, storeThread, type Thread } from './thread-state';
 
 /** Generous: a send that is given up may still arrive. */
 const SEND_LIMIT_MS = 30_000;
 
+/** A send that got no answer. The server may have it, and a second try would then deliver it twice. */
+interface Doubt {
+  content: string;
+  /** The messages that were there before it. */
+  knownIds: Set<number>;
+}
+
+const doubts = new Map<string, Doubt>();
+
 /** True when the server has the message. Otherwise the user has read why not. */
 export async function sendMessage(thread: Thread, content: string): Promise<boolean> {
   const { viewer, peer } = thread;
-  const knownIds = thread.isUpToDate ? new Set(thread.messages.map(({ id }) => id)) : null;
+  const sameAccount = watchAccount();
+  const pair = pairOf(thread);
+  const earlier = doubts.get(pair);
+  // Who sees the bubble and sends the text again means it.
+  if (earlier?.content === content && !arrivedId(thread, earlier)) {
+    await loadMessages(thread);
+    if (!sameAccount()) return false;
+    if (arrivedId(thread, earlier)) {
+      doubts.delete(pair);
+      return true;
+    }
+    if (!thread.isUpToDate) return tellFailure({ answer: {}, failure: 'network' });
+  }
+  doubts.delete(pair);
+
+  const doubt = thread.isUpToDate && { content, knownIds: new Set(thread.messages.map(({ id }) => id)) };
   const outcome = await ask('api/send-message.php', {
     body: { conversation_id: thread.conversationId || null, sender_id: viewer, receiver_id: peer, content },
     limitMs: SEND_LIMIT_MS,
   });
-  if (viewerId() !== viewer) return false;
+  if (!sameAccount()) return false;
 
   let id = wholeNumber(outcome.answer['message_id']);
-  if (!outcome.answer['success']) {
-    id = knownIds && !('success' in outcome.answer) ? await findArrived(thread, content, knownIds) : 0;
-    if (viewerId() !== viewer) return false;
-    if (!id) return tellFailure(outcome);
+  if (!succeeded(outcome)) {
+    if (!doubt || 'success' in outcome.answer) return tellFailure(outcome);
+    await loadMessages(thread);
+    if (!sameAccount()) return false;
+    id = arrivedId(thread, doubt);
+    if (!id) {
+      doubts.set(pair, doubt);
+      return tellFailure(outcome);
+    }
   }
   thread.conversationId =
     wholeNumber(outcome.answer['conversation_id']) ||
     thread.conversationId ||
     (await queryConversation(thread));
-  if (viewerId() !== viewer) return false;
+  if (!sameAccount()) return false;
 
   const created_at = new Date().toISOString();
   show(thread, { id, sender_id: viewer, receiver_id: peer, content, created_at, is_read: 0, avatar: '' });
@@ -42,9 +73,7 @@ export async function sendMessage(thread: Thread, content: string): Promise<bool
   return true;
 }
 
-/** Only the answer may have been lost, and then a second try would deliver the text twice. */
-async function findArrived(thread: Thread, text: string, knownIds: Set<number>): Promise<number> {
-  await loadMessages(thread);
+function arrivedId(thread: Thread, { content: text, knownIds }: Doubt): number {
   const arrived = thread.messages.find(
     ({ id, sender_id, content }) => !knownIds.has(id) && sender_id === thread.viewer && content === text,
   );
@@ -68,7 +97,7 @@ function tellFailure(outcome: Outcome): false {
   const reason = failure === 'html' ? 'api-html' : 'success' in answer ? 'api-fail' : 'api-parse';
   if (failure === 'network' || failure === 'timeout') toast('网络错误，请检查您的网络连接');
   else {
-    toast(refusalOf(outcome) || (reason === 'api-fail' ? '发送失败，请重试' : '消息发送失败'));
+    toast(sentenceOf(refusalOf(outcome), reason === 'api-fail' ? '发送失败，请重试' : '消息发送失败'));
     probe('message.composer.flash', { reason, key: reason, msg: refusalOf(outcome).slice(0, 80) });
   }
   return false;

@@ -1,4 +1,5 @@
-import { type ThreadKey, viewerId } from '../messages/message-api';
+import { accountId } from '../kernel/account';
+import type { ThreadKey } from '../messages/message-api';
 import { saveMessagesToCache } from '../messages/message-cache';
 import type { PrivateMessage } from '../messages/records';
 
@@ -26,7 +27,10 @@ export function setCurrentThread(thread: Thread | null): void {
   open = thread;
 }
 
-export const isOpen = (thread: Thread) => thread === open && thread.viewer === viewerId();
+export const isOpen = (thread: Thread) => thread === open && thread.viewer === accountId();
+
+/** The same for every opening of a thread. */
+export const pairOf = ({ viewer, peer }: Thread) => `${viewer} ${peer}`;
 
 export function storeThread(thread: Thread): void {
   saveMessagesToCache(thread, thread);

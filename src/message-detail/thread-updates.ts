@@ -1,9 +1,10 @@
 /** Keeps the open thread current: by pushes, and by asking while there are none to rely on. */
+import { accountId } from '../kernel/account';
 import { onReturn } from '../kernel/on-return';
 import { probe } from '../kernel/probe';
 import { isConnected, listenToSocket, type NewMessagePush } from '../messages/message-socket';
-import { addMessages, firstUnreadByPeer, loadMessages, markShownAsRead } from './thread-load';
-import { currentThread, isOpen, type Thread } from './thread-state';
+import { firstUnreadByPeer, loadMessages, markShownAsRead, showMessages } from './thread-load';
+import { currentThread, isOpen, storeThread, type Thread } from './thread-state';
 
 const POLL_MS = 5000;
 
@@ -40,9 +41,14 @@ function handleNewMessage(push: NewMessagePush): void {
   if (!thread || !isOpen(thread) || (thread.conversationId && thread.conversationId !== cid)) return;
   const isShown = id > 0 && thread.messages.some(message => message.id === id);
   if (!isShown) showPushed(thread, push);
-  // The load also brings what an earlier push failed to tell.
-  if (!isShown) void loadMessages(thread);
-  probe('message.ws.thread', { reason: isShown ? 'skip-mine' : 'load', cid, mid: id, key: `c-${cid}` });
+  // The bubble doesn't wait for the storage.
+  setTimeout(() => {
+    probe('message.ws.thread', { reason: isShown ? 'skip-mine' : 'load', cid, mid: id, key: `c-${cid}` });
+    if (isShown || thread.viewer !== accountId()) return;
+    storeThread(thread);
+    // The load also brings what an earlier push failed to tell, and marks it all as read.
+    void loadMessages(thread);
+  });
 }
 
 /** A push that tells all that a bubble needs spares the wait for the load. */
@@ -51,7 +57,7 @@ function showPushed(thread: Thread, push: NewMessagePush): void {
   const earlier = thread.messages.find(message => message.sender_id === thread.peer);
   if (!id || !content || sender_id !== thread.peer || !earlier || !thread.isUpToDate) return;
   const { receiver_id, avatar } = earlier;
-  addMessages(thread, [{ id, sender_id, receiver_id, content, created_at, is_read: 0, avatar }]);
+  showMessages(thread, [{ id, sender_id, receiver_id, content, created_at, is_read: 0, avatar }]);
 }
 
 export function bindThreadUpdates(): void {

@@ -1,15 +1,17 @@
 /** Opening and leaving the thread with one peer. */
+import { accountId } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { onAccountChange } from '../kernel/page-events';
+import { textOf } from '../kernel/ragged';
 import { takeFocus } from '../kernel/take-focus';
 import { userIdOf } from '../kernel/user';
 import { wholeNumber } from '../kernel/whole-number';
 import { readConversation, rowOfPeer, updateConversationItem } from '../messages/conversation-list';
 import { paintEmpty } from '../messages/list-states';
-import { ask, checkUserLogin, viewerId } from '../messages/message-api';
+import { ask, checkUserLogin } from '../messages/message-api';
 import { resolveCachedMessages } from '../messages/message-cache';
 import { connect } from '../messages/message-socket';
-import { greatestId, textOf } from '../messages/records';
+import { greatestId } from '../messages/records';
 import { bindComposer, clearComposer } from './composer';
 import { content, renderMessages } from './message-rows';
 import { bindBlockMenu, initBlockFeature } from './thread-block';
@@ -124,7 +126,7 @@ export function installThread(): void {
   window.MessageDetailModule = { init, cleanup };
   bindThreadUpdates();
   onAccountChange(() => {
-    if (!paneOwner || paneOwner === viewerId()) return;
+    if (!paneOwner || paneOwner === accountId()) return;
     if (currentThread()) window.LmrSocialMessage!.closeMessageRoot();
     emptyPane();
   });

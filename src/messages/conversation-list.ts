@@ -1,4 +1,5 @@
 /** The conversations: painted from the phone at once, then brought up to date by the server and its pushes. */
+import { accountId, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { onReturn } from '../kernel/on-return';
 import { onAccountChange } from '../kernel/page-events';
@@ -12,7 +13,7 @@ import { avatarSources, mendBrokenAvatars } from './avatar-cache';
 import { prefetchListed, prefetchPushed } from './conversation-prefetch';
 import { conversationElement } from './conversation-rows';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
-import { ask, checkUserLogin, viewerId } from './message-api';
+import { ask, checkUserLogin } from './message-api';
 import { type CachedList, getCachedConversationList, saveConversationList } from './message-cache';
 import { connect, listenToSocket, type NewMessagePush } from './message-socket';
 import {
@@ -59,7 +60,7 @@ const isInFront = () => document.body.classList.contains('show-message-list');
 const rowOf = (conversationId: number) => list().rows.find(row => row.conversation_id === conversationId);
 
 function list(): List {
-  const owner = viewerId();
+  const owner = accountId();
   if (held?.owner === owner) return held;
   held?.loading?.abort();
   held = { owner, ...getCachedConversationList(owner) };
@@ -111,6 +112,8 @@ async function loadMessageList({ full = false } = {}): Promise<void> {
   prefetchListed(mine.owner, mine.rows);
   const n = mine.rows.length;
   probe('messages.list.load', { reason: n ? 'ok' : 'empty', n, empty: flag(!n), key: 'list' });
+  const [uid, inc] = [mine.owner, changed.length];
+  probe('message.list.disk', { reason: inc ? 'merge' : 'keep', n, inc, uid, key: `disk-${uid}` });
 }
 
 function showFailure({ rows }: List): void {
@@ -143,6 +146,7 @@ function clearSelfUnreadOnList(conversationId: number): void {
   setConversationRead(list().owner, conversationId, true);
   countReadMessages(list().owner, count);
   updateConversationItem(conversationId, { self_unread_count: 0 });
+  probe('message.list.self-dot', { reason: 'cleared', n: count, key: conversationId });
 }
 
 /** Takes the dot away at once, then tells the server. */
@@ -151,9 +155,12 @@ export async function readConversation(conversationId: number): Promise<boolean>
   clearSelfUnreadOnList(conversationId);
   const isMarked = await markAsRead(conversationId);
   if (mine !== list()) return false;
-  // For the server nothing has changed: only a whole list brings its count back.
-  if (!isMarked) mine.since = '';
-  return isMarked;
+  if (isMarked) return true;
+  // For the server nothing has changed: only a whole list brings its count back, also after a restart.
+  mine.since = '';
+  saveConversationList(mine.owner, mine);
+  if (mine.loading) void loadMessageList();
+  return false;
 }
 
 function onPush(push: NewMessagePush): void {
@@ -246,7 +253,10 @@ export function installConversationList(): void {
       void refreshUnreadCount();
     },
     // The bubble in an open thread doesn't wait for the list to be painted and stored.
-    newMessage: push => setTimeout(onPush, 0, push),
+    newMessage(push) {
+      const sameAccount = watchAccount();
+      setTimeout(() => sameAccount() && onPush(push));
+    },
     unreadCount: () => void refreshUnreadCount(),
     messagesRead: clearSelfUnreadOnList,
   });

@@ -1,7 +1,8 @@
 /** Fetches threads into the cache one by one, so that they open at once and without a network. */
+import { accountId, watchAccount } from '../kernel/account';
 import { probe } from '../kernel/probe';
 import { currentThread } from '../message-detail/thread-state';
-import { fetchMessages, type ThreadKey, viewerId } from './message-api';
+import { fetchMessages, type ThreadKey } from './message-api';
 import { cachedThreads, resolveCachedMessages, saveMessagesToCache } from './message-cache';
 import { type ConversationRow, greatestId, timeOf } from './records';
 
@@ -42,7 +43,7 @@ async function pump(): Promise<void> {
     queue.delete(name);
     const cid = row.conversation_id;
     // The open thread loads itself.
-    if (viewer !== viewerId() || currentThread()?.conversationId === cid) continue;
+    if (viewer !== accountId() || currentThread()?.conversationId === cid) continue;
     startedAt.set(name, Date.now());
     // The lane rejects a job that had to give way.
     const reason = await absorb(name, viewer, row).catch(() => 'net');
@@ -54,13 +55,14 @@ async function pump(): Promise<void> {
 async function absorb(name: string, viewer: number, row: ConversationRow): Promise<string> {
   const key: ThreadKey = { viewer, peer: row.user_id, conversationId: row.conversation_id };
   const cached = resolveCachedMessages(key);
+  const sameAccount = watchAccount();
   const { messages, failure } = await window.LmrFetchLane!.run(
     `api/get-messages.php?absorb=${name}`,
     0,
     signal => fetchMessages(key, cached?.completeUpTo ?? 0, signal),
     'prefetch',
   );
-  if (viewer !== viewerId()) return 'nologin';
+  if (!sameAccount()) return 'nologin';
   if (failure) return failure === 'html' || failure === 'parse' ? failure : 'net';
   const completeUpTo = greatestId(messages);
   saveMessagesToCache(key, { messages, completeUpTo, name: row.username, avatar: row.avatar });

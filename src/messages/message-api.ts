@@ -1,10 +1,12 @@
 /** Who asks, and how the message pages ask the server. */
 
 import { follow } from '../kernel/abort-fetch';
+import { accountId } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { mendAnswer } from '../kernel/mend-answer';
+import { flagOf, textOf } from '../kernel/ragged';
 import { wholeNumber } from '../kernel/whole-number';
-import { type PrivateMessage, textOf, toMessages } from './records';
+import { type PrivateMessage, toMessages } from './records';
 
 export type Failure = 'timeout' | 'network' | 'status' | 'html' | 'empty' | 'parse' | 'refused';
 
@@ -23,17 +25,14 @@ interface AskOptions {
 
 const LIMIT_MS = 8000;
 
-/** 0 for a guest. Never opens the sign-in sheet, so timers and pushes may ask. */
-export const viewerId = (): number => window.UserHeader?.getUserData()?.id ?? 0;
-
-/** The same for a tap: a guest is asked to sign in. */
+/** The account for a tap: a guest is asked to sign in. Timers and pushes ask `accountId`. */
 export function checkUserLogin(): number {
-  const id = viewerId();
+  const id = accountId();
   if (!id) window.UserHeader!.showLoginModal();
   return id;
 }
 
-/** The server's own words for a refusal. */
+/** The server's own words for a refusal. They reach the user through `sentenceOf`. */
 export const refusalOf = ({ answer }: Outcome) => textOf(answer['error']) || textOf(answer['message']);
 
 /** Never rejects. */
@@ -58,6 +57,9 @@ export interface ThreadKey {
   /** 0 while it is unknown, and before the first message. */
   conversationId: number;
 }
+
+/** For what counts only when the server says that it succeeded. */
+export const succeeded = ({ answer, failure }: Outcome) => !failure && flagOf(answer['success']);
 
 export async function fetchMessages(
   { viewer, peer, conversationId }: ThreadKey,
@@ -98,6 +100,7 @@ function read(text: string, isOk: boolean): Outcome {
     // Told apart below.
   }
   if (!isOk) return { answer: isPlainObject(answer) ? answer : {}, failure: 'status' };
-  if (isPlainObject(answer)) return answer['success'] === false ? { answer, failure: 'refused' } : { answer };
+  if (isPlainObject(answer))
+    return flagOf(answer['success'] ?? true) ? { answer } : { answer, failure: 'refused' };
   return { answer: {}, failure: !text ? 'empty' : text.startsWith('<') ? 'html' : 'parse' };
 }

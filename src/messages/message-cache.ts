@@ -1,5 +1,7 @@
 /** Each user's conversations and threads on the phone. Every call names the user whose they are. */
+
 import { isPlainObject } from '../kernel/is-plain-object';
+import { textOf } from '../kernel/ragged';
 import { readJson, writeJson } from '../kernel/storage';
 import { wholeNumber } from '../kernel/whole-number';
 import type { ThreadKey } from './message-api';
@@ -8,7 +10,6 @@ import {
   mergeMessages,
   objectsOf,
   type PrivateMessage,
-  textOf,
   toMessages,
   toRows,
 } from './records';

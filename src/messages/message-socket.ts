@@ -1,15 +1,16 @@
 /** The socket over which the server tells of new messages. It reconnects by itself. */
+import { accountId } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { isPlainObject } from '../kernel/is-plain-object';
+import { mendAnswer } from '../kernel/mend-answer';
 import { onReturn } from '../kernel/on-return';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { textOf } from '../kernel/ragged';
 import { readText } from '../kernel/storage';
 import { SESSION_KEY } from '../kernel/stored-keys';
 import { wholeNumber } from '../kernel/whole-number';
-import { viewerId } from './message-api';
-import { textOf } from './records';
 
 export interface NewMessagePush {
   conversation_id: number;
@@ -67,7 +68,7 @@ export function connect(): void {
     probe('message.ws.up', { reason: 'open', uid: id, key: `u-${id}` });
     for (const listener of listeners) listener.opened?.();
   };
-  socket.onmessage = ({ data }) => viewerId() === id && receive(data);
+  socket.onmessage = ({ data }) => accountId() === id && receive(data);
   socket.onclose = () => retry('close');
 }
 
@@ -94,7 +95,7 @@ function retry(reason: string): void {
 function receive(data: string): void {
   let frame: unknown;
   try {
-    frame = JSON.parse(data);
+    frame = mendAnswer(JSON.parse(data));
   } catch {
     return;
   }
@@ -113,7 +114,7 @@ function receive(data: string): void {
     sender_id: wholeNumber(frame['sender_id']),
   };
   for (const listener of listeners) listener.newMessage?.(push);
-  probe('message.ws.push', { reason: 'fanout', cid, mid: push.message_id, key: `c-${cid}` });
+  setTimeout(probe, 0, 'message.ws.push', { reason: 'fanout', cid, mid: push.message_id, key: `c-${cid}` });
 }
 
 export function installMessageSocket(): void {
@@ -124,6 +125,14 @@ export function installMessageSocket(): void {
   oncePageParsed(connect);
   onAccountChange(connectNow);
   onPageEvent('lmr-user-confirmed', connect);
-  onReturn(connectNow);
-  window.addEventListener('online', connectNow);
+  onReturn(() => {
+    // An attempt from before the phone slept may hang for minutes.
+    if (socket?.readyState !== WebSocket.OPEN) close();
+    connectNow();
+  });
+  window.addEventListener('online', () => {
+    // A socket of the network before still calls itself open, and tells nothing.
+    close();
+    connectNow();
+  });
 }

@@ -1,15 +1,17 @@
 /** "评论我的" and "赞我的": what others did to the viewer's moments, ten at a time. */
+import { accountId } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
+import { flagOf, textOf } from '../kernel/ragged';
 import { relativeTime } from '../kernel/relative-time';
 import { takeFocus } from '../kernel/take-focus';
 import { wholeNumber } from '../kernel/whole-number';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
-import { ask, checkUserLogin, refusalOf, viewerId } from './message-api';
+import { ask, checkUserLogin, refusalOf, succeeded } from './message-api';
 import { hasNotificationDot, loadNotificationCounts, type NotificationKind } from './read-marks';
-import { isYes, objectsOf, shorten, textOf } from './records';
+import { objectsOf, shorten } from './records';
 
 export interface NotificationModule {
   initCommentNotificationsPage(): void;
@@ -38,6 +40,8 @@ const KINDS = {
 const PAGE_SIZE = 10;
 const NEAR_END_PX = 50;
 const COMMENT_LENGTH = 20;
+
+const loadingFoot = () => html`<div class="loading-more">加载中...</div>`;
 
 function notificationElement(kind: NotificationKind, row: Record<string, unknown>): HTMLElement {
   const { actor } = KINDS[kind];
@@ -69,7 +73,7 @@ function createPage(kind: NotificationKind): () => void {
 
   async function markAllRead(): Promise<void> {
     const outcome = await ask(`api/mark-all-${kind}-notifications-read.php`, { body: {} });
-    if (!outcome.failure) void loadNotificationCounts();
+    if (succeeded(outcome)) void loadNotificationCounts();
     else probe('message-list.notif', { reason: refusalOf(outcome) || 'mark-fail', key: `mark-${kind}` });
   }
 
@@ -85,7 +89,7 @@ function createPage(kind: NotificationKind): () => void {
     mine.isLoading = true;
     const query = `limit=${PAGE_SIZE}&offset=${mine.offset}`;
     const { answer, failure } = await ask(`api/get-${kind}-notifications.php?${query}`);
-    if (paging !== mine || viewerId() !== mine.owner) return;
+    if (paging !== mine) return;
     mine.isLoading = false;
     const rows = answer['notifications'];
     if (failure || !Array.isArray(rows)) {
@@ -94,14 +98,14 @@ function createPage(kind: NotificationKind): () => void {
     }
     if (!mine.offset) list.replaceChildren();
     mine.offset += rows.length;
-    mine.hasMore = rows.length > 0 && isYes(answer['hasMore']);
+    mine.hasMore = rows.length > 0 && flagOf(answer['hasMore']);
     const fresh = objectsOf(rows).filter(row => !mine.shown.has(JSON.stringify(row)));
     for (const row of fresh) mine.shown.add(JSON.stringify(row));
-    setFoot(mine.hasMore ? html`<div class="loading-more">加载中...</div>` : null, fresh);
+    setFoot(mine.hasMore ? loadingFoot() : null, fresh);
     if (!mine.shown.size) paintEmpty(list, KINDS[kind].emptyText);
     report(rows.length ? 'ok' : 'empty', rows.length);
-    // On a tall screen ten rows leave nothing to scroll.
-    loadNearEnd();
+    // On a tall screen ten rows leave nothing to scroll. A server that repeats a page is not asked on and on.
+    if (fresh.length) loadNearEnd();
   }
 
   function setFoot(foot: ReturnType<typeof html> | null, above: Record<string, unknown>[] = []): void {
@@ -144,10 +148,12 @@ function createPage(kind: NotificationKind): () => void {
     const tapped = (target as Element).closest('button');
     const momentId = wholeNumber(tapped?.dataset['momentId']);
     if (momentId > 0) window.switchToMomentDetailPage!(momentId);
-    else if (tapped?.matches('.loading-more')) loadMore();
+    if (!tapped?.matches('.loading-more')) return;
+    setFoot(loadingFoot());
+    loadMore();
   });
   onAccountChange(() => {
-    if (!paging || paging.owner === viewerId()) return;
+    if (!paging || paging.owner === accountId()) return;
     paging = undefined;
     list.replaceChildren();
     if (document.body.classList.contains(`show-${kind}-notifications`))

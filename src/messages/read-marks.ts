@@ -1,11 +1,12 @@
 /** What has been read: the mark on the server, the dots of notifications, and the phone's own tally. */
+import { accountId, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { createLatest } from '../kernel/latest';
 import { probe } from '../kernel/probe';
 import { readJson, readText, removeStored, writeJson, writeText } from '../kernel/storage';
 import { wholeNumber } from '../kernel/whole-number';
-import { ask, refusalOf, viewerId } from './message-api';
+import { ask, refusalOf, succeeded } from './message-api';
 
 export type NotificationKind = 'comment' | 'like';
 
@@ -17,10 +18,11 @@ const latestCounts = createLatest();
 export const refreshUnreadCount = () => window.LmrSocialMessage!.pollUnread();
 
 export async function markAsRead(conversationId: number): Promise<boolean> {
-  if (!viewerId()) return false;
-  const { failure } = await ask('api/mark-messages-read.php', { body: { conversation_id: conversationId } });
-  if (!failure) void refreshUnreadCount();
-  return !failure;
+  if (!accountId()) return false;
+  const body = { conversation_id: conversationId };
+  const isMarked = succeeded(await ask('api/mark-messages-read.php', { body }));
+  if (isMarked) void refreshUnreadCount();
+  return isMarked;
 }
 
 export const hasNotificationDot = (kind: NotificationKind) => !neededElement(`${kind}Badge`).hidden;
@@ -32,12 +34,12 @@ export function setNotificationDot(kind: NotificationKind, count: number): void 
 }
 
 export async function loadNotificationCounts(): Promise<void> {
-  const [viewer, isLatest] = [viewerId(), latestCounts.begin()];
-  if (!viewer) return;
+  const [sameAccount, isLatest] = [watchAccount(), latestCounts.begin()];
+  if (!accountId()) return;
   const outcome = await ask('api/get-notification-counts.php');
-  if (!isLatest() || viewerId() !== viewer) return;
+  if (!isLatest() || !sameAccount()) return;
   const key = 'ml-notif';
-  if (outcome.failure) return probe('message-list.notif', { reason: refusalOf(outcome) || 'fail', key });
+  if (!succeeded(outcome)) return probe('message-list.notif', { reason: refusalOf(outcome) || 'fail', key });
   const commentN = wholeNumber(outcome.answer['comment_count']);
   const likeN = wholeNumber(outcome.answer['like_count']);
   setNotificationDot('comment', commentN);

@@ -1,5 +1,7 @@
 /** Conversations and messages as the app uses them, made from whatever the server or the storage holds. */
+
 import { isPlainObject } from '../kernel/is-plain-object';
+import { textOf } from '../kernel/ragged';
 import { parseTime } from '../kernel/relative-time';
 import { wholeNumber } from '../kernel/whole-number';
 
@@ -25,11 +27,6 @@ export interface PrivateMessage {
   is_read: 0 | 1;
   avatar: string;
 }
-
-export const textOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-
-export const isYes = (value: unknown): boolean => value === true || wholeNumber(value) > 0;
 
 export const timeOf = (time: string): number => parseTime(time)?.getTime() ?? 0;
 

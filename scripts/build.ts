@@ -8,6 +8,7 @@ import type { BuildSettings } from '../src/kernel/build-settings';
 import { INDEX_FILE } from '../src/updates/bundle-files.ts';
 import { writeAssetIndex } from './asset-index.ts';
 import { inlineScripts, joinMarkup } from './markup.ts';
+import { sharedKernel } from './shared-kernel.ts';
 
 const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const SOURCE = join(ROOT, 'src');
@@ -18,9 +19,11 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   'js/lumora-crash-log': 'lists/lumora-crash-log.ts',
   'js/lumora-app-config': 'lists/lumora-app-config.ts',
   'js/divineModeEarlyInit': 'lists/divineModeEarlyInit.ts',
+  'js/native-player-screen': 'lists/native-player-screen.ts',
   'js/native-player-checks': 'lists/native-player-checks.ts',
   'js/lumoraNativeOta': 'lists/lumoraNativeOta.ts',
   'js/lumoraAppBuildInfo': 'lists/lumoraAppBuildInfo.ts',
+  'js/release-dialog': 'lists/release-dialog.ts',
   'js/divinePageMode': 'lists/divinePageMode.ts',
   'js/engine3d/engine3d-core-wrapper': 'lists/engine3d-core-wrapper.ts',
   'js/player-document': 'lists/player-document.ts',
@@ -116,11 +119,10 @@ function islandScripts(): Record<string, string> {
   return Object.fromEntries(scripts.map(file => [parse(file).name, join(SOURCE, 'islands', file)]));
 }
 
-async function scriptEntries(): Promise<Record<string, string>> {
+/** The thirteen lists, in order: address without its ending, and source file. */
+async function listEntries(): Promise<[string, string][]> {
   const lists = (await readdir(join(SOURCE, 'lists'))).filter(file => /^js-\d\d-.*\.ts$/.test(file));
-  const entries = lists.map(file => [`js/lmr-list/${file.slice(0, -3)}`, join(SOURCE, 'lists', file)]);
-  const singles = Object.entries(SINGLE_SCRIPTS).map(([name, file]) => [name, join(SOURCE, file)]);
-  return Object.fromEntries([...entries, ...singles]);
+  return lists.sort().map(file => [`js/lmr-list/${file.slice(0, -3)}`, join(SOURCE, 'lists', file)]);
 }
 
 async function buildPages(outdir: string, dev: boolean, liveReload: boolean): Promise<void> {
@@ -149,12 +151,14 @@ export async function createBuilder({
 }: BuildOptions = {}): Promise<Builder> {
   let index = await readRelease(join(outdir, INDEX_FILE));
   await rm(outdir, { recursive: true, force: true });
-  const js = await esbuild.context({
-    ...common(dev),
-    entryPoints: await scriptEntries(),
-    outdir,
-    format: 'iife',
-    sourcemap: dev ? 'linked' : false,
+  const [firstList, ...laterLists] = await listEntries();
+  const singles = Object.entries(SINGLE_SCRIPTS).map(([name, file]) => [name, join(SOURCE, file)]);
+  const scripts = { ...common(dev), outdir, format: 'iife', sourcemap: dev && 'linked' } as const;
+  const js = await esbuild.context({ ...scripts, entryPoints: Object.fromEntries([firstList!, ...singles]) });
+  const lists = await esbuild.context({
+    ...scripts,
+    entryPoints: Object.fromEntries(laterLists),
+    plugins: [sharedKernel(SOURCE)],
   });
   const islands = await esbuild.context({
     ...common(dev),
@@ -169,6 +173,7 @@ export async function createBuilder({
       await mkdir(outdir, { recursive: true });
       await Promise.all([
         js.rebuild(),
+        lists.rebuild(),
         islands.rebuild(),
         css.rebuild(),
         buildPages(outdir, dev, liveReload),
@@ -177,7 +182,7 @@ export async function createBuilder({
       index = await writeAssetIndex(outdir, index);
     },
     async close() {
-      await Promise.all([js, islands, css].map(compiler => compiler.dispose()));
+      await Promise.all([js, lists, islands, css].map(compiler => compiler.dispose()));
     },
   };
 }

@@ -101,6 +101,93 @@ test('in the shell the key of a take stays with its work, and another work ends 
   expect(await key.isVisible()).toBe(false);
 });
 
+const switchTo = (page: Page, id: number, session: string) =>
+  page.evaluate(
+    async account => {
+      window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: account.id }, account.session);
+      await window.LmrNativeAccounts!.switchDeviceAccount(account.id);
+    },
+    { id, session },
+  );
+
+test('a take stays with who spoke it: over a sign-out and a failed upload, and never for another account', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
+  errors.expect(/upload\.php/);
+  const key = page.locator('#full-btn-my-read');
+  const isKeyOffered = () => key.evaluate(button => !(button as HTMLElement).hidden);
+  await recordAloud(page);
+  await page.evaluate(() => void window.LumoraNativeApp!.logout());
+  await page.waitForFunction(() => !window.LumoraNativeApp!.currentUser().logged_in);
+  await page.evaluate(() => window.LmrFullPlayerView!.active!.close(true));
+  await answer(page, '保存');
+  await page.locator('#loginModal.show').waitFor();
+  await switchTo(page, 1, server.signIn('demo'));
+  await page.evaluate(() => window.LumoraLoginModal!.hide());
+
+  await page.route(UPLOAD, route => route.fulfill({ body: '<html>' }), { times: 1 });
+  await answer(page, '保存');
+  await page.getByText('没保存成功，下次打开我的录音会再试').waitFor();
+  expect(await isKeyOffered()).toBe(false);
+  await page.evaluate(() => window.LumoraUserWorks!.syncQuiet(true));
+  await expect.poll(isKeyOffered).toBe(true);
+
+  await switchTo(page, 2, server.signIn('demo2'));
+  expect(await isKeyOffered()).toBe(false);
+});
+
+test('a question comes to the front of the document, and a closed player leaves no page behind', async () => {
+  const { page, errors } = await openApp({ user: 'demo', path: '?id=101' });
+  errors.expect(/upload\.php|ERR_FAILED/);
+  const held: Route[] = [];
+  await page.route(UPLOAD, route => void held.push(route), { times: 1 });
+  await recordAloud(page);
+  await page.locator('#full-btn-play').tap();
+  await answer(page, '保存');
+  await study(page, '下载文档');
+  await page.locator('#lmr-doc-export:focus').waitFor();
+  await held[0]!.abort();
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+
+  await study(page, '相关资料');
+  await page.locator('#study-extras-overlay:focus').waitFor();
+  await page.evaluate(() => window.LmrFullPlayerView!.active!.close(true));
+  await page.locator('#study-extras-overlay').waitFor({ state: 'hidden' });
+});
+
+test('the phone’s own screen returns when the document fails, and keeps the way out of reading along', async () => {
+  const { page, errors } = await openApp({ user: 'demo', screen: true });
+  errors.expect(/player-document|ERR_FAILED/);
+  await page.route(/player-document/, route => route.abort());
+  const key = (name: string) => page.frameLocator('#phone-player').locator(`.key[data-key="${name}"]`);
+  async function choose(choice: string): Promise<void> {
+    await key('study').tap();
+    await page.locator('#full-study-sheet').getByText(choice, { exact: true }).tap();
+  }
+  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  await page.evaluate(async () => {
+    await window.LmrContentApp!.playWork({ id: 124, title: '将进酒' });
+    window.LmrFullPlayerView!.active!.open();
+  });
+  await choose('下载文档');
+  await choose('跟读');
+  await page.getByText('不录音', { exact: true }).tap();
+  await key('followOff').waitFor();
+  await key('close').tap();
+  await page.locator('#mini-track-info').tap();
+  await key('followOff').tap();
+  await key('sleep').waitFor();
+});
+
+test('in the shell the count of comments is that of the new work', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
+  await page.waitForFunction(() => window.__lmrMiniCore?.getState().playing);
+  const counted = (count: number) => (route: Route) => route.fulfill({ json: { success: true, count } });
+  await page.route(/comments\.php\?id=(?!101$)/, counted(77));
+  await page.locator('#full-btn-next').tap();
+  await page.locator('#full-comment-count', { hasText: '77' }).waitFor();
+});
+
 test('the sheets tell the log of a broken layout, and of no sound one', async () => {
   const { page } = await openApp({ user: 'demo', path: '?id=101' });
   await page.locator('#panel-player.is-expanded').waitFor();

@@ -8,8 +8,10 @@ const STACK = 'js/divineModeEarlyInit.js';
 const CHARACTERS = '#full-lyrics-body .active .divine-char';
 const PATIENT = { timeout: 20_000 };
 
-async function openPlayer() {
+/** Backgrounds that stand still cost a machine without a graphics card much less. */
+async function openPlayer(reducedMotion: 'reduce' | 'no-preference' = 'reduce') {
   const app = await openApp({ user: 'demo', path: `?id=${WORK}` });
+  await app.page.emulateMedia({ reducedMotion });
   await app.page.waitForSelector('#panel-player.is-expanded #full-lyrics-body .lyric-line');
   return app;
 }
@@ -35,7 +37,7 @@ const traces = (page: Page) =>
   });
 
 test('the user listens line by line, turns and locks the page, and finds the plain text as it was', async () => {
-  const { page, server, picture } = await openPlayer();
+  const { page, server, picture } = await openPlayer('no-preference');
   await page.tap('#full-btn-pinyin');
   const words = () =>
     page.locator('#full-lyrics-body .full-lyric-text').evaluateAll(all => all.map(line => line.innerHTML));
@@ -86,17 +88,64 @@ test('a script that is slow holds up no other look, and one that failed is asked
   await page.route(`**/${STACK}`, route => held.then(() => route.continue()));
   await pick(page, '云雾升腾');
   await page.waitForSelector('.lmr-immersive-active');
-  // The preview waits for the look, and the user doesn't.
-  for (const layer of ['#full-player-mode-preview', '#full-player-mode-sheet']) {
-    await page.goBack();
-    await page.locator(layer).waitFor({ state: 'hidden' });
-  }
+  await page.locator('#full-player-mode-preview').waitFor({ state: 'hidden', timeout: 10_000 });
   await pick(page, '纯色模式');
   await page.waitForSelector('.is-bg-color', { timeout: 10_000 });
   letThrough();
   await page.waitForSelector('#divine-mode-styles', { state: 'attached' });
   await page.evaluate(() => new Promise(requestAnimationFrame));
   expect(await traces(page)).toEqual([]);
+});
+
+test('the background follows a script that comes late, and its loop ends with the sleep timer', async () => {
+  const { page, server, errors } = await openPlayer();
+  errors.expect(/divineModeEarlyInit/);
+  server.weather.set(STACK, 'fail');
+  await pick(page, '静谧星空');
+  await page.locator('#full-player-mode-preview').waitFor({ state: 'hidden' });
+  await expect.poll(() => page.evaluate(() => window.LmrZanferDivineLoader!.ensureReady())).toBe(false);
+  server.weather.clear();
+  await page.getByRole('button', { name: '音效：开启' }).waitFor();
+  const loop = () => page.evaluate(() => window.LmrZanferPluginRunner!.getLeftoverBgAudio());
+  await expect.poll(loop, PATIENT).toBe('starfield-background');
+  await page.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(1));
+  await expect.poll(loop, PATIENT).toBe('');
+});
+
+test('a page stays turned and locked for the next work, whose first line waits for the voice', async () => {
+  const { page } = await openPlayer();
+  await pick(page, '静谧星空');
+  await page.tap('#full-lyrics-panel');
+  await page.getByRole('button', { name: '横竖屏切换' }).tap();
+  await page.getByRole('button', { name: '锁屏' }).tap();
+  await page.route(/work\.php\?.*\bid=540\b/, async route => {
+    const answer = await (await route.fetch()).json();
+    answer.work.srt = '1\n00:10:00,000 --> 00:10:05,000\n帝高阳之苗裔兮\n';
+    await route.fulfill({ json: answer });
+  });
+  await page.evaluate(() => window.LmrContentApp!.playQueue([{ id: 540, title: '离骚' }], 0));
+  await page.waitForSelector('.active[data-start="600"] .divine-char');
+  expect(await page.locator('body.divine-screen-rotated[data-screen-locked]').count()).toBe(1);
+});
+
+test('a learner sees the line that it is their turn to say, and records no loop with it', async () => {
+  const { page } = await openPlayer();
+  await pick(page, '静谧星空');
+  await page.getByRole('button', { name: '音效：开启' }).waitFor();
+  await page.tap('#full-btn-study');
+  await page.locator('#full-study-sheet').getByText('跟读', { exact: true }).tap();
+  await page.getByText('开始录音').tap();
+  await page.getByText('请点击播放，开始跟读录制').first().waitFor();
+  const fades = await page.evaluateHandle(() => {
+    const seen: MutationRecord[] = [];
+    const watched = { subtree: true, attributeFilter: ['data-early-fade-triggered'] };
+    new MutationObserver(records => seen.push(...records)).observe(document.body, watched);
+    return seen;
+  });
+  await page.tap('#full-btn-play');
+  await page.waitForSelector('#full-btn-play.is-rec-dot');
+  expect(await fades.evaluate(seen => seen.length)).toBe(0);
+  expect(await page.evaluate(() => window.LmrZanferPluginRunner!.getLeftoverBgAudio())).toBe('');
 });
 
 test('a page of the site hosts the mode: dialog, colours, turn and lock', async () => {

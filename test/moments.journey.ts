@@ -82,7 +82,8 @@ test('the feed pages to its end, and a late moment is not shown in place of the 
   await page.goBack();
   await second.locator('.moment-content button').tap();
   await (await arrived).finished();
-  await page.waitForTimeout(200);
+  // A question asked now is answered after it.
+  await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   const author = (within: string) => page.locator(`${within} .moment-username`).first().textContent();
   expect(await author('.moment-detail')).toBe(await author('.moment-item:nth-child(2)'));
 });
@@ -121,4 +122,48 @@ test('a feed that failed is not called empty', async () => {
   server.weather.clear();
   await page.locator('#momentsFailed button').tap();
   await cards(page).first().waitFor();
+});
+
+test('Back leads from a thread to the home and on to the tab', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?tab=moments' });
+  await cards(page).first().locator('.moment-content button').tap();
+  await page.locator('.moment-detail .moment-author').tap();
+  await page.locator('#messageButton').tap();
+  await page.locator('#message-detail-container').waitFor();
+  await page.goBack();
+  await page.locator('.user-moment-item').first().waitFor();
+  await page.goBack();
+  await isGone(page, 'personal-home-container');
+  await cards(page).first().waitFor();
+});
+
+test('the keyboard goes into a moment and its share panel, and comes back to the card', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?tab=moments' });
+  const hasFocus = (selector: string) => page.locator(`${selector}:focus`).waitFor();
+  await cards(page).first().locator('.moment-content button').press('Enter');
+  await page.locator('.moment-detail').waitFor();
+  await page.keyboard.press('Tab');
+  await hasFocus('#momentDetailBackBtn');
+  await page.locator('#bottomShareBtnCompact').press('Enter');
+  await page.keyboard.press('Escape');
+  await hasFocus('#bottomShareBtnCompact');
+  await page.locator('#momentDetailBackBtn').press('Enter');
+  await hasFocus('.moment-item:first-child .moment-content button');
+});
+
+test('a guest reads a moment and a home, and is asked to sign in for more', async () => {
+  const { page } = await openApp();
+  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  await page.evaluate(() => window.switchToMomentDetailPage!(1));
+  await sees(page, '请登录后参与互动');
+  await page.locator('.moment-detail .moment-author').tap();
+  await page.locator('.user-moment-item').first().waitFor();
+  expect(
+    await page
+      .locator('#messageButton, #userGroupMenuBtn, #adminActions, .moment-delete-btn')
+      .filter({ visible: true })
+      .count(),
+  ).toBe(0);
+  await page.locator('#followToggleBtn').tap();
+  await page.locator('#loginModal.show').waitFor();
 });

@@ -11,7 +11,12 @@ test('answers as a database gives them show like any others', async () => {
   await page.goBack();
   await page.getByRole('button', { name: '返回', exact: true }).click();
   await page.locator('#home-work-grid .home-work-item').first().waitFor();
-  for (const tab of ['discover', 'moments', 'profile']) await page.locator(`[data-tab="${tab}"]`).click();
+  for (const tab of ['discover', 'moments']) await page.locator(`[data-tab="${tab}"]`).click();
+  await page.locator('.moment-item .moment-content button').first().click();
+  await page.locator('#commentsList .comment-username').first().click();
+  await page.locator('#followToggleBtn:enabled').waitFor();
+  await page.goBack();
+  await page.locator('[data-tab="profile"]').click();
   await page.getByRole('button', { name: '我的收藏' }).click();
   await page.getByText('已收藏 7 首').waitFor();
   await page.goBack();

@@ -125,6 +125,99 @@ test.each(ROADS)('an answer to a skip that comes after leaving plays nothing, %o
   await ownIsBack(page);
 });
 
+test('the sound is started before the page is painted, at the opening and at a skip', async () => {
+  const { page } = await paused();
+  await page.waitForFunction(() => window.LmrPlaySlots!.slotRandom().items[0]?.playback_url);
+  const titleAtStart = () =>
+    page.evaluate(async () => {
+      const core = window.__lmrMiniCore!;
+      const { audio } = core;
+      const title = document.getElementById('full-player-title')!;
+      const before = title.textContent;
+      // Only this start counts, however slow the machine is: the turn in which the element gets its source.
+      const starting = new Promise<boolean>(resolve => {
+        audio.play = () => {
+          void Promise.resolve().then(() => resolve(title.textContent === before));
+          return HTMLMediaElement.prototype.play.call(audio);
+        };
+      });
+      window.LmrRandomSkip!.nextKind = () => 'soft';
+      void (window.LmrRandomPage!.isRandomLive() ? core.next() : window.LmrContentApp!.playRandom());
+      const isUnpainted = await starting;
+      while (title.textContent !== core.track!.title) await new Promise(resolve => setTimeout(resolve, 20));
+      return isUnpainted;
+    });
+  expect(await titleAtStart()).toBe(true);
+  await page.waitForFunction(() => window.__lmrMiniCore!.queue[1]!.playback_url);
+  expect(await titleAtStart()).toBe(true);
+  await page.locator('#full-album-art.playing').waitFor();
+});
+
+test('a second tap on "next" does not wait for the pool, and an own queue that played plays on', async () => {
+  const server = await serve();
+  const real = server.on.find('GET', POOL)!.handler;
+  server.on.get(POOL, exchange =>
+    exchange.query.text('skip_mode') ? new Promise(() => {}) : real(exchange),
+  );
+  const { page } = await paused({ server });
+  await page.locator('#mini-play').tap();
+  await sounds(page);
+  await enter(page);
+  const index = await page.evaluate(async () => {
+    const core = window.__lmrMiniCore!;
+    core.queue[1]!.zid = core.track!.zid;
+    void core.next();
+    void core.next();
+    await new Promise(resolve => setTimeout(resolve));
+    return core.index;
+  });
+  expect(index).toBe(1);
+  await page.goBack();
+  await expect.poll(() => state(page), SOON).toMatchObject({ id: OWN.id, playing: true });
+});
+
+test('tags that hold no work can be changed although the page does not open', async () => {
+  const { page } = await paused();
+  await warmed(page);
+  await page.evaluate(() => {
+    localStorage.setItem(`lmr_random_pick_v1:${window.LumoraNativeApp!.currentUser().id}`, '["a:999999"]');
+    window.LmrPlaySlots!.slotRandom().items = [];
+  });
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => window.LmrContentApp!.playRandom());
+      return page.locator('#random-pick-overlay').isVisible();
+    }, SOON)
+    .toBe(true);
+  await page.getByRole('button', { name: '清空' }).tap();
+  await page.locator('#random-pick-close').tap();
+  await sounds(page, OWN.id);
+  await page.locator('.panel-player.is-random.is-expanded').waitFor();
+  await page.goBack();
+  await ownIsBack(page);
+});
+
+test('tags whose works come after leaving hold for the next visit', async () => {
+  const { page, server } = await paused();
+  await enter(page);
+  const real = server.on.find('GET', POOL)!.handler;
+  let answer = () => {};
+  const held = new Promise<void>(resolve => (answer = resolve));
+  server.on.get(POOL, exchange => held.then(() => real(exchange)));
+  await page.locator('#full-btn-random-pick').tap();
+  const chip = page.locator('.random-pick-chip').first();
+  const key = await chip.getAttribute('data-key');
+  await chip.tap();
+  await page.locator('#random-pick-close').tap();
+  await page.locator('#full-player-close').tap();
+  await ownIsBack(page);
+  answer();
+  const authors = () =>
+    page.evaluate(() => [...new Set(window.LmrPlaySlots!.slotRandom().items.map(({ zid }) => `a:${zid}`))]);
+  await expect.poll(authors, SOON).toEqual([key]);
+  await ownIsBack(page);
+});
+
 test('with the screen dark the phone reads five works on its own', async () => {
   const { page } = await paused({ shell: true });
   await enter(page);

@@ -69,3 +69,20 @@ test.each(Object.entries(PHONES))('the home page fits the phone, %s', async (nam
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
   await picture(`home ${name}`);
 });
+
+test('on a slow line the first slide shows before the scripts, and a tap on it is not lost', async () => {
+  const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
+  const slide = page.locator('.home-slide.is-active');
+  for (const visit of ['first', 'later']) {
+    let arrive = () => {};
+    const arrived = new Promise<void>(resolve => (arrive = resolve));
+    await page.route('**/js-01-boot.js', route => arrived.then(() => route.continue()), { times: 1 });
+    await page.goto(`${server.url}/lumora/?visit=${visit}`, { waitUntil: 'commit' });
+    const title = await slide.locator('h3').innerText();
+    await slide.tap();
+    arrive();
+    await page.waitForFunction(() => document.querySelector('audio')?.paused === false);
+    expect(title).toContain(await page.locator('#mini-title').innerText());
+    expect(await slide.count()).toBe(1);
+  }
+});

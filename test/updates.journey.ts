@@ -1,22 +1,26 @@
-import { mkdtemp, readFile, rm, truncate, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, readFile, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, inject, onTestFinished, test } from 'vitest';
 import { type Release, writeLine } from '../dev/server/releases.ts';
 import { startServer } from '../dev/server/server.ts';
-import { SHELL_KEY } from '../dev/shell/builds.ts';
+import { SHELL_KEY, type SHELLS } from '../dev/shell/builds.ts';
 import { dataWorkerRoute } from '../dev/shell/routes.ts';
 import { publishChange } from '../scripts/release.ts';
 import { control, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
+import { growOld } from './older-web-view.ts';
 
 const SCRIPTS = ['js/lmr-list/js-03-app-shell.js', 'js/lmr-list/js-09-home.js'] as const;
+const ON_DEMAND = 'js/release-dialog.js';
+const MEDIA = /\.(webp|png|jpg|gif|mp3|ttf)$/;
 const BUNDLE = 'app/mobile/native/';
 const MANIFEST = 'api/native-ota-manifest.php';
 
 type Phone = Awaited<ReturnType<typeof openPhone>>;
 
-async function openPhone(options: AppOptions = {}) {
+/** Unless `whole`, releases lack the pictures and the font: copying those takes most of an update's time. */
+async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean } = {}) {
   const releases = await mkdtemp(join(tmpdir(), 'lumora-releases-'));
   const server = await startServer({
     dist: inject('dist'),
@@ -27,8 +31,21 @@ async function openPhone(options: AppOptions = {}) {
   onTestFinished(() => server.close().then(() => rm(releases, { recursive: true })));
   const app = await openApp({ server, shell: true, user: 'demo', ...options });
   const { page } = app;
+  const bundle = whole ? inject('dist') : join(releases, 'light');
+  if (!whole) {
+    await cp(inject('dist'), bundle, { recursive: true, filter: file => !MEDIA.test(file) });
+    app.errors.expect(/Failed to load resource/);
+  }
   const started = () => page.waitForFunction(() => window.__LMR_OTA_REMOTE_REV__ && window.__lmrSplashClosed);
   const idle = () => page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
+  async function coldStart() {
+    await page.evaluate(() => {
+      sessionStorage.clear();
+      localStorage.setItem('lumora_privacy_accepted_v1', '1');
+    });
+    await page.goto(`${server.url}/lumora/boot.html`, { waitUntil: 'commit' });
+    await started();
+  }
   await started();
   return {
     ...app,
@@ -37,8 +54,10 @@ async function openPhone(options: AppOptions = {}) {
     /** Two scripts tell their edition, so that a mix would show. */
     release(name: string, before = '') {
       const mark = (text: string) => `${before};(window.editions ??= []).push('${name}');${text}`;
-      return publishChange(releases, inject('dist'), Object.fromEntries(SCRIPTS.map(path => [path, mark])));
+      return publishChange(releases, bundle, Object.fromEntries(SCRIPTS.map(path => [path, mark])));
     },
+    change: (path: string, before: string) =>
+      publishChange(releases, bundle, { [path]: text => `${before};${text}` }),
     runs: async (name: string) => expect(await page.evaluate('window.editions')).toEqual([name, name]),
     fetched: () =>
       server.log
@@ -49,13 +68,10 @@ async function openPhone(options: AppOptions = {}) {
       await page.evaluate(() => window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
       await idle();
     },
-    async coldStart() {
-      await page.evaluate(() => {
-        sessionStorage.clear();
-        localStorage.setItem('lumora_privacy_accepted_v1', '1');
-      });
-      await page.goto(`${server.url}/lumora/boot.html`, { waitUntil: 'commit' });
-      await started();
+    coldStart,
+    async install(shell: keyof typeof SHELLS) {
+      await page.evaluate(([key, name]) => localStorage.setItem(key!, name!), [SHELL_KEY, shell]);
+      await coldStart();
     },
     async openSettings() {
       await page.getByRole('button', { name: '我的', exact: true }).click();
@@ -69,7 +85,7 @@ const offerArchive = ({ server }: Phone) => fetch(`${server.url}/dev/updates?arc
 test.each(['files', 'archive'])(
   'an update by %s is offered, started, and there after a restart',
   async way => {
-    const phone = await openPhone({ dark: way === 'archive' });
+    const phone = await openPhone({ whole: true, dark: way === 'archive' });
     const { page, picture } = phone;
     await phone.openSettings();
     await tapControl(page, 'btn-check-update');
@@ -165,7 +181,6 @@ const FAULTS: Record<string, (phone: Phone, release: Release) => Promise<unknown
 
 test('after each fault the old app starts whole, and the next check brings the new one', async () => {
   const phone = await openPhone();
-  phone.errors.expect(/Failed to load resource/);
   await phone.release('first');
   await killAt(phone, 'write', 'staging/js/');
   await phone.coldStart();
@@ -206,7 +221,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.coldStart();
   await phone.runs('third');
 
-  phone.errors.expect(/uncaught|Failed to load resource/);
+  phone.errors.expect(/uncaught/);
   await phone.release('broken', 'throw new Error("broken")');
   await phone.check();
   const before = phone.fetched().length;
@@ -223,6 +238,70 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.check();
   await phone.coldStart();
   await phone.runs('mended');
+}, 400_000);
+
+test('a page that stays on its copy through two updates still loads its own scripts', async () => {
+  const phone = await openPhone();
+  const { page } = phone;
+  await page.addInitScript(growOld);
+  for (const name of ['first', 'second', 'third']) {
+    await phone.change(ON_DEMAND, `window.lateEdition = '${name}'`);
+    await phone.check();
+    if (name === 'first') await phone.coldStart();
+    else await page.getByRole('dialog', { name: '有新内容' }).getByRole('button', { name: '取消' }).click();
+  }
+  const lateEdition = async () => {
+    await phone.openSettings();
+    await tapControl(page, 'btn-about-app');
+    await page.locator('#about-row-stable').click();
+    await page.getByRole('dialog', { name: '转为正式版' }).waitFor();
+    return page.evaluate('window.lateEdition');
+  };
+  expect(await lateEdition()).toBe('first');
+  await phone.coldStart();
+  expect(await lateEdition()).toBe('third');
+});
+
+test('a copy whose update engine is broken is given up, so that a mended one can come', async () => {
+  const phone = await openPhone();
+  const { page } = phone;
+  phone.errors.expect(/uncaught/);
+  await phone.change('js/lumoraNativeOta.js', 'throw new Error("broken")');
+  await phone.check();
+  await phone.coldStart();
+  await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
+  await page.waitForURL('**/app/lumora/index.html');
+  await phone.started();
+  await phone.release('mended');
+  await phone.check();
+  await phone.coldStart();
+  await phone.runs('mended');
+});
+
+test('a tap during a check is answered, and a store build renews its bundle but never its package', async () => {
+  const phone = await openPhone();
+  const { page, server } = phone;
+  await page.addInitScript(() =>
+    Object.defineProperty(navigator, 'userAgent', { value: `${navigator.userAgent} LumoraAppStore` }),
+  );
+  await phone.install('retired');
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  expect(await page.locator('#btn-profile-download').isVisible()).toBe(false);
+  await page.locator('#btn-profile-settings').click();
+  await page.locator('#btn-check-update').waitFor();
+  expect(await page.locator('#btn-auto-apk').isVisible()).toBe(false);
+  await phone.picture('store settings');
+
+  const { revision } = await phone.release('new');
+  let answer = () => {};
+  const held = new Promise<void>(resolve => (answer = resolve));
+  await page.route(`${server.url}/lumora/${MANIFEST}*`, route => held.then(() => route.continue()));
+  await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
+  await page.locator('#btn-check-update').click();
+  await page.getByText('正在检查更新').waitFor();
+  answer();
+  await page.getByRole('dialog', { name: '有新内容' }).waitFor();
+  expect(phone.fetched()).toContain(`${BUNDLE}${revision}/${SCRIPTS[0]}`);
 });
 
 test('a fast start answers from the phone, and the check behind it offers the update', async () => {
@@ -239,16 +318,19 @@ test('a fast start answers from the phone, and the check behind it offers the up
 
 test('an older shell is offered a package, a retired one must take it, and never from a foreign host', async () => {
   const phone = await openPhone();
-  const { page, server, picture } = phone;
+  const { page, server, picture, install } = phone;
   const outside = () => page.evaluate(() => window.__shell!.phone.state.outside);
-  const install = async (shell: string) => {
-    await page.evaluate(([key, name]) => localStorage.setItem(key!, name!), [SHELL_KEY, shell]);
-    await phone.coldStart();
-  };
   await install('older');
   await phone.check();
   await page.getByRole('dialog', { name: '有新的安装包' }).getByRole('button', { name: '安装' }).click();
   await expect.poll(outside).toBe('https://files.lumora-listen.example/lumora.apk');
+
+  await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(true));
+  await install('older');
+  await phone.check();
+  await page.getByText('正在下载，完成后会弹出安装').waitFor();
+  expect(await page.getByRole('dialog', { name: '有新的安装包' }).count()).toBe(0);
+  await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(false));
 
   await install('retired');
   await page.getByText('请更新到 v1.3.6 后继续使用').waitFor();
@@ -270,15 +352,17 @@ test('an older shell is offered a package, a retired one must take it, and never
 
 test('the owner makes the beta line the stable one; a failing server is not "up to date"', async () => {
   const phone = await openPhone();
-  const { page, server, picture, errors } = phone;
+  const { page, server, picture } = phone;
   const stable = async () => (await (await fetch(`${server.url}/lumora/${MANIFEST}`)).json()).revision;
-  errors.expect(/Failed to load resource/);
   await phone.openSettings();
   server.weather.set(MANIFEST, 'vanish');
   await tapControl(page, 'btn-check-update');
   await page.getByText('网络异常，请检查网络后重试').waitFor();
 
   await tapControl(page, 'btn-about-app');
+  await page.route(`**/${ON_DEMAND}`, route => route.abort(), { times: 1 });
+  await page.locator('#about-row-stable').click();
+  await page.getByText('确认框未载入').waitFor();
   await page.locator('#about-row-stable').click();
   await page.locator('#promote-stable-ok').click();
   await page.getByText('内测线还没有新版本').waitFor();

@@ -1,4 +1,5 @@
 /** The app's data directory, kept in the browser, and the addresses under which the page loads what lies in it. */
+import { bytesOfBase64 } from '../../src/kernel/base64';
 import { answerOf, below, type Entry, entriesIn, inStore, readEntry } from './data-store';
 
 const DATA_URI = 'file:///data/lumora/';
@@ -125,17 +126,4 @@ export async function pageAddress(uri: string): Promise<string> {
   return toPageAddress(uri);
 }
 
-export async function toBase64(file: Blob): Promise<string> {
-  const url = await new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
-  return url.slice(url.indexOf(',') + 1);
-}
-
-export function fromBase64(base64: string): Blob {
-  const bytes = Uint8Array.from(atob(base64), char => char.charCodeAt(0));
-  return new Blob([bytes]);
-}
+export const fromBase64 = (base64: string): Blob => new Blob([bytesOfBase64(base64)]);

@@ -17,7 +17,7 @@ export interface Figure {
   value: number;
   /** The goal is to stay at or below it. */
   goal: number;
-  unit: '×' | '%' | 'KB' | 'requests' | 'ms' | 'pushes' | 'left';
+  unit: '×' | '%' | 'points' | 'KB' | 'requests' | 'ms' | 'pushes' | 'left';
   /** What the figure is made of: "412 ms over 300 ms". */
   from: string;
 }

@@ -3,7 +3,7 @@ import { PACKAGED_COOKIE } from '../../dev/server/site-page';
 import { shellScript } from '../../dev/shell/routes';
 import { type Bench, type Figure, newPhone, ratio, waitForWorks } from './bench';
 import { swipeUpAndDown } from './scrolling';
-import { firstWork } from './start';
+import { start } from './start';
 
 const STARTS = 9;
 const SCROLLS = 3;
@@ -20,6 +20,12 @@ async function shell(bench: Bench, home: string, islands: 0 | 1): Promise<Browse
   if (Math.sign(drawn) !== islands) throw new Error('The home grid does not follow its switch');
   await page.close();
   return context;
+}
+
+/** Until a work shows and would answer a tap. */
+async function startTime(context: BrowserContext, home: string): Promise<number> {
+  const { shown, ready } = await start(context, home);
+  return Math.max(shown, ready);
 }
 
 /** How long the page's thread works while further pages are swiped in. Late frames are too few to compare. */
@@ -44,7 +50,7 @@ async function scrollingWork(context: BrowserContext, home: string): Promise<num
 export async function measureIslands(bench: Bench): Promise<Figure[]> {
   const home = `${bench.server.url}/lumora/`;
   const [on, off] = [await shell(bench, home, 1), await shell(bench, home, 0)];
-  async function compare(what: string, rounds: number, measure: typeof firstWork): Promise<Figure> {
+  async function compare(what: string, rounds: number, measure: typeof startTime): Promise<Figure> {
     const times = { on: [] as number[], off: [] as number[] };
     for (let round = 0; round < rounds; round++) {
       times.on.push(await measure(on, home));
@@ -53,7 +59,7 @@ export async function measureIslands(bench: Bench): Promise<Figure[]> {
     return ratio(what, times.on, times.off, GOAL);
   }
   const figures = [
-    await compare('start with islands', STARTS, firstWork),
+    await compare('start with islands', STARTS, startTime),
     await compare('scrolling home with islands', SCROLLS, scrollingWork),
   ];
   await Promise.all([on.close(), off.close()]);

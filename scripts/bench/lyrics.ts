@@ -24,7 +24,7 @@ export async function measureLyrics(bench: Bench): Promise<Figure[]> {
     [work, ROUNDS] as const,
   );
   await context.close();
-  return [ratio('painting the longest text', app, plain, 1.5)];
+  return [ratio('painting the longest text', app, plain, 1.3)];
 }
 
 /** The same text in the full player, while it is read out. */

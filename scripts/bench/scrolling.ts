@@ -42,10 +42,11 @@ export async function lateFrames(page: Page, meanwhile = swipeUpAndDown): Promis
 
 /** The same markup without its listeners tells what this machine can do at all. */
 export async function swipeThrough(what: string, page: Page): Promise<Figure> {
-  const value = await lateFrames(page);
+  const app = await lateFrames(page);
   await page.evaluate(() => document.body.replaceWith(document.body.cloneNode(true)));
-  const from = `${(await lateFrames(page)).toFixed(1)} % without the app's scripts`;
-  return { what: `${what}: late frames`, value, goal: 2, unit: '%', from };
+  const plain = await lateFrames(page);
+  const from = `${app.toFixed(1)} % against ${plain.toFixed(1)} % without the app's scripts`;
+  return { what: `${what}: late frames`, value: app - plain, goal: 1, unit: 'points', from };
 }
 
 export async function measureHomeScrolling(bench: Bench): Promise<Figure[]> {

@@ -91,7 +91,7 @@ export async function measureSound(bench: Bench): Promise<Figure[]> {
   await context.close();
   await plainContext.close();
   return [
-    ratio('sound', app, plain, 1.3),
+    ratio('sound', app, plain, 1.1),
     {
       what: 'sound: requests for its address',
       value: median(signings),

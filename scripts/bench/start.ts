@@ -1,17 +1,42 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { Reply } from '../../dev/server/exchange';
-import { type Bench, type Figure, newPhone, ratio, waitForWorks } from './bench';
+import { type Bench, type Figure, median, newPhone, ratio, waitForWorks } from './bench';
 
 const ROUNDS = 7;
 const STILL_PAGE = 'still-home.html';
 
-export async function firstWork(context: BrowserContext, url: string): Promise<number> {
+/** A cheap phone on a poor line. */
+const SLOW = { processor: 4, latency: 150, bytesPerSecond: 1_600_000 / 8 };
+
+interface Times {
+  shown: number;
+  /** When the page could answer a tap: its scripts had run. */
+  ready: number;
+}
+
+async function slowDown(page: Page): Promise<void> {
+  const device = await page.context().newCDPSession(page);
+  await device.send('Emulation.setCPUThrottlingRate', { rate: SLOW.processor });
+  await device.send('Network.enable');
+  await device.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: SLOW.latency,
+    downloadThroughput: SLOW.bytesPerSecond,
+    uploadThroughput: SLOW.bytesPerSecond,
+  });
+}
+
+export async function start(context: BrowserContext, url: string, isSlow = false): Promise<Times> {
   const page = await context.newPage();
-  await page.goto(url);
-  const time = await page.waitForFunction(() => window.__stopwatch.firstWorkMs);
-  const ms = (await time.jsonValue()) as number;
+  if (isSlow) await slowDown(page);
+  await page.goto(url, { waitUntil: 'domcontentloaded' });
+  await page.waitForFunction(() => window.__stopwatch.firstWorkMs);
+  const times = await page.evaluate(() => ({
+    shown: window.__stopwatch.firstWorkMs!,
+    ready: (performance.getEntriesByType('navigation')[0] as PerformanceNavigationTiming).domInteractive,
+  }));
   await page.close();
-  return ms;
+  return times;
 }
 
 /** The home page as it looks at last, as plain markup with the same styles and pictures. */
@@ -25,7 +50,7 @@ async function stillHome({ server }: Bench, page: Page): Promise<string> {
   return `${server.url}/lumora/${STILL_PAGE}`;
 }
 
-/** From the navigation to the first painted work, on a new phone and on one that knows the app. */
+/** From the navigation to the first painted work, on a new phone, on one that knows the app, and on a slow one. */
 export async function measureStart(bench: Bench): Promise<Figure[]> {
   const home = `${bench.server.url}/lumora/`;
   const known = await newPhone(bench, { user: 'demo' });
@@ -35,27 +60,33 @@ export async function measureStart(bench: Bench): Promise<Figure[]> {
   const still = await stillHome(bench, page);
   await page.close();
 
-  const times = {
-    first: [] as number[],
-    firstStill: [] as number[],
-    later: [] as number[],
-    laterStill: [] as number[],
-  };
-  const onNewPhone = async (url: string) => {
+  const onNewPhone = (isSlow: boolean) => async (url: string) => {
     const context = await newPhone(bench, { user: 'demo' });
-    const ms = await firstWork(context, url);
+    const times = await start(context, url, isSlow);
     await context.close();
-    return ms;
+    return times;
   };
-  for (let round = 0; round < ROUNDS; round++) {
-    times.first.push(await onNewPhone(home));
-    times.firstStill.push(await onNewPhone(still));
-    times.later.push(await firstWork(known, home));
-    times.laterStill.push(await firstWork(known, still));
-  }
-  await known.close();
-  return [
-    ratio('start on a new phone', times.first, times.firstStill, 1.5),
-    ratio('start', times.later, times.laterStill, 1.5),
+  const compare = async (what: string, goal: number, open: (url: string) => Promise<Times>) => {
+    const app: Times[] = [];
+    const plain: Times[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      app.push(await open(home));
+      plain.push(await open(still));
+    }
+    const figure = ratio(
+      what,
+      app.map(({ shown }) => shown),
+      plain.map(({ shown }) => shown),
+      goal,
+    );
+    const ready = median(app.map(({ ready }) => ready));
+    return { ...figure, from: `${figure.from}; answers taps from ${ready.toFixed(0)} ms` };
+  };
+  const figures = [
+    await compare('start on a new phone', 1.2, onNewPhone(false)),
+    await compare('start on a phone that knows the app', 1.2, url => start(known, url)),
+    await compare('start on a slow new phone', 1.5, onNewPhone(true)),
   ];
+  await known.close();
+  return figures;
 }

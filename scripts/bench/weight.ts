@@ -13,5 +13,5 @@ export async function measureWeight(bench: Bench): Promise<Figure[]> {
   const bytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
   await context.close();
   const from = `${sizes.length} files, compressed`;
-  return [{ what: 'weight of the first load', value: bytes / 1024, goal: 350, unit: 'KB', from }];
+  return [{ what: 'weight of the first load', value: bytes / 1024, goal: 320, unit: 'KB', from }];
 }

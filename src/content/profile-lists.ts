@@ -30,11 +30,9 @@ export function profileLists(hub: Hub): ProfileLists {
       const row = items[index];
       if (!row) return;
       closeProfileOverlay();
-      const { player } = hub;
       const id = (row.work_id || row.id)!;
       const take_id = row.take_id || row.id;
-      player._myReadTakeId = Number(take_id);
-      player._myReadTakeByWork = { ...player._myReadTakeByWork, [id]: Number(take_id) };
+      hub.player.chooseTake(id, Number(take_id));
       const title = row.work_title || row.title || '';
       const work = { id, title, cover_url: row.cover_url, take_id } as WorkTrack;
       void hub.playQueue([work], 0, { from: 'myread' });

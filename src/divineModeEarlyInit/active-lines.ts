@@ -1,5 +1,7 @@
 /** The lines that sound now, and their fading shortly before they end. */
+import { wrapSingleLine } from './char-wrap';
 import { DIVINE_MODE } from './constants';
+import { playerCore } from './player-core';
 
 export interface LineOptions {
   includeTranslation?: boolean;
@@ -24,6 +26,8 @@ const SCOPES: Record<string, string> = { fullscreen: SELECTOR.FULLSCREEN, landsc
 
 const FADE_LEAD_S = 1;
 const FADE_STEP_MS = 20;
+/** A player that stands this near the end has finished the work, rather than been paused. */
+const END_S = 0.25;
 
 export function getActiveLyricLinesSelector(options: LineOptions = {}): string {
   const { includeTranslation = true, excludeModeSwitching, excludeWrapped, mode = 'all' } = options;
@@ -46,11 +50,21 @@ function fadeOut(character: HTMLElement): void {
   character.classList.add(CLASS.CHAR_FADE_OUT);
 }
 
+function readClock(): { currentTime: number; duration: number; playing: boolean } {
+  const { currentTime = 0, duration = 0, paused = true } = document.querySelector('audio') ?? {};
+  return playerCore()?.getState() ?? { currentTime, duration, playing: !paused };
+}
+
+/** Whoever pauses, or goes back inside a line, wants to read it: a faded line comes in again. */
 export function checkAndTriggerEarlyFadeOut(): void {
-  const now = (window.LmrPlayerCore?.readClock() ?? document.querySelector('audio'))?.currentTime ?? 0;
+  const { currentTime, duration, playing } = readClock();
+  const isPaused = !playing && !(duration && currentTime >= duration - END_S);
   for (const line of getActiveLyricLines()) {
-    const isDue = now >= Number.parseFloat(line.getAttribute(ATTR.END) ?? '') - FADE_LEAD_S;
-    if (!isDue || line.hasAttribute(ATTR.EARLY_FADE_TRIGGERED)) continue;
+    const isDue =
+      !isPaused && currentTime >= Number.parseFloat(line.getAttribute(ATTR.END) ?? '') - FADE_LEAD_S;
+    const hasFaded = line.hasAttribute(ATTR.EARLY_FADE_TRIGGERED);
+    if (hasFaded && !isDue) wrapSingleLine(line);
+    if (hasFaded || !isDue) continue;
     line.setAttribute(ATTR.EARLY_FADE_TRIGGERED, 'true');
     line.querySelectorAll<HTMLElement>(`.${CLASS.DIVINE_CHAR}`).forEach((character, at) => {
       setTimeout(fadeOut, at * FADE_STEP_MS, character);

@@ -43,19 +43,24 @@ test('a line that its page has written anew keeps the new words', () => {
   expect(texts('.divine-char')).toEqual(['青', '天']);
 });
 
-test('characters fade one by one from a second before the end, and come back with the next wrap', () => {
+test('characters fade one by one from a second before the end, and come back for a pause or a step back', () => {
   const { manager, line } = lineOf(html`明月几`);
   const audio = document.body.appendChild(new Audio());
-  const fadedAt = (second: number, afterMs: number) => {
+  const fadedAt = (second: number, afterMs = 100, paused = false) => {
     audio.currentTime = second;
+    Object.defineProperties(audio, {
+      paused: { value: paused, configurable: true },
+      duration: { value: 12.5 },
+    });
     manager.checkAndTriggerEarlyFadeOut();
     vi.advanceTimersByTime(afterMs);
     return texts('.char-fade-out').join('');
   };
   vi.useFakeTimers();
   manager.wrapSingleLine(line);
-  expect([fadedAt(11.4, 100), fadedAt(11.5, 20), fadedAt(11.7, 20)]).toEqual(['', '明月', '明月几']);
-  manager.wrapSingleLine(line);
-  expect([fadedAt(3, 100), fadedAt(12, 100)]).toEqual(['', '明月几']);
+  expect([fadedAt(11.4), fadedAt(11.5, 20), fadedAt(11.7, 20)]).toEqual(['', '明月', '明月几']);
+  expect([fadedAt(3), fadedAt(12), fadedAt(12, 100, true)]).toEqual(['', '明月几', '']);
+  // The end of the work is no pause.
+  expect([fadedAt(12.1), fadedAt(12.5, 100, true)]).toEqual(['明月几', '明月几']);
   vi.useRealTimers();
 });

@@ -118,6 +118,7 @@ export class DivineModeManager {
 
   handlePlaybackStateChange(playing: boolean): void {
     this._screenRotationManager?.handlePlaybackStateChange(playing);
+    if (!playing) checkAndTriggerEarlyFadeOut();
   }
 
   /** Cancels what the name held. */

@@ -1,6 +1,7 @@
 /** The rows of old books: on the recommend page, and at the top of their own. */
 import { neededElement } from '../kernel/element';
 import { createLatest } from '../kernel/latest';
+import { painted } from '../kernel/painted';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
@@ -114,7 +115,7 @@ export function createAncientBooks(home: Home): AncientBooks {
 
     function start(): void {
       const rows = readAnswer<BookRow[] | null>(MEMORY, null, Array.isArray);
-      if (rows) void paint(rows, 'ok', 0, false);
+      if (rows && !isDrawn()) void paint(rows, 'ok', 0, false);
     }
 
     return { start, load };
@@ -128,7 +129,7 @@ export function createAncientBooks(home: Home): AncientBooks {
   return {
     start() {
       onHome.start();
-      onOwnPage.start();
+      void painted().then(onOwnPage.start);
     },
     loadHomeGujiRec: onHome.load,
     loadAncientGujiRec: onOwnPage.load,

@@ -4,6 +4,7 @@
  */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
+import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import type { ServerAnswer } from '../kernel/request';
@@ -24,6 +25,7 @@ const KINDS = {
   type: { mark: 'type', fallback: '类型', glyph: '类' },
   genre: { mark: 'ticai', fallback: '体裁', glyph: '裁' },
 } as const;
+const FIRST_SCREEN = ['tingdan', 'author'] as const;
 const GROUPS = ['collection', 'type', 'genre'] as const;
 const PLACES = ['home', 'tab'] as const;
 const AT_ONCE = 2;
@@ -44,7 +46,7 @@ interface StripReply extends ServerAnswer {
 }
 
 export interface EntityStrips {
-  /** Shows what they showed last time. */
+  /** Shows what they showed last time, those of the first screen first. */
   start(): void;
   load(kind: EntityKind): Promise<void>;
   /** Collections, types and genres. */
@@ -120,6 +122,11 @@ export function createEntityStrips(home: Home): EntityStrips {
     if (kind === 'tingdan' || kind === 'author') home.firstScreen.settle(kind);
   }
 
+  function paintLastRows(kind: EntityKind): void {
+    const rows = readAnswer<EntityRow[] | null>(memoryOf(kind), null, Array.isArray);
+    if (rows) paint(kind, rows);
+  }
+
   async function load(kind: EntityKind): Promise<void> {
     try {
       const url = `${state.ctx.libraryApi}/home-${KINDS[kind].mark}.php`;
@@ -158,10 +165,8 @@ export function createEntityStrips(home: Home): EntityStrips {
 
   return {
     start() {
-      for (const kind of kinds) {
-        const rows = readAnswer<EntityRow[] | null>(memoryOf(kind), null, Array.isArray);
-        if (rows) paint(kind, rows);
-      }
+      for (const kind of FIRST_SCREEN) paintLastRows(kind);
+      void painted().then(() => GROUPS.filter(kind => !isDrawn(kind)).forEach(paintLastRows));
     },
     load,
     loadGroups: () =>

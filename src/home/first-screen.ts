@@ -12,7 +12,7 @@ export interface FirstScreen {
 }
 
 /** Blocks that stand above the others. While they are empty their style draws cards. */
-const PLACES: [HomeModule, string][] = [
+export const PLACES: [HomeModule, string][] = [
   ['slide', 'home-slideshow'],
   ['tingdan', 'home-tingdan-rec'],
   ['guji', 'home-guji-rec'],

@@ -71,7 +71,8 @@ function clipName(element: HTMLElement): void {
     element.textContent = length < name.length ? `${name.slice(0, length).join('')}…` : element.title;
   };
   const fits = () => element.scrollHeight <= element.clientHeight + 1;
-  write(name.length);
+  // Writing the same text would make the browser lay out the page again, for each book.
+  if (element.textContent !== element.title) write(name.length);
   if (!element.clientHeight || fits()) return;
   let shortest = 1;
   let longest = name.length - 1;

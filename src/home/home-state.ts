@@ -61,23 +61,25 @@ export interface HomeState {
   };
 }
 
+export const startingFeed = (): FeedState => ({
+  page: 0,
+  loading: false,
+  items: [],
+  mode: '',
+  seed: '',
+  pool: 'recent',
+  openId: '',
+  hasMore: true,
+  perPage: 12,
+});
+
 export function startingState(ctx: HomeContext): HomeState {
   return {
     ctx,
     PAGE_IDS: PAGES.filter(page => page !== 'video'),
     activeIndex: 0,
     loaded: {},
-    recommendState: {
-      page: 0,
-      loading: false,
-      items: [],
-      mode: '',
-      seed: '',
-      pool: 'recent',
-      openId: '',
-      hasMore: true,
-      perPage: 12,
-    },
+    recommendState: startingFeed(),
     slideshowItems: [],
     videoState: { offset: 0, loading: false, items: [], hasMore: true, limit: 20, seed: 0 },
   };

@@ -11,7 +11,15 @@ import { askHome, paintReply } from './home-requests';
 import { type Home, isWork } from './home-state';
 import { loadRecommendPage } from './page-load-order';
 import { FAILED, type FeedReply, paintAnswer, paintFailure } from './recommend-paint';
-import { type FirstPage, keepPool, lastFirstPage, openRun, poolOf } from './recommend-run';
+import {
+  type FirstPage,
+  feedQuery,
+  keepPool,
+  lastFirstPage,
+  openRun,
+  pageSize,
+  poolOf,
+} from './recommend-run';
 import { bindTaps, type Target } from './recommend-taps';
 
 export interface RecommendFeed {
@@ -49,8 +57,6 @@ declare global {
 const MORE = '加载更多';
 const OLDER = '继续加载更早作品';
 const NO_MORE = '没有更多作品了';
-const PAGE_SIZE = 12;
-const WIDE = { from: 769, pageSize: 18 };
 const SCREENS_AHEAD = 2;
 const LOOK_MS = 150;
 /** After a failure the button asks again at once, swipes and scrolling after a while. */
@@ -86,14 +92,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   }
 
   function addressOf(number: number): string {
-    const query = new URLSearchParams({
-      recommend: '1',
-      recorded: '1',
-      page: String(number),
-      per_page: String(feed.perPage),
-      seed: feed.seed,
-      pool: feed.pool,
-    });
+    const query = feedQuery(feed, number);
     const exclude = number > 1 ? shownIds().join(',') : '';
     if (exclude) query.set('exclude', exclude);
     return `${state.ctx.api}/works.php?${query}`;
@@ -111,7 +110,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
     const isCurrent = latest.begin();
     const hadWorks = !home.grid.isEmpty();
     const request: FeedRequest = { page: number, askedAt: Date.now(), hadWorks, tally: {} };
-    feed.perPage = number === 1 && innerWidth >= WIDE.from ? WIDE.pageSize : PAGE_SIZE;
+    feed.perPage = pageSize(number);
     setBusy(true);
     if (number === 1) showWaiting();
     const seen = { cache: hadWorks ? 1 : 0, loadOn: waiting.hidden ? 0 : 1 };

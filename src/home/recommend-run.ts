@@ -36,6 +36,21 @@ const OPEN_ID = 'lmr_rec_open_id';
 const POOL = 'lmr_rec_pool';
 const SEED = 'lmr_rec_seed';
 const LAST_PAGE = 'lmr_rec_paint_v2';
+const PAGE_SIZE = 12;
+const WIDE = { from: 769, pageSize: 18 };
+
+export const pageSize = (page: number) => (page === 1 && innerWidth >= WIDE.from ? WIDE.pageSize : PAGE_SIZE);
+
+export function feedQuery({ perPage, seed, pool }: FeedState, page: number): URLSearchParams {
+  return new URLSearchParams({
+    recommend: '1',
+    recorded: '1',
+    page: String(page),
+    per_page: String(perPage),
+    seed,
+    pool,
+  });
+}
 
 export const poolOf = (value: unknown): Pool => (value === 'all' ? 'all' : 'recent');
 

@@ -1,3 +1,4 @@
+import { ownEdition } from '../kernel/load-script';
 import { messageOf } from '../kernel/message-of';
 import { isIslandWanted } from './island-switches';
 import type { ViewApp } from './view-runtime';
@@ -126,7 +127,7 @@ export function createIslandHost(): IslandHost {
     const known = loads.get(src);
     if (known) return known;
     const loading = new Promise<boolean>(resolve => {
-      const script = Object.assign(document.createElement('script'), { src, async: true });
+      const script = Object.assign(document.createElement('script'), { src: ownEdition(src), async: true });
       script.onload = () => resolve(true);
       script.onerror = () => resolve(false);
       setTimeout(() => resolve(false), SCRIPT_LIMIT_MS);

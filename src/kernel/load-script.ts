@@ -5,7 +5,14 @@
 declare global {
   interface Window {
     __lmrScripts?: Map<string, Promise<void>>;
+    /** Path → address in memory, once an update has replaced the folder that this page runs from. */
+    __lmrKeptScripts?: Map<string, string>;
   }
+}
+
+/** Where the script lies in the edition that this page runs. */
+export function ownEdition(src: string): string {
+  return window.__lmrKeptScripts?.get(new URL(src, location.href).pathname) ?? src;
 }
 
 export function loadScript(src: string): Promise<void> {
@@ -14,7 +21,7 @@ export function loadScript(src: string): Promise<void> {
   if (known) return known;
   const loading = new Promise<void>((resolve, reject) => {
     const script = document.createElement('script');
-    script.src = src;
+    script.src = ownEdition(src);
     script.onload = () => resolve();
     script.onerror = () => {
       // A failed script may be asked for again, so it leaves neither mark nor element.

@@ -19,6 +19,8 @@ export interface PageEvents {
   /** Sent by the shell: the tag key of its own player page was pressed. */
   'lmr-random-pick': undefined;
   'lmr-toast': string;
+  /** The server has got or lost one of the user's recordings. */
+  'lmr-takes-changed': undefined;
 }
 
 type Detail<Name extends keyof PageEvents> = PageEvents[Name] extends undefined ? [] : [PageEvents[Name]];

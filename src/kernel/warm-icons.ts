@@ -19,6 +19,8 @@ async function keepWarm(source: string | undefined): Promise<void> {
  * it shows, and those that its buttons change to.
  */
 export async function warmIcons(page: Element, changes: readonly string[]): Promise<void> {
+  // These have let the first screen go first.
+  for (const picture of page.querySelectorAll('img')) picture.loading = 'eager';
   for (const icon of page.querySelectorAll('.lmr-i')) {
     await keepWarm(/^url\("(.*)"\)$/s.exec(getComputedStyle(icon).getPropertyValue('--i').trim())?.[1]);
   }

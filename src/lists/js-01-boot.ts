@@ -10,8 +10,11 @@ import { installPartRegistries } from '../kernel/part-registries';
 import { installPeriodTable } from '../kernel/period-table';
 import { installPlayAuthFetch } from '../kernel/play-auth-fetch';
 import { runList } from '../kernel/run-list';
+import * as shared from '../kernel/shared';
 import { installAppPresence } from '../kernel/telemetry/app-presence';
 import { installOverlayStack } from '../native/overlay-stack';
+
+Object.assign(window, { __lmrKernel: shared });
 
 runList([
   installPageConfig,

@@ -3,12 +3,5 @@ import { installPersonalHome } from '../moments/moments-entry';
 import { installProfileCenter } from '../profile/profile-center';
 import { installWechatLogin } from '../profile/wechat-login';
 import { installReleasePromotion } from '../updates/settings/release-promotion';
-import { installBuildInfo } from '../updates/settings/version-line';
 
-runList([
-  installPersonalHome,
-  installWechatLogin,
-  installProfileCenter,
-  installReleasePromotion,
-  installBuildInfo,
-]);
+runList([installPersonalHome, installWechatLogin, installProfileCenter, installReleasePromotion]);

@@ -1,6 +1,9 @@
 /** The records of moments, and the requests that the feed, a moment's page and the personal homes make. */
+import { follow } from '../kernel/abort-fetch';
 import { isPlainObject } from '../kernel/is-plain-object';
+import { mendAnswer } from '../kernel/mend-answer';
 import { onAccountChange } from '../kernel/page-events';
+import { flagOf, textOf } from '../kernel/ragged';
 import { encodeFields, type Fields } from '../kernel/request';
 import { wholeNumber } from '../kernel/whole-number';
 import { within } from '../kernel/within';
@@ -58,8 +61,6 @@ const READ_MS = 12_000;
 /** A picture may be on its way. */
 const WRITE_MS = 60_000;
 
-export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
-export const isTrue = (value: unknown) => Number(value) > 0;
 export const rowsOf = (value: unknown): Raw[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);
 
 /** The server's own sentence, never the browser's. */
@@ -80,7 +81,7 @@ export function toEntry(raw: Raw): Entry {
 }
 
 const toLikes = (raw: Raw): Likes => ({
-  mine: isTrue(raw['is_liked']),
+  mine: flagOf(raw['is_liked']),
   count: wholeNumber(raw['like_count']),
 });
 
@@ -105,20 +106,39 @@ export const momentsOf = (answer: Raw) =>
     .map(toMoment)
     .filter(({ id }) => id && !window.LmrDeletedMomentIds?.[id]);
 
-async function request(path: string, init: RequestInit = {}): Promise<Raw> {
+/** Mending drops the nulls of a list, but a page's length tells whether another follows. */
+function keepPlaces(this: unknown, _name: string, value: unknown): unknown {
+  return value === null && Array.isArray(this) ? false : value;
+}
+
+/** Each generation of endpoints has its own word for yes, and those that count and list followers have none. */
+function agrees(answer: Raw): boolean {
+  const word = answer['success'] ?? answer['ok'];
+  if (word !== undefined) return word === true;
+  return answer['status'] === 'success' || 'follower_count' in answer || 'items' in answer;
+}
+
+async function ask(path: string, init: RequestInit): Promise<Raw> {
   const response = await fetch(window.LmrNativeConfig!.absApi(`api/${path}`), init);
   const body = await response.text();
   let answer: Raw;
   try {
-    answer = { ...JSON.parse(body) };
+    answer = mendAnswer({ ...JSON.parse(body, keepPlaces) });
   } catch {
     throw new BadAnswer({ http: response.status, bodyHead: body.replace(/\s+/g, ' ').slice(0, 80) });
   }
-  // Each generation of endpoints has its own word for yes, and those about following have none.
-  const agrees =
-    answer['success'] ?? answer['ok'] ?? (response.ok && (answer['status'] ?? 'success') === 'success');
-  if (agrees !== true) throw new Refused(answer);
+  if (!agrees(answer)) throw new Refused(answer);
   return answer;
+}
+
+/** A request that is given up is also ended, so that it holds no connection and uploads no further. */
+function request(path: string, ms: number, init: RequestInit): Promise<Raw> {
+  const controller = new AbortController();
+  follow(init.signal, controller);
+  return within(ms, ask(path, { ...init, signal: controller.signal }), 'timeout').catch(error => {
+    controller.abort();
+    throw error;
+  });
 }
 
 let accountChanges = 0;
@@ -134,17 +154,17 @@ function forThisAccount<T>(asking: Promise<T>): Promise<T> {
 }
 
 export const read = (file: string, fields: Fields, signal?: AbortSignal) =>
-  forThisAccount(within(READ_MS, request(`${file}?${encodeFields(fields)}`, { signal }), 'timeout'));
+  forThisAccount(request(`${file}?${encodeFields(fields)}`, READ_MS, { signal }));
 
 /** Through the lanes, where an answer of last time may come first. */
 export function readPage(file: string, fields: Fields, priority: number, scope: string): PageAnswer<Raw> {
   const path = `${file}?${encodeFields(fields)}`;
-  const start = (signal?: AbortSignal) => within(READ_MS, request(path, { signal }), 'timeout');
+  const start = (signal?: AbortSignal) => request(path, READ_MS, { signal });
   return window.LmrFetchLane!.run(window.LmrNativeConfig!.absApi(`api/${path}`), priority, start, scope);
 }
 
 const send = (path: string, body: BodyInit) =>
-  forThisAccount(within(WRITE_MS, request(path, { method: 'POST', body }), 'timeout'));
+  forThisAccount(request(path, WRITE_MS, { method: 'POST', body }));
 
 export const postFields = (path: string, fields: Fields) => send(path, encodeFields(fields));
 
@@ -186,7 +206,7 @@ export async function uploadImage(image: File | null): Promise<string | undefine
 /** Null when the server doesn't say. */
 export async function blockState(target_user_id: number): Promise<{ byMe: boolean; byThem: boolean } | null> {
   const answer = await read('block-user.php', { action: 'check', target_user_id }).catch(() => null);
-  return answer && { byMe: isTrue(answer['i_blocked']), byThem: isTrue(answer['blocked_by']) };
+  return answer && { byMe: flagOf(answer['i_blocked']), byThem: flagOf(answer['blocked_by']) };
 }
 
 export const setBlocked = (blocked_user_id: number, on: boolean) =>

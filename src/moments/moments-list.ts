@@ -79,7 +79,9 @@ export function createMomentsList() {
   }
 
   function reload(): Promise<void> {
+    // A request that is under way would be joined, and its answer is older than what was just published.
     window.LmrFetchLane!.release(SCOPE);
+    window.LmrPageDirectFetch?.abortScope(SCOPE);
     return load(1, { keptFirst: !list.firstElementChild });
   }
 

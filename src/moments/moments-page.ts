@@ -4,6 +4,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { createDialogLayer } from '../native/account/dialog-layer';
 import { createAuthorFilter } from './author-filter';
 import { bindComposer } from './composer/moment-composer';
+import { onEscape } from './moment-parts';
 import { viewer } from './moment-rules';
 import { createMomentsList } from './moments-list';
 
@@ -19,9 +20,11 @@ function bindImageViewer(): void {
   const image = neededElement<HTMLImageElement>('imageModalImg');
   const layer = createDialogLayer(modal, 'moment-image', () => void layer.hide());
   modal.addEventListener('click', ({ target }) => target !== image && layer.hide());
+  onEscape(modal, layer.hide);
   window.showImageModal = url => {
     image.src = url;
     layer.show();
+    neededElement('imageModalClose').focus();
   };
 }
 

@@ -1,4 +1,5 @@
 /** The moment detail and the personal home: full-screen layers of which one shows at a time. */
+import { takeFocus } from '../kernel/take-focus';
 import { setShown } from './set-shown';
 
 export interface SocialLayers {
@@ -21,6 +22,8 @@ declare global {
 export const MOMENT = { id: 'moment-detail-container', bodyClass: 'show-moment-detail' };
 export const PERSONAL_HOME = { id: 'personal-home-container', bodyClass: 'show-personal-home' };
 
+let giveFocusBack = () => {};
+
 function restoreHomeChromeIfNeeded(): void {
   const home = document.getElementById('panel-home');
   if (home && !home.hidden) window.LmrHomeShell?.onHomeTabShow?.();
@@ -32,6 +35,7 @@ function put({ id, bodyClass }: typeof MOMENT): void {
   setShown(layer, false);
   document.body.classList.remove(bodyClass);
   restoreHomeChromeIfNeeded();
+  giveFocusBack();
 }
 
 function hide(layer: typeof MOMENT): void {
@@ -51,6 +55,7 @@ function showOverlay(id: string, bodyClass = ''): HTMLElement | null {
   if (!layer) return null;
   setShown(layer, true);
   if (bodyClass) document.body.classList.add(bodyClass);
+  giveFocusBack = takeFocus(layer);
   window.LmrOverlayStack?.push(id, () => put({ id, bodyClass }));
   return layer;
 }

@@ -3,7 +3,8 @@ import { createLatest } from '../kernel/latest';
 import { flag, probe } from '../kernel/probe';
 import { numberOf, textOf } from '../kernel/ragged';
 import { withinOrNull } from '../kernel/within';
-import { idOf } from '../kernel/work';
+import { idOf, type WorkTrack } from '../kernel/work';
+import type { SkipKind } from '../player-shell/core/next-track';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { AheadKind } from '../player-shell/engine/look-ahead';
 import { ownsPlayer, slots } from './play-slots';
@@ -20,6 +21,8 @@ const PATIENCE_MS = 1500;
 const SLOW_MS = 500;
 
 const skips = createLatest();
+/** The work whose skip waits for the pool. */
+let waitsOn: WorkTrack | null = null;
 
 export const queuedNext = ({ queue, index }: PlayerCore) => (index + 1 < queue.length ? index + 1 : STOP);
 
@@ -69,7 +72,8 @@ export async function earlySkip(core: PlayerCore): Promise<number> {
   const isNewest = skips.begin();
   const queued = queue[queuedNext(core)];
   const isOtherAuthor = queued?.zid === undefined || textOf(queued.zid) !== textOf(track?.zid);
-  if (queued && isOtherAuthor) return queuedNext(core);
+  // A second tap wants any other work, and now.
+  if (queued && (isOtherAuthor || waitsOn === track)) return queuedNext(core);
 
   const isThere = watchPlace(core);
   const isWanted = () => isNewest() && isThere();
@@ -86,7 +90,9 @@ export async function earlySkip(core: PlayerCore): Promise<number> {
   accept('random.skip', { via: 'overlay', reason: 'ok', ...skipped, nextZid: '', key: 'random-skip' });
 
   const asking = fetchPool(poolUrl(BATCH, Object.fromEntries(wishes)), 'random-early');
+  waitsOn = track;
   const reply = await (queued ? withinOrNull(PATIENCE_MS, asking) : asking);
+  if (waitsOn === track) waitsOn = null;
   if (!isWanted()) return STOP;
   if (!reply) return endedStay(core);
 
@@ -113,6 +119,12 @@ export async function earlySkip(core: PlayerCore): Promise<number> {
 const skip = {
   nextKind: (core: PlayerCore): 'early' | 'soft' =>
     isRandomLive() && playProbe(core).early ? 'early' : 'soft',
+  noteSkip(core: PlayerCore, kind: SkipKind): void {
+    if (!isRandomLive()) return;
+    const ids = { skipZid: textOf(core.track?.zid), skipCid: textOf(core.track?.cid), nextZid: '' };
+    const facts = { ...playProbe(core), early: flag(kind === 'early'), ...ids };
+    accept('random.skip', { via: 'click', reason: 'ok', ...facts, key: 'random-skip-click' });
+  },
   prefetchKind(): AheadKind {
     const depth = window.LmrAheadBuffer!.DEPTH;
     return isRandomLive() ? { live: true, depth, kind: 'soft' } : { live: false, depth };

@@ -21,8 +21,8 @@ export interface HomeWarm {
   go(): void;
   /** Never rejects. */
   bar(): Promise<void>;
-  /** Settles when the random works that are under way have come. Asks for some if none are. */
-  pending(): Promise<void>;
+  /** Waits for the random works that are under way, or asks for some. True: the pool has answered with none. */
+  pending(): Promise<boolean>;
 }
 
 declare global {
@@ -98,7 +98,7 @@ function createWarmUp(): HomeWarm {
   const sameAccount = watchAccount();
   let started = false;
   let barDone = false;
-  let pulling: Promise<void> | null = null;
+  let pulling: Promise<boolean> | null = null;
 
   async function showBar(track: WorkTrack): Promise<void> {
     if (barDone || ownsPlayer() || !sameAccount()) return;
@@ -108,6 +108,8 @@ function createWarmUp(): HomeWarm {
     const from = await leftAt(track);
     // The phone's engine may still sound from before, and a quick finger has chosen already.
     await core?.tryAdoptNativeSession();
+    // Random listening only borrows the player: the next look at the home page tries again.
+    if (ownsPlayer()) barDone = false;
     if (!core || core.track || !sameAccount()) return;
     const activateTok = core._homeActivateTok;
     core.submitQueue([track], 0, 'play');
@@ -126,12 +128,12 @@ function createWarmUp(): HomeWarm {
   }
 
   /** A finger that waits gets what it hasn't heard, and nothing is put on the mini player for it. */
-  async function pull(isAwaited: boolean): Promise<void> {
+  async function pull(isAwaited: boolean): Promise<boolean> {
     const miniId = idOf(currentCore()?.track);
     const url = isAwaited ? poolUrl(PACK) : poolUrl(barDone ? PACK : PACK + 1, { exclude: miniId });
     try {
       const { items } = await askPool(url, 'home');
-      if (!sameAccount() || ownsPlayer()) return;
+      if (!sameAccount() || ownsPlayer()) return false;
       const forBar = barDone || isAwaited ? undefined : items.shift();
       const pack = without(items, [miniId]).slice(0, PACK);
       if (!pack.length) {
@@ -141,14 +143,16 @@ function createWarmUp(): HomeWarm {
       slots().seed(pack);
       if (forBar) void showBar(forBar).then(readyFirst);
       else readyFirst();
+      return !pack.length;
     } catch (error) {
       started = false;
       const facts = { which: 'pool', status: statusOf(error), err: messageOf(error).slice(0, 40) };
       probe('home.warm', { reason: 'http', ...facts, key: 'warm' });
+      return false;
     }
   }
 
-  function pullOnce(isAwaited: boolean): Promise<void> {
+  function pullOnce(isAwaited: boolean): Promise<boolean> {
     pulling ??= pull(isAwaited).finally(() => {
       pulling = null;
     });

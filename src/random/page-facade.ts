@@ -7,6 +7,7 @@ import { afterAdvance, earlySkip, endedStay, queuedNext, rememberCurrent } from 
 import { leave, leaveUnasked } from './page-leave';
 import { play } from './page-open';
 import { ownsPlayer, playerCore, slots } from './play-slots';
+import { poolUrl } from './pool';
 import { accept, isRandomLive } from './visit';
 
 async function randomNextIndex(core: PlayerCore, kind: SkipKind): Promise<number> {
@@ -15,7 +16,9 @@ async function randomNextIndex(core: PlayerCore, kind: SkipKind): Promise<number
   return core.queue.length > 1 ? 0 : REPLAY;
 }
 
-const page = { play, leave, accept, isRandomLive, randomNextIndex, afterAdvance };
+const openUrl = (n = 100) => poolUrl(n);
+
+const page = { play, leave, accept, isRandomLive, randomNextIndex, afterAdvance, openUrl };
 
 declare global {
   interface Window {

@@ -60,6 +60,8 @@ export async function leave(modes: Modes): Promise<void> {
 
 /** Every close of the player comes by here, also those that have nothing to do with random listening. */
 export async function paintLeaveMode(modes: Modes): Promise<void> {
+  // A tap on 随机 while the page sinks has begun the next visit.
+  if (ownsPlayer() && !visit.hasLeft) return;
   if (isOnRandom(modes)) await modes.setMode(visit.restoreId, true, true);
 }
 

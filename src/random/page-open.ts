@@ -76,10 +76,11 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
   const isNewest = openings.begin();
   hub.shell?.miniBar.setVisible(false);
   let isWanted = true;
+  let isDry: boolean | null = false;
   if (!itemsToShow().length) {
     const sameAccount = watchAccount();
     const { _homeActivateTok: pick } = player;
-    await withinOrNull(PATIENCE_MS, window.LmrHomeWarm!.pending());
+    isDry = await withinOrNull(PATIENCE_MS, window.LmrHomeWarm!.pending());
     if (!isNewest()) return false;
     isWanted = sameAccount() && pick === player._homeActivateTok;
   }
@@ -95,6 +96,8 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
       key: 'random-empty',
     });
     tell(NO_WORKS);
+    // The key for the tags is on the page that they keep from opening.
+    if (isDry && chosenTags().length) window.LmrRandomPick!.open();
     return false;
   }
   window.LmrNativePlayDiag?.snapTid?.(player);
@@ -104,7 +107,7 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
   return finish(hub, items, t0);
 }
 
-/** Sound and page don't wait for each other. */
+/** The sound goes first, but the page doesn't wait for one that is slow. */
 async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number): Promise<boolean> {
   const { player } = hub;
   const tLoad = Date.now();
@@ -141,8 +144,9 @@ async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number)
   return true;
 }
 
-async function showPage({ shell, openFullPlayer }: LmrRandomOpenContext): Promise<boolean> {
+async function showPage({ player, shell, openFullPlayer }: LmrRandomOpenContext): Promise<boolean> {
   const view = shell?.fullView;
+  await new Promise<void>(resolve => player.headStart.after(resolve));
   // On a closed page the phone's own answers no, and shows it all the same when it opens.
   await view?.setMode('random', false, true).catch(() => false);
   if (!ownsPlayer()) {

@@ -1,4 +1,5 @@
 /** 自选: the page on which a member narrows random listening to authors, types, genres, books and collections. */
+import { watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, paint, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
@@ -85,13 +86,18 @@ const chosenSet = () => [...chosenTags()].sort().join();
 
 /** The queue was drawn for other tags. Where the new ones bring nothing, what plays goes on. */
 async function replay(): Promise<void> {
-  const asked = { tags: chosenSet(), generation: slots().generation() };
-  const reply = await fetchPool(poolUrl(NEW_QUEUE), 'random-pick');
-  if (!ownsPlayer() || asked.generation !== slots().generation() || asked.tags !== chosenSet()) return;
-  slots().seed(reply?.items ?? []);
-  if (reply?.items.length && itemsToShow().length) return void window.LmrContentApp!.playRandom();
   const core = playerCore();
-  core.submitQueue(core.queue, core.index, 'random');
+  const sameAccount = watchAccount();
+  const asked = { tags: chosenSet(), generation: slots().generation(), pick: core._homeActivateTok };
+  const reply = await fetchPool(poolUrl(NEW_QUEUE), 'random-pick');
+  if (!sameAccount() || asked.tags !== chosenSet()) return;
+  const hasMovedOn = asked.generation !== slots().generation() || asked.pick !== core._homeActivateTok;
+  if (hasMovedOn && ownsPlayer()) return;
+  // Who has left meanwhile finds them at the next visit.
+  slots().seed(reply?.items ?? []);
+  if (hasMovedOn) return;
+  if (reply?.items.length && itemsToShow().length) return void window.LmrContentApp!.playRandom();
+  if (ownsPlayer()) core.submitQueue(core.queue, core.index, 'random');
   tell(poolTrouble());
 }
 
@@ -187,7 +193,7 @@ export function installTagPicker(): void {
     overlay.classList.remove('is-open');
     app().scheduleReleaseNativePlayerSheet?.();
     if (setAtOpening === chosenSet()) probe('random.pick', { reason: 'same' });
-    else if (ownsPlayer()) void replay();
+    else void replay();
   }
 
   function openOverPhone(): void {
@@ -201,6 +207,8 @@ export function installTagPicker(): void {
   onAccountChange(() => {
     if (!isOpen()) return;
     window.LmrOverlayStack!.discard(BACK_KEY);
+    // The next account's tags are no change.
+    setAtOpening = chosenSet();
     close();
   });
 }

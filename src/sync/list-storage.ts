@@ -49,9 +49,9 @@ function storedMarks(key: string, otherwise: unknown[] = []): Marks {
 // Each stays with the account it was asked for, however long the cloud takes to answer.
 export const plays = () => storedList<HistorySnapshot>(PLAYS_KEY);
 export const favourites = () => storedList<ListRow>(`lumora_favorites_v1:${accountId()}`);
-export const recordings = () => storedList<MyReadRow>(`lumora_my_reads_v1:${accountId()}`);
+export const recordings = (owner = accountId()) => storedList<MyReadRow>(`lumora_my_reads_v1:${owner}`);
 export const favouriteTombs = () => storedMarks(`lumora_fav_tomb_v1:${accountId()}`);
-export const recordingTombs = () => storedMarks(`lumora_read_tomb_v1:${accountId()}`);
+export const recordingTombs = (owner = accountId()) => storedMarks(`lumora_read_tomb_v1:${owner}`);
 
 /** A phone from before these marks can't tell which of its hearts have arrived, so none counts as sent. */
 export function unsentFavourites(): Marks {

@@ -1,11 +1,12 @@
 /** The user's own readings: on the phone from the moment they are spoken, in the cloud once uploaded. */
 import { messageOf } from '../kernel/message-of';
 import { isOn } from '../kernel/native-bridge';
+import { emitPageEvent } from '../kernel/page-events';
 import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
-import { type Marks, recordings, recordingTombs, type StoredList } from './list-storage';
+import { accountId, type Marks, recordings, recordingTombs, type StoredList } from './list-storage';
 import { syncList } from './list-sync';
 import { LIST_MAX, type MyReadRow, rowId, without } from './user-lists';
 
@@ -19,16 +20,18 @@ export interface MyReads {
 
 const url = 'api/follow-read/list.php';
 
-/** A recording has been made, and may still have to be uploaded. */
-export function stageRead(row: MyReadRow): void {
-  const list = recordings();
+/** A recording has been made, and may still have to be uploaded. False when the phone has no room for its row. */
+export function stageRead(row: MyReadRow, owner = accountId()): boolean {
+  const list = recordings(owner);
   list.write([row, ...list.read()].slice(0, LIST_MAX));
+  return list.read().some(({ clientKey }) => clientKey === row.clientKey);
 }
 
 async function deleteInCloud(take_id: number, tombs: Marks): Promise<ServerAnswer> {
   const answer = await ask('api/follow-read/delete.php', { take_id });
   if (!answer.success) throw new Error(answer.message || '没删掉');
   tombs.mark(take_id, false);
+  emitPageEvent('lmr-takes-changed');
   return answer;
 }
 
@@ -53,18 +56,23 @@ export async function loadMyReads(loggedIn: boolean): Promise<MyReads> {
 const recorder = () => window.LumoraNativeApp?.followReadRec;
 
 /** One that never reached the cloud has only its client key. Rejects with a sentence for the user. */
-export async function deleteMyRead(takeId?: WorkId, clientKey?: string): Promise<ServerAnswer> {
+export async function deleteMyRead(
+  takeId?: WorkId,
+  clientKey?: string,
+  owner = accountId(),
+): Promise<ServerAnswer> {
   const id = rowId(takeId);
-  const list = recordings();
+  const list = recordings(owner);
   if (!id) {
     list.write(list.read().filter(row => row.clientKey !== clientKey));
     await recorder()?.discardPending({ clientKey });
     return { success: true };
   }
-  const tombs = recordingTombs();
+  const tombs = recordingTombs(owner);
   tombs.mark(id, true);
   list.write(without(list.read(), id));
-  return deleteInCloud(id, tombs);
+  // The cloud hears of it when its owner is back.
+  return owner === accountId() ? deleteInCloud(id, tombs) : { success: true };
 }
 
 let uploading: Promise<number> | null = null;
@@ -110,5 +118,6 @@ async function uploadAll(): Promise<number> {
       reportFailure('favorite.flush', error);
     }
   }
+  if (arrived) emitPageEvent('lmr-takes-changed');
   return arrived;
 }

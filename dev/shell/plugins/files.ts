@@ -1,3 +1,4 @@
+import { base64Of } from '../../../src/kernel/base64';
 import { standIn } from '../addresses';
 import type { MakePlugin } from '../context';
 import {
@@ -8,14 +9,13 @@ import {
   movePath,
   readFile,
   removePath,
-  toBase64,
   toUri,
   writeFile,
 } from '../data-folder';
 
 export const files: MakePlugin<'Files'> = ({ natives }) => ({
   readText: async ({ path }) => ({ data: await (await readFile(path)).text() }),
-  readBase64: async ({ path }) => ({ data: await toBase64(await readFile(path)) }),
+  readBase64: async ({ path }) => ({ data: await base64Of(await readFile(path)) }),
   async write(file) {
     await writeFile(file.path, 'text' in file ? file.text : fromBase64(file.base64));
     return { uri: toUri(file.path) };

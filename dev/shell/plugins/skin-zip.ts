@@ -1,6 +1,6 @@
+import { base64Of } from '../../../src/kernel/base64';
 import { standIn } from '../addresses';
 import type { MakePlugin } from '../context';
-import { toBase64 } from '../data-folder';
 
 /** Fetches a theme's archive outside the web view, and hands it over in pieces. */
 export const skinZip: MakePlugin<'LmrSkinZip'> = ({ natives, tell }) => {
@@ -24,7 +24,7 @@ export const skinZip: MakePlugin<'LmrSkinZip'> = ({ natives, tell }) => {
       const file = fetched.get(id);
       if (!file) throw new Error('no-pack');
       const piece = file.slice(offset, offset + max);
-      return { n: piece.size, b64: await toBase64(piece), eof: offset + max >= file.size ? 1 : 0 };
+      return { n: piece.size, b64: await base64Of(piece), eof: offset + max >= file.size ? 1 : 0 };
     },
   };
 };

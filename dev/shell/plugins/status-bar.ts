@@ -1,5 +1,5 @@
+import { base64Of } from '../../../src/kernel/base64';
 import type { MakePlugin } from '../context';
-import { toBase64 } from '../data-folder';
 import { INSETS } from '../phone';
 
 export const statusBar: MakePlugin<'LumoraStatusBar'> = ({ phone, natives }) => ({
@@ -13,7 +13,7 @@ export const statusBar: MakePlugin<'LumoraStatusBar'> = ({ phone, natives }) => 
   async readBundledFont({ name }) {
     const font = await natives.fetch(`/lumora/fonts/${name}.ttf`);
     if (!font.ok) throw new Error(`No font ${name}`);
-    return { b64: await toBase64(await font.blob()) };
+    return { b64: await base64Of(await font.blob()) };
   },
   notificationPermissionState: async () => ({ enabled: phone.state.notifications }),
   async openNotificationSettings() {

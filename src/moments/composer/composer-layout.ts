@@ -22,6 +22,7 @@ export function bindComposerLayout(field: HTMLTextAreaElement, title: HTMLInputE
   const expand = neededElement('publishExpandBtn');
   const root = document.documentElement;
   let reported = '';
+  let settlesOnLift = false;
 
   const isMax = () => card.classList.contains('is-max');
   const report = (reason: string, fields: object) =>
@@ -110,11 +111,17 @@ export function bindComposerLayout(field: HTMLTextAreaElement, title: HTMLInputE
       const isPinned = root.classList.toggle('lmr-moment-tool-pin', target.closest(TOOLS) !== null);
       if (target.closest(KEEPS_FOCUS)) event.preventDefault();
       // Without a field in focus no blur follows that would bring the bottom bar back.
-      if (wasPinned && !isPinned)
-        addEventListener('pointerup', () => setTimeout(settle, 0, 'blur'), { once: true });
+      if (wasPinned && !isPinned) settlesOnLift = true;
     },
     true,
   );
+  // A touch that becomes a scroll is cancelled, not lifted.
+  for (const event of ['pointerup', 'pointercancel']) {
+    addEventListener(event, () => {
+      if (settlesOnLift) setTimeout(settle, 0, 'blur');
+      settlesOnLift = false;
+    });
+  }
   expand.addEventListener('click', () => {
     setComposerMax(!isMax());
     field.focus();

@@ -53,7 +53,7 @@ export function bindComposer(onPublished: () => void): void {
 
   async function publishMoment(): Promise<void> {
     const [content, title, track_id, file] = [
-      work.text().trim(),
+      work.endSearch().trim(),
       titleField.value.trim(),
       work.workId(),
       picture.file(),

@@ -1,8 +1,9 @@
 /** "#" and part of a title find the work that a moment is about. */
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
+import { textOf } from '../../kernel/ragged';
 import { onAction } from '../moment-parts';
-import { type Raw, read, rowsOf, textOf } from '../moments-api';
+import { type Raw, read, rowsOf } from '../moments-api';
 import { onTapOutside, typeInto } from './field-tools';
 
 const PAUSE_MS = 200;
@@ -83,8 +84,12 @@ export function bindWorkSearch(field: HTMLTextAreaElement, onChange: () => void)
 
   return {
     workId: () => workId,
-    /** Without a search that was left unfinished. */
-    text: () => (search ? field.value.slice(0, search.from) + field.value.slice(search.to) : field.value),
+    /** Gives the text without the search that was left unfinished. */
+    endSearch(): string {
+      const text = search ? field.value.slice(0, search.from) + field.value.slice(search.to) : field.value;
+      setSearch(null);
+      return text;
+    },
     reset: () => choose(),
   };
 }

@@ -180,7 +180,8 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
     },
     async 'delete-comment'(button) {
       const about = moment()!;
-      if ((await deleteComment(commentAt(button), about.userId, 'detail')) && moment() === about) reload();
+      if ((await deleteComment(commentAt(button), about.userId, 'detail')) && moment()?.id === about.id)
+        reload();
     },
     async block(button) {
       const { userId, name } = commentAt(button);

@@ -15,6 +15,7 @@ import {
   authorButton,
   failure,
   onAction,
+  onEscape,
   paintLiked,
   paintNote,
   picture,
@@ -70,6 +71,8 @@ export function createMomentDetail(): (id: string | number) => void {
     reload: () => void load(),
   });
   const share = createDialogLayer(neededElement('sharePanel'), 'moment-share', hideShare);
+
+  onEscape(neededElement('sharePanel'), hideShare);
 
   function hideShare(): void {
     if (share.hide()) shareOpener?.focus();
@@ -137,10 +140,14 @@ export function createMomentDetail(): (id: string | number) => void {
     if (!shown || isLiking || !needMember(alertUser)) return;
     isLiking = true;
     try {
-      shown.likes = await toggleLike(shown.id);
-      showLikes(shown.id, shown.likes);
-      if (moment === shown) setLikes(shown.likes.mine, false);
-      void tabs.loadLikes();
+      const likes = await toggleLike(shown.id);
+      showLikes(shown.id, likes);
+      // It may have been left and opened again meanwhile.
+      if (moment?.id === shown.id) {
+        moment.likes = likes;
+        setLikes(likes.mine, false);
+        void tabs.loadLikes();
+      }
     } catch (error) {
       const why = reasonOf(error, '操作失败', '操作失败，请重试');
       const isBlocked = why.includes('拉黑');

@@ -104,7 +104,6 @@ function furnish(): void {
   pushNativePlayerModes();
   pushNativeLoop();
   pushNativeSleep();
-  env.nativeActionChrome.followRead = false;
   void pushNativeActionChrome();
 }
 

@@ -5,9 +5,10 @@ import { createLatest } from '../../kernel/latest';
 import { loadScript } from '../../kernel/load-script';
 import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
-import { failure, onAction, paintNote } from '../../moments/moment-parts';
+import { textOf } from '../../kernel/ragged';
+import { failure, onAction, onEscape, paintNote } from '../../moments/moment-parts';
 import { viewer } from '../../moments/moment-rules';
-import { readPage, textOf } from '../../moments/moments-api';
+import { readPage } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/account/dialog-layer';
 
 const HOME_LINK = /personal-home\.php|zanfer\.php\?page=personal-home/;
@@ -101,8 +102,8 @@ export function createBehaviourLog(userId: () => number) {
     close();
     window.switchToPersonalHomePage!(uid);
   });
+  onEscape(sheet, close);
   sheet.addEventListener('keydown', ({ key, target }) => {
-    if (key === 'Escape') return close();
     const all = [...tabs.querySelectorAll('button')];
     const at = all.indexOf(target as HTMLButtonElement);
     const step = key === 'ArrowRight' ? 1 : key === 'ArrowLeft' ? -1 : 0;

@@ -3,21 +3,12 @@ import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
 import { flag, probe } from '../../kernel/probe';
+import { flagOf, textOf } from '../../kernel/ragged';
 import { toast } from '../../kernel/toast';
 import { wholeNumber } from '../../kernel/whole-number';
-import { avatar, failure, onAction, paintNote, visit } from '../../moments/moment-parts';
+import { avatar, failure, onAction, onEscape, paintNote, visit } from '../../moments/moment-parts';
 import { isViewer, viewer } from '../../moments/moment-rules';
-import {
-  isTrue,
-  postFields,
-  type Raw,
-  Refused,
-  read,
-  reasonOf,
-  rowsOf,
-  textOf,
-  toEntry,
-} from '../../moments/moments-api';
+import { postFields, type Raw, Refused, read, reasonOf, rowsOf, toEntry } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/account/dialog-layer';
 import type { TargetUser } from './home-hero';
 
@@ -76,6 +67,7 @@ function createFollowList(target: () => TargetUser) {
       visit(button);
     },
   });
+  onEscape(sheet, close);
   return { close };
 }
 
@@ -103,8 +95,8 @@ export function createFollow(target: () => TargetUser) {
     toggle.disabled = true;
     try {
       const answer = await postFields('follow/toggle.php', { user_id: userId });
-      if (current()) paintFollowCounts(answer, isTrue(answer['following']));
-      report('ok', isTrue(answer['following']));
+      if (current()) paintFollowCounts(answer, flagOf(answer['following']));
+      report('ok', flagOf(answer['following']));
     } catch (error) {
       const reason = (error instanceof Refused && textOf(error.answer['reason'])) || 'missing';
       report(reason);
@@ -133,7 +125,7 @@ export function createFollow(target: () => TargetUser) {
       isShown = current;
       const answer = await read('follow/counts.php', { user_id: target().id }).catch(() => null);
       if (!current()) return;
-      paintFollowCounts(answer, isTrue(answer?.['is_following']));
+      paintFollowCounts(answer, flagOf(answer?.['is_following']));
       if (!answer) neededElement('heroFailed').hidden = false;
     },
   };

@@ -1,9 +1,10 @@
 /** The top of a personal home: who it is, and how long they have listened. */
 import { neededElement } from '../../kernel/element';
 import { flag, probe } from '../../kernel/probe';
+import { flagOf, textOf } from '../../kernel/ragged';
 import { wholeNumber } from '../../kernel/whole-number';
 import { cut } from '../../moments/moment-parts';
-import { isTrue, type Raw, readPage, textOf } from '../../moments/moments-api';
+import { type Raw, readPage } from '../../moments/moments-api';
 import { durationText } from '../../profile/statistics/listening-card';
 import { avatarUrl } from '../media-address';
 
@@ -29,7 +30,7 @@ export function toTargetUser(id: number, raw: Raw): TargetUser {
     signature: textOf(raw['signature']),
     avatar: textOf(raw['avatar']),
     level: textOf(raw['level']) || '会员',
-    isPromoter: isTrue(raw['is_promoter']),
+    isPromoter: flagOf(raw['is_promoter']),
     promoterTitle: textOf(raw['promoter_title']).trim(),
     onlySystemMessages: raw['dm_allow'] === 'system',
   };

@@ -5,7 +5,7 @@ import { toast } from '../../kernel/toast';
 import { onTapOutside } from '../../moments/composer/field-tools';
 import { confirmAction } from '../../moments/confirm-dialog';
 import { blockQuestion, blockWord, flipBlock } from '../../moments/moment-actions';
-import { onAction } from '../../moments/moment-parts';
+import { onAction, onEscape } from '../../moments/moment-parts';
 import { isViewer, viewer } from '../../moments/moment-rules';
 import { blockState, postFields, Refused } from '../../moments/moments-api';
 import type { TargetUser } from './home-hero';
@@ -56,6 +56,10 @@ export function createUserMenu(target: () => TargetUser, reopen: (userId: number
     if (!menu.hidden) void isBlocked(target());
   });
   onTapOutside([button, menu], () => show(false));
+  onEscape(menu.parentElement!, () => {
+    show(false);
+    button.focus();
+  });
   onAction(menu, {
     group({ dataset }) {
       const user_group = dataset['ug'] as keyof typeof GROUPS;

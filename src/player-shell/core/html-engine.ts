@@ -48,7 +48,7 @@ export async function loadElement(core: PlayerCore, run: LoadRun, url: string): 
   if (from) audio.currentTime = from;
   core.emit('trackchange', track);
   core.engine.elementLoaded();
-  window.LumoraAudioAccess?.bindReporter(audio);
+  core.headStart.after(() => window.LumoraAudioAccess?.bindReporter(audio));
   // A pause while the address was on its way counts too.
   if (!core._wantPlaying) return true;
 

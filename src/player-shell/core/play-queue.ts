@@ -66,6 +66,7 @@ function armNextSoon(core: PlayerCore): void {
  * work is found again by its id.
  */
 export function playAt(core: PlayerCore, index: number, options: LoadOptions = {}): Promise<boolean> {
+  core.headStart.end();
   submitAgain(core, index);
   const started = core.engine.watchStart(index, options);
   const playing = playSlot(core, index, options);
@@ -102,6 +103,7 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
 
   core.index = slot;
   core.track = track;
+  if (track._lmrSlotOwner === 'random') core.headStart.begin(track);
   window.LmrCoverColorExtractor?.noteTrack?.(core);
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
   if (held !== 'no' && options.autoplay !== false) core._wantPlaying = true;
@@ -139,17 +141,20 @@ export async function next(core: PlayerCore): Promise<boolean> {
   if (!core.queue.length) return false;
   const asked = Date.now();
   const kind: SkipKind = window.LmrRandomSkip?.nextKind?.(core) ?? 'soft';
+  const from = core.track;
   const index = await nextIndex(core, kind);
+  const wanted = core.queue[index] ?? from;
   const outcome =
     index === REPLAY ? await core._replayCurrent() : index >= 0 && (await core._advanceTo(index));
-  window.LmrRandomSkipLoad?.noteLoadMs?.(core, Date.now() - asked, outcome);
+  // A skip that another has overtaken hasn't failed.
+  if (core.track === wanted) window.LmrRandomSkipLoad?.noteLoadMs?.(core, Date.now() - asked, outcome);
   return outcome;
 }
 
 export function advanceTo(core: PlayerCore, index: number): Promise<boolean> {
   const track = core.queue[index];
-  if (idOf(track)) window.LumoraUserWorks?.recordPlay(track!);
   const playing = core.playAt(index);
+  if (idOf(track)) core.headStart.after(() => void window.LumoraUserWorks?.recordPlay(track!));
   const generation = core._playAtGeneration;
   const settled = () => {
     if (core._playAtGeneration === generation) window.LmrRandomPage?.afterAdvance?.(core);

@@ -1,8 +1,9 @@
-import type { WorkTrack } from '../../kernel/work';
+import type { WorkId, WorkTrack } from '../../kernel/work';
 import { getAnalyser } from './analyser';
 import { bindElement } from './element-events';
 import type { NativeEngine } from './engine-seam';
 import { bindPage } from './foreground';
+import { HeadStart } from './head-start';
 import { bufferedEnd, elementHolds } from './html-engine';
 import { load } from './load-track';
 import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './loop-modes';
@@ -114,10 +115,15 @@ export class PlayerCore {
   /** The works whose lyrics there were emptied, and whose missing title was told, in this switch. */
   _slotClearedFor = '';
   _clearNoTitleNoted = '';
+  /** A fault of the phone's engine was told, or repaired; cleared when it is over. */
+  _bufNoted: 0 | 1 = 0;
+  _idMisNoted: 0 | 1 = 0;
+  _idMisResync: 0 | 1 = 0;
   /** 1 until the engine has followed the last request. */
   _wantOpen: 0 | 1 = 0;
 
   readonly engine: NativeEngine;
+  readonly headStart: HeadStart = new HeadStart(this);
   private readonly listeners = new Map<string, readonly Listener<never>[]>();
 
   constructor(
@@ -142,6 +148,7 @@ export class PlayerCore {
 
   /** Calls those who listen as the event begins. One that throws doesn't keep it from the others. */
   emit<Name extends keyof PlayerEvents>(event: Name, ...args: PlayerEvents[Name]): void {
+    if (this.headStart.holdsBack(event)) return;
     for (const listener of this.listeners.get(event) ?? []) {
       try {
         (listener as unknown as Listener<Name>)(...args);
@@ -193,6 +200,11 @@ export class PlayerCore {
   /** Changes what the current work plays, and goes on with it. Null: something newer overtook that. */
   setPlaybackSource(source: PlaybackSource, how?: SourceSwitch): Promise<boolean | null> {
     return setPlaybackSource(this, source, how);
+  }
+  /** The take that plays when the user next turns to their own recording of the work. */
+  chooseTake(workId: WorkId, takeId: number): void {
+    this._myReadTakeId = takeId;
+    this._myReadTakeByWork[workId] = takeId;
   }
   /** Every way into playback says first what it is about to play. */
   stateSource(source: PlaybackSource): void {
@@ -274,6 +286,22 @@ export class PlayerCore {
   }
   getNativePcm() {
     return this.engine.pcm();
+  }
+  /** The end of the switch is to send the lyrics to the native screen. */
+  oweLyrics(): void {
+    this._lyricFlushPending = 1;
+  }
+  /** True once for as long as a fault lasts. */
+  oncePerFault(mark: '_bufNoted' | '_idMisNoted' | '_idMisResync'): boolean {
+    const isFirst = !this[mark];
+    this[mark] = 1;
+    return isFirst;
+  }
+  /** True once for a work in one switch. */
+  oncePerSwitch(mark: '_slotClearedFor' | '_clearNoTitleNoted', workId: string): boolean {
+    const isFirst = this[mark] !== workId;
+    this[mark] = workId;
+    return isFirst;
   }
 
   // What others see

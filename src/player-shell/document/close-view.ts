@@ -1,13 +1,16 @@
 /** Shows a page of the document as large as it is. Two fingers make it larger still, a tap closes it. */
 import { clamp } from '../../kernel/clamp';
 import { html, toElement } from '../../kernel/html';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
+import { threePlaces } from './document-probes';
 import { PAPER_HEIGHT, PAPER_WIDTH } from './paper';
 
-const BACK_KEY = 'player-doc-zoom';
+export const CLOSE_VIEW_KEY = 'player-doc-zoom';
 const LARGEST = 4;
 /** The second half of a double tap lands on the page below. */
 const DOUBLE_TAP_MS = 400;
+/** Fingers that end a pinch don't lift together, and the last one is no tap. */
+const AFTER_PINCH_MS = 350;
 
 let tappedAwayAt = -Infinity;
 
@@ -30,6 +33,22 @@ export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
   frame.append(paper);
   let scale = 1;
   let pinch: { distance: number; scale: number; x: number; y: number } | null = null;
+  let pinchedAt = -Infinity;
+  let hasMoved = false;
+
+  const isAfterPinch = () => performance.now() - pinchedAt < AFTER_PINCH_MS;
+
+  function report(reason: string, key: string, facts: object = {}): void {
+    const { scrollLeft, scrollTop, scrollWidth, scrollHeight, clientWidth: clientW, clientHeight } = view;
+    const place = {
+      sl: Math.round(scrollLeft),
+      st: Math.round(scrollTop),
+      clientW,
+      frameW: frame.offsetWidth,
+    };
+    const room = { slMax: scrollWidth - clientW, stMax: scrollHeight - clientHeight };
+    probe('player-doc.zoom', { reason, pinch: threePlaces(scale), ...place, ...room, ...facts, key });
+  }
 
   function draw(): void {
     paper.style.transform = `scale(${scale})`;
@@ -38,6 +57,7 @@ export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
   }
 
   view.addEventListener('touchstart', ({ touches }) => {
+    hasMoved = false;
     if (touches.length !== 2) return;
     const { distance, x, y } = spanOf(touches);
     pinch = { distance, scale, x: (view.scrollLeft + x) / scale, y: (view.scrollTop + y) / scale };
@@ -45,6 +65,7 @@ export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
   view.addEventListener(
     'touchmove',
     event => {
+      hasMoved = true;
       if (!pinch || event.touches.length !== 2) return;
       if (event.cancelable) event.preventDefault();
       const { distance, x, y } = spanOf(event.touches);
@@ -56,14 +77,27 @@ export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
     { passive: false },
   );
   view.addEventListener('touchend', ({ touches }) => {
-    if (touches.length < 2) pinch = null;
+    if (pinch && touches.length < 2) {
+      pinch = null;
+      pinchedAt = performance.now();
+    }
+    if (touches.length || !(hasMoved || isAfterPinch())) return;
+    report('tap-skip', 'doc-zoom-tap', { moved: flag(hasMoved), pinchHold: flag(isAfterPinch()) });
   });
+  view.addEventListener('scroll', () => report('pan', 'doc-zoom-pan'), { once: true });
   view.addEventListener('click', () => {
+    if (isAfterPinch()) return;
+    report('tap-close', 'doc-zoom-tap');
     tappedAwayAt = performance.now();
-    window.LmrOverlayStack!.closeUntil(BACK_KEY);
+    window.LmrOverlayStack!.closeUntil(CLOSE_VIEW_KEY);
   });
 
   draw();
   sheet.append(view);
-  window.LmrOverlayStack!.push(BACK_KEY, () => view.remove());
+  window.LmrOverlayStack!.push(CLOSE_VIEW_KEY, () => {
+    view.remove();
+    probe('player-doc.zoom', { reason: 'close', key: 'doc-zoom' });
+  });
+  const listScale = threePlaces(page.parentElement!.clientWidth / PAPER_WIDTH);
+  report('open', 'doc-zoom', { scale, listScale, typeset: 1 });
 }

@@ -4,7 +4,7 @@ import { html, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
 import { messageOf } from '../../kernel/message-of';
 import { isNativeApp } from '../../kernel/native-bridge';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import { saveBlob } from '../../kernel/save-blob';
 import { toPdf } from './pdf';
 
@@ -37,6 +37,12 @@ export function createFoot(foot: HTMLElement, fileName: string): (papers: HTMLEl
         return isWanted();
       });
       if (!pdf || !isWanted()) return;
+      probe('player-doc.pdf', {
+        reason: 'ok',
+        pageN: papers.length,
+        native: flag(isNativeApp()),
+        key: 'doc-pdf',
+      });
       if (isNativeApp()) return offerHandingOver(pdf);
       saveBlob(pdf, fileName);
     } catch (error) {

@@ -17,7 +17,7 @@ beforeEach(() => {
   fetchJson.mockResolvedValue(null);
   Object.assign(window, {
     LumoraNativeApp: { fetchJson, overlayToast: vi.fn() },
-    LmrOverlayStack: { push: (_: string, closer: () => void) => (close = closer) },
+    LmrOverlayStack: { push: (_: string, closer: () => void) => (close = closer), detach() {} },
     LmrDurableCache: { getObjectUrl: async () => '' },
     resolveZanferAsset: () => '',
     LmrPlayerCore: {
@@ -45,6 +45,11 @@ test('without the server the work’s own translation can still be printed', asy
   openDocument(WHOLE);
   await vi.waitFor(() => key('译文')!.click());
   expect(text()).toContain('床前洒满了月光');
+});
+
+test('without a chip for pinyin none is printed', () => {
+  openDocument({ ...WHOLE, biaotizhuyin: 'jìng yè sī', zhuyintxt: '待更新' });
+  expect(text()).not.toContain('jìng');
 });
 
 test('another choice ends the file that is being made', async () => {

@@ -1,17 +1,25 @@
 /** The text of a work as a document to print: what stands in it, and how it is set. */
 import { fileNameOf } from '../../kernel/file-name';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
+import { probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request';
 import { takeFocus } from '../../kernel/take-focus';
 import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
 import { hasField } from '../lyrics-panel/lyric-text';
 import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';
+import { CLOSE_VIEW_KEY } from './close-view';
+import { reportFields, reportOpen, reportPages } from './document-probes';
 import { createFoot } from './export-button';
 import { type DocFont, FONTS, loadFont, settleFonts, shareOnItsWay, watchFonts } from './fonts';
 import { paginate } from './pages';
 import { createPreview } from './preview';
 
 const BACK_KEY = 'player-doc-export';
+
+/** Takes away the sheet that is open. */
+let hideOpen: (() => void) | undefined;
+
+export const hideDocument = () => hideOpen?.();
 
 function buildSheet(): HTMLElement {
   return toElement(html`
@@ -37,6 +45,13 @@ function fontChip(font: DocFont, isOn: boolean): Markup {
   return html`<button class="lmr-chip lmr-doc-coming" type="button" style="--share: ${share}" aria-disabled="true">${label}（加载中）</button>`;
 }
 
+/** The chip that has the focus keeps it. */
+function paintChips(row: HTMLElement, chips: Markup[]): void {
+  const focused = [...row.children].indexOf(document.activeElement!);
+  paint(row, html`${chips}`);
+  (row.children[focused] as HTMLElement | undefined)?.focus({ preventScroll: true });
+}
+
 const chosen = ({ target }: Event) => (target as Element).closest<HTMLElement>('[data-key]')?.dataset['key'];
 
 /** The answer gives the texts beside the work's own, or null. */
@@ -47,7 +62,7 @@ async function askExtras({ id }: WorkTrack): Promise<Extras | null> {
 }
 
 export function openDocument(given: WorkTrack): void {
-  if (document.getElementById('lmr-doc-export')) return;
+  if (hideOpen) return;
   const sheet = buildSheet();
   const part = (name: string) => sheet.querySelector<HTMLElement>(`.lmr-doc-${name}`)!;
   const [parts, fonts] = [part('parts'), part('fonts')];
@@ -63,18 +78,31 @@ export function openDocument(given: WorkTrack): void {
     const sections = Object.entries(SECTIONS) as [Section, string][];
     const offered: [Part, string][] = sections.filter(([section]) => hasField(extras[section]));
     if (hasField(track.zhuyintxt)) offered.unshift(['zhuyin', '注音']);
-    paint(parts, html`${offered.map(([key, label]) => chip(key, label, on.has(key)))}`);
+    paintChips(
+      parts,
+      offered.map(([key, label]) => chip(key, label, on.has(key))),
+    );
   }
 
   function paintFonts(): void {
     const names = Object.keys(FONTS) as DocFont[];
-    paint(fonts, html`${names.map(name => fontChip(name, name === font))}`);
+    paintChips(
+      fonts,
+      names.map(name => fontChip(name, name === font)),
+    );
   }
 
   function layOut(): void {
-    const papers = paginate(buildBlocks(track, extras, on), font);
+    // A choice that has no chip could not be taken back.
+    const printed = new Set([...on].filter(key => key !== 'zhuyin' || hasField(track.zhuyintxt)));
+    const papers = paginate(buildBlocks(track, extras, printed), font);
     showPages(papers);
     takePages(papers);
+    void reportPages(papers, {
+      font,
+      zhuyin: printed.has('zhuyin'),
+      yinduiyi: extras.yinduiyi ?? track.yinduiyi,
+    });
   }
 
   async function setFont(name: DocFont): Promise<void> {
@@ -90,6 +118,7 @@ export function openDocument(given: WorkTrack): void {
     if (!playing || !sameWork(playing, given) || !hasText(playing)) return;
     core.off('trackchange', takeWords);
     track = playing;
+    if (!hasField(extras.yiwen)) extras.yiwen = track.yiwen;
     paintParts();
     layOut();
   }
@@ -99,14 +128,22 @@ export function openDocument(given: WorkTrack): void {
     if (!found || !sheet.isConnected) return;
     extras = { ...found, yiwen: hasField(found.yiwen) ? found.yiwen : track.yiwen };
     paintParts();
+    reportFields(track, extras);
     // Nothing else of it can stand in the document yet.
     if (on.has('yiwen')) layOut();
   }
 
-  function close(): void {
+  function hideNow(): void {
+    hideOpen = undefined;
     core.off('trackchange', takeWords);
     sheet.remove();
     giveFocusBack();
+    for (const key of [CLOSE_VIEW_KEY, BACK_KEY]) window.LmrOverlayStack!.detach(key);
+    probe('player-doc.open', { reason: 'hide', key: 'doc-hide' });
+  }
+
+  function close(): void {
+    hideNow();
     window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
   }
 
@@ -125,6 +162,7 @@ export function openDocument(given: WorkTrack): void {
     .querySelector('.lmr-close')!
     .addEventListener('click', () => window.LmrOverlayStack!.closeUntil(BACK_KEY));
 
+  hideOpen = hideNow;
   document.body.append(sheet);
   const giveFocusBack = takeFocus(sheet);
   window.LmrOverlayStack!.push(BACK_KEY, close);
@@ -134,5 +172,6 @@ export function openDocument(given: WorkTrack): void {
   paintFonts();
   layOut();
   void findExtras();
-  settleFonts();
+  void settleFonts();
+  void reportOpen(sheet, given);
 }

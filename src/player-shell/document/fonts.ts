@@ -1,7 +1,8 @@
 /** The faces that a document can be set in. The phone has the first; the others are files, fetched once they are wanted. */
 import { buildSettings } from '../../kernel/build-settings';
+import { isNativeApp } from '../../kernel/native-bridge';
 import { readPackagedFont } from '../../kernel/packaged-font';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import { createSharedRuns } from '../../kernel/shared-runs';
 
 const SONG = 'SimSun, "Songti SC", "Noto Serif SC", "Noto Serif CJK SC", serif';
@@ -86,15 +87,23 @@ export async function loadFont(font: DocFont): Promise<boolean> {
   if (font === 'song' || isReady(font)) return true;
   return joined(font, async () => {
     note(font, 0);
-    const isLoaded = (await isInPage(font)) || (await bring(font));
+    const isLoaded = (await isInPage(font)) || (await bring(font).catch(() => false));
     note(font, isLoaded ? 1 : undefined);
-    if (!isLoaded) probe('player-doc.font', { reason: `${font}-fail`, key: font });
+    if (font === 'dakai') {
+      probe('player-doc.font', {
+        reason: isLoaded ? 'dakai-ready' : 'dakai-fail',
+        dk: flag(isLoaded),
+        key: font,
+      });
+    }
     return isLoaded;
   });
 }
 
 /** What comes with the app, or has been fetched before, can be chosen without waiting. */
-export function settleFonts(): void {
-  void loadFont('zhuokai');
-  if (window.LmrThemeEngine?.fontState('dakai') === 'ready') void loadFont('dakai');
+export async function settleFonts(): Promise<void> {
+  const isKept = window.LmrThemeEngine?.fontState('dakai') === 'ready';
+  const [zk, dk] = await Promise.all([loadFont('zhuokai'), isKept && loadFont('dakai')]);
+  const facts = { zk: flag(zk), dk: flag(dk), zkFam: FACES.zhuokai[0], native: flag(isNativeApp()) };
+  probe('player-doc.font', { reason: zk ? (dk ? 'ok' : 'zk-only') : 'none', ...facts, key: 'doc-font' });
 }

@@ -159,6 +159,9 @@ export class PhoneEngine implements NativeEngine {
   startPoll(): void {
     this.poll.start();
   }
+  readClock(): Promise<void> {
+    return this.poll.pull();
+  }
   stopPoll(): void {
     this.poll.stop();
   }

@@ -85,14 +85,17 @@ export class TrackSwitch {
     const id = idOf(track);
     core.track = track;
     const following = core.queue[core.index + 1];
-    if (idOf(following)) window.LmrLyricRetry?.warm?.(following!);
+    if (idOf(following)) core.headStart.after(() => void window.LmrLyricRetry?.warm?.(following!));
     core.emit('timeupdate', 0, core.getState().duration);
     window.LmrNextLane?.clearNative?.(core, id);
     core.emit('trackchange', track);
     if (core._wantPlaying) window.LmrMiniSyncTrack?.show(core);
     ahead.drop();
-    window.LmrLyricsSplit?.applySplitMissFallback?.(track, id, { reason: 'load-cut-local' }, Number(id) || 0);
-    if (!hasText(track)) window.LmrLyricNextPrefetch?.run?.(core, null);
+    core.headStart.after(() => {
+      const why = { reason: 'load-cut-local' };
+      window.LmrLyricsSplit?.applySplitMissFallback?.(track, id, why, Number(id) || 0);
+      if (!hasText(track)) window.LmrLyricNextPrefetch?.run?.(core, null);
+    });
   }
 
   /** The engine has jumped to the work, and sounds it if that is wanted. */

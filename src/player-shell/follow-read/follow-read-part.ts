@@ -1,6 +1,7 @@
 /** What the player's page knows of its reader. The reading itself comes when somebody is about to begin. */
 import { loadScript } from '../../kernel/load-script';
-import { onAccountChange } from '../../kernel/page-events';
+import { onAccountChange, onPageEvent } from '../../kernel/page-events';
+import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { createOwnReading, type OwnReading } from './own-reading';
@@ -31,10 +32,12 @@ declare global {
 
 export function createFollowReadPart(state: PageState, parts: PageParts): FollowReadPart {
   const { panel } = state;
-  const own = createOwnReading(state);
   let reader: Reader | undefined;
+  const isOn = () => reader?.isOn() ?? false;
+  const own = createOwnReading(state, isOn);
   let workId = '';
   onAccountChange(() => void own.look());
+  onPageEvent('lmr-takes-changed', () => void own.look());
 
   async function load(): Promise<Reader> {
     if (!window.LmrFullPlayerFollow) {
@@ -51,6 +54,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
     } catch {
       window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
       state.onToast('跟读没打开，请重试');
+      probe('follow-read.enter', { reason: 'no-api', key: 'no-api' });
     }
   }
 
@@ -71,7 +75,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
     },
     toggleMyRead: () => void own.toggle(() => reader?.drop()),
 
-    isOn: () => reader?.isOn() ?? false,
+    isOn,
     isRecording: () => reader?.isRecording() ?? false,
     sync: () => (reader ? reader.sync() : own.paint()),
     exit: () => reader?.exit(),

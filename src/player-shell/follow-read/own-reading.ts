@@ -1,7 +1,9 @@
 /** The key that plays the user's latest recording of a work in place of the reader's. */
+import { watchAccount } from '../../kernel/account';
 import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
+import { sentenceOf } from '../../kernel/message-of';
 import { isOn, type NativeFlag } from '../../kernel/native-bridge';
+import { flag, probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';
@@ -25,7 +27,7 @@ interface LatestTake {
 
 const NO_RECORDING = '还没有录音';
 
-export function createOwnReading(state: PageState): OwnReading {
+export function createOwnReading(state: PageState, isReading: () => boolean): OwnReading {
   const { core, els, onToast } = state;
   const button = els.btnMyRead;
   const icon = button.querySelector('.lmr-i')!;
@@ -35,6 +37,7 @@ export function createOwnReading(state: PageState): OwnReading {
   let work: WorkId = 0;
   let hasTake = false;
   let counted = 0;
+  let told = 'work';
 
   async function latest(id: WorkId): Promise<WorkId> {
     const path = `api/follow-read/has.php?work_id=${encodeURIComponent(id)}`;
@@ -50,8 +53,22 @@ export function createOwnReading(state: PageState): OwnReading {
     button.setAttribute('aria-pressed', String(isSource));
     icon.classList.toggle('lmr-i-pause', isHeard);
     icon.classList.toggle('lmr-i-mic', !isHeard);
-    const chrome = { myRead: hasTake, myReadPlaying: isHeard, myReadLock: false };
-    window.LumoraNativeApp?.setNativeActionChrome?.(chrome);
+    const chrome = { myRead: hasTake && !counted, myReadPlaying: isHeard, myReadLock: false };
+    window.LumoraNativeApp?.setNativeActionChrome?.({ ...chrome, followCount: counted });
+    const key = isHeard ? 'my' : 'work';
+    if (key !== told)
+      probe('follow-read.lock', { reason: 'ok', lock: 0, src: core.getPlaybackSource(), key });
+    told = key;
+  }
+
+  function report(): void {
+    void window.LmrRepairDanRound?.noteFab(button, {
+      reason: counted ? 'count' : hasTake ? 'ok' : 'none',
+      ...{ has: flag(hasTake), follow: flag(isReading()), hid: flag(button.hidden) },
+      pressed: flag(core.getPlaybackSource() === 'myRead'),
+      workId: work,
+      key: `${work}:fab`,
+    });
   }
 
   return {
@@ -68,35 +85,39 @@ export function createOwnReading(state: PageState): OwnReading {
       if (!current()) return;
       hasTake = Boolean(take);
       paint();
+      report();
     },
     async toggle(leaveReading) {
       if (!counter.hidden) return;
       work ||= heldId(core);
       const id = work;
+      const sameAccount = watchAccount();
+      const isWanted = () => id === work && sameAccount();
       try {
         const takeId = await latest(id);
-        if (id !== work) return;
+        if (!isWanted()) return;
         if (!takeId) return onToast(NO_RECORDING);
-        if (core.getPlaybackSource() === 'myRead' && String(core._myReadTakeId) === String(takeId)) {
+        if (core.getPlaybackSource() === 'myRead' && String(core._heldTakeId) === String(takeId)) {
           core.toggle();
         } else {
           leaveReading();
           if ((await core.setPlaybackSource('myRead', { takeId })) === false) onToast(NO_RECORDING);
         }
       } catch (error) {
-        if (id === work) onToast(messageOf(error) || NO_RECORDING);
+        if (isWanted()) onToast(sentenceOf(error, NO_RECORDING));
       }
       paint();
     },
     count(seconds) {
       if (seconds === counted) return;
+      const isFirst = !counted;
       counted = seconds;
       counter.hidden = seconds <= 0;
       counter.textContent = String(seconds);
       icon.toggleAttribute('hidden', seconds > 0);
       button.setAttribute('aria-label', seconds > 0 ? `跟读倒计时 ${seconds}` : '我的跟读');
-      button.hidden = !hasTake && counter.hidden;
-      window.LumoraNativeApp?.setNativeActionChrome?.({ followCount: seconds });
+      paint();
+      if (isFirst) report();
     },
   };
 }

@@ -20,6 +20,8 @@ export interface Pacer {
   isOn(): boolean;
   /** It is the reader's turn. */
   isPausing(): boolean;
+  /** The last turn has begun, or is owed. */
+  isClosing(): boolean;
   /** False when the work has no sentences. */
   enter(): boolean;
   leave(): void;
@@ -104,7 +106,11 @@ export function createPacer(options: PacerOptions): Pacer {
   }
 
   function owe(from: number, to: number): void {
-    for (let cue = from; cue <= to; cue++) if (!pass.owed.includes(cue)) pass.owed.push(cue);
+    const { owed } = pass;
+    const before = owed.length;
+    for (let cue = from; cue <= to; cue++) if (!owed.includes(cue)) owed.push(cue);
+    if (owed.length === before) return;
+    probe('follow-read.cue', { reason: 'ok', from, to, q: owed.length, key: `gap:${Date.now()}` });
   }
 
   function rest(cue: number): void {
@@ -160,6 +166,7 @@ export function createPacer(options: PacerOptions): Pacer {
     endTurnIn(left, 'rec-last-end', () => {
       isHeld = true;
       resetPass();
+      probe('follow-read.last', { reason: 'ok', auto: 1, keep: 1, hold: 1, empty: 0, key: 'last-end' });
       onPassEnd();
     });
     const tell = () => onLastTick(Math.ceil(Math.max(0, left) / 1000));
@@ -173,6 +180,7 @@ export function createPacer(options: PacerOptions): Pacer {
   return {
     isOn: () => isOn,
     isPausing: () => isPausing,
+    isClosing: () => pass.isClosing || pass.endOwed,
     resetPass,
     leave,
     releasePass() {
@@ -225,6 +233,7 @@ export function createPacer(options: PacerOptions): Pacer {
       if (!isOn || isHeld) return;
       if (pass.at < 0) cues = getCues();
       if (!cues.length) {
+        probe('follow-read.last', { reason: 'empty', empty: 1, n: 0, key: 'last-end' });
         leave();
         return onPassEnd();
       }

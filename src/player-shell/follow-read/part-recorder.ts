@@ -148,7 +148,12 @@ export function createPartRecorder({ onVoice, onMicrophoneLost, deliver }: Host)
         headNz: head.nz,
       };
     },
-    hasParts: async () => ({ n: parts.size }),
+    async hasParts() {
+      const held = [...parts].sort(([a], [b]) => a - b);
+      const order = held.map(([cue]) => `p-${cue}`).join(',');
+      const lens = held.map(([cue, { byteLength }]) => `p-${cue}=${byteLength}`).join(',');
+      return { n: held.length, order, lens, dir: 'mem', sort: 'index' };
+    },
     async discard() {
       closeMicrophone();
       clear();

@@ -7,9 +7,9 @@ import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/pag
 import { createPacer, cueLength, NO_WORDS, type Pacer } from './pacer';
 import type { ReadingProbes } from './reading-probes';
 import type { Recorder } from './recorder';
-import { STILL_SAVING, type TakeSaver } from './take-saver';
+import { reportNothingToSave, STILL_SAVING, type TakeSaver } from './take-saver';
 
-export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'onTime' | 'onEnded'> {
+export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'isClosing' | 'onTime' | 'onEnded'> {
   /** What the reader says is kept for the end. */
   isRecording(): boolean;
   /** Whether to record; then it begins. */
@@ -78,7 +78,10 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   });
 
   function decide(then: () => void): void {
-    if (!isRecording) return then();
+    if (!isRecording) {
+      reportNothingToSave('no-pending');
+      return then();
+    }
     const lengths = state.lyrics.getCues().map(cue => Math.round(cueLength(cue)));
     void saver.ask({ kind: 'follow', lengths }, then);
   }
@@ -88,9 +91,9 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     onChange();
   }
 
-  /** Of the reader's recording: the user's own may have been playing. */
+  /** Of the reader's recording: the user's own, or a member's, may have been playing. */
   async function toFirstSecond(): Promise<boolean> {
-    if (core.getPlaybackSource() !== 'work') {
+    if (core.playbackSource !== 'work') {
       return core.setPlaybackSource('work', { autoplay: false, seek: 0 }).then(Boolean, () => false);
     }
     await core.pause();
@@ -118,26 +121,38 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     if (!current()) return;
     pacer.releasePass();
     onChange();
+    log.armed('rearm', {
+      keep: 1,
+      rec: flag(isRecording),
+      pausing: 0,
+      held: 0,
+      t: core.getState().currentTime,
+    });
   }
 
   async function enter(records: boolean): Promise<void> {
     const current = starting.begin();
+    const fromMyRead = flag(core.getPlaybackSource() === 'myRead');
     const isReady = await toFirstSecond();
-    if (!current() || !state.isOpen) return;
+    if (!current() || !state.isOpen) return log.warm('stale');
+    log.warm(isReady ? 'ok' : 'fail');
     if (!isReady) {
-      const workId = heldId(core);
-      probe('follow-read.warm', { reason: 'fail', workId, key: 'warm:fail' });
       log.tap('allow-no-model', false);
       return onToast('原声还没准备好，稍后再试');
     }
-    if (!pacer.enter()) return log.enter('toggle-fail', { on: 0 });
-    isRecording = records;
-    log.enter('on', { on: 1 });
+    const isEntered = pacer.enter();
+    isRecording = isEntered && records;
+    log.enter(isEntered ? 'on' : 'toggle-fail', { wasOn: 0, on: flag(isEntered), pausing: 0 });
+    if (records) log.tap('after-allow', isEntered, { next: isEntered ? 'enter' : 'enter-fail' });
+    if (!isEntered) return;
+    log.enter('hold', { on: 1, fromMyRead, held: 1, pausing: 0 });
+    if (fromMyRead) log.armed('arm', { fromMyRead });
     onToast('跟读已开启：点播放开始');
     onChange();
     if (!records) return;
     await armRecorder(current);
-    log.tap(current() ? 'after-mic' : 'allow-stale', true, { micOk: flag(isRecording) });
+    const [src, next] = current() ? ['after-mic', 'armed'] : ['allow-stale', 'stale'];
+    log.tap(src, true, { next, micOk: flag(isRecording) });
   }
 
   function cutTurn(): void {
@@ -159,7 +174,8 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     }
     stop();
     log.enter('off', { wasOn: 1, on: 0 });
-    probe('follow-read.exit', { reason: 'toggle-off', pendingRec: flag(isRecording), key: 'exit-off' });
+    log.left();
+    log.exit('toggle-off');
     giveScreenBack();
     onToast('已退出跟读');
     decide(() => {
@@ -171,6 +187,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   return {
     isOn: pacer.isOn,
     isPausing: pacer.isPausing,
+    isClosing: pacer.isClosing,
     onTime: pacer.onTime,
     onEnded() {
       pacer.onEnded();
@@ -196,7 +213,8 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       }
       if (!hasCues) {
         log.ask('no-cues');
-        log.enter('toggle-fail', { on: 0 });
+        log.enter('toggle-fail', { wasOn: 0, on: 0 });
+        log.tap('after-no-cues', false, { next: 'no-cues' });
       }
       giveScreenBack();
       onToast(isSaving ? STILL_SAVING : NO_WORDS);
@@ -207,7 +225,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
         question.settle();
         giveScreenBack();
         log.ask(act === 'allow' ? 'allow' : 'deny');
-        void enter(act === 'allow');
+        void (act === 'allow' ? log.arming(act, () => enter(true)) : enter(false));
       },
     },
     restart() {

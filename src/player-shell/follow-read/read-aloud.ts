@@ -1,6 +1,6 @@
 /** Reading aloud: the whole text at once, over the muted recording, while the words go on by the clock. */
 import { createLatest } from '../../kernel/latest';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import type { ReadingProbes } from './reading-probes';
@@ -31,6 +31,7 @@ interface Helpers {
   setPlayGain(gain: number): void;
 }
 
+const NO_WORDS = '需要字幕才能使用朗读';
 const NOT_STARTED = '没开始录制';
 const TICK_MS = 80;
 /** For words that have no end. */
@@ -43,6 +44,8 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   const { recorder, saver, log, onChange, onTurn, setPlayGain } = helpers;
   const starting = createLatest();
   let isOn = false;
+  /** The phone's recorder takes a moment to begin: a second press must not begin again. */
+  let isBeginning = false;
   let clock = 0;
 
   function lengthMs(): number {
@@ -65,6 +68,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     if (!isOn) return;
     stopClock();
     isOn = false;
+    isBeginning = false;
     core.setHoldEnded(false);
     setPlayGain(1);
     saver.discard();
@@ -74,7 +78,9 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
 
   async function begin(): Promise<void> {
     const length = lengthMs();
+    isBeginning = true;
     const isStarted = await recorder.start(0, length);
+    isBeginning = false;
     if (!isOn) return;
     if (!isStarted) return onToast(NOT_STARTED);
     const startedAt = Date.now();
@@ -101,6 +107,30 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     });
   }
 
+  async function enter(): Promise<void> {
+    const current = starting.begin();
+    await core.pause();
+    const isArmed = await recorder.arm(heldId(core));
+    const micOk = flag(isArmed);
+    // Left while the phone asked for the microphone.
+    if (!current() || !state.isOpen) {
+      log.tap('aloud-stale', false, { next: 'stale', micOk });
+      return saver.discard();
+    }
+    log.tap('after-aloud-mic', isArmed, { next: 'armed', micOk });
+    isOn = isArmed;
+    log.tap('after-aloud', isOn, { next: isOn ? 'enter' : 'enter-fail', micOk });
+    if (!isOn) return onToast(NOT_STARTED);
+    log.enter('aloud', { key: 'aloud-on' });
+    // The clock reaches the end of the recording before the reader does.
+    core.setHoldEnded(true);
+    core.seek(0);
+    setPlayGain(0);
+    onToast('朗读已开启');
+    onChange();
+    log.checkAloud(() => isOn);
+  }
+
   return {
     isOn: () => isOn,
     isRecording: () => clock !== 0,
@@ -114,25 +144,13 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     },
     async enter() {
       if (saver.isBusy()) return onToast(STILL_SAVING);
-      const current = starting.begin();
-      await core.pause();
-      const isArmed = await recorder.arm(heldId(core));
-      // Left while the phone asked for the microphone.
-      if (!current() || !state.isOpen) return recorder.discard();
-      log.tap('after-aloud', isArmed, { micOk: Number(isArmed) });
-      if (!isArmed) return onToast(NOT_STARTED);
-      isOn = true;
-      log.enter('aloud', { key: 'aloud-on' });
-      // The clock reaches the end of the recording before the reader does.
-      core.setHoldEnded(true);
-      core.seek(0);
-      setPlayGain(0);
-      onToast('朗读已开启');
-      onChange();
+      if (state.lyrics.getCues().length) return log.arming('aloud', enter);
+      log.enter('aloud-no-cues', { key: 'aloud-no-cues' });
+      onToast(NO_WORDS);
     },
     toggleRecording() {
       if (clock) finish();
-      else void begin();
+      else if (!isBeginning) void begin();
     },
   };
 }

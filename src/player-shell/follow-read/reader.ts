@@ -1,5 +1,9 @@
 /** Reading along with the recorded voice, and reading aloud: what only a reader needs. */
+import { accountId } from '../../kernel/account';
+import { onAccountChange } from '../../kernel/page-events';
+import { flag } from '../../kernel/probe';
 import type { PageParts, PageState } from '../full/page-state';
+import { hushBackground } from '../mode/hush-background';
 import { onChoice } from '../sheets/page-sheet';
 import type { OwnReading } from './own-reading';
 import { createReadAlong } from './read-along';
@@ -43,9 +47,18 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
   });
   const saver = createTakeSaver(state, recorder, {
     onSaved: () => void own.look(),
-    showPage: parts.layer.show,
+    async showPage() {
+      if (!state.isOpen) await parts.layer.show();
+      // Back would answer a question that lies below them.
+      state.sleepTimer.hide();
+      state.modeSheet.hide();
+      parts.search.closeSearch();
+    },
   });
-  const log = createReadingProbes(state, (): boolean => along.isRecording() || aloud.isOn());
+  const log = createReadingProbes(state, {
+    isAlong: (): boolean => along.isOn(),
+    isRecording: (): boolean => along.isRecording() || aloud.isOn(),
+  });
   const onTurn = (durationMs: number) => hints.runDown(durationMs);
   const helpers = { recorder, saver, log, onChange, onTurn, onCountdown: own.count };
   const along = createReadAlong(state, helpers);
@@ -63,6 +76,8 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     hints.paint(place);
     own.paint();
     log.chrome(place, isOn());
+    // The microphone would take it up.
+    if (along.isRecording() || aloud.isOn()) hushBackground();
   }
 
   function onChange(): void {
@@ -77,9 +92,16 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
   }
 
   function exit(): void {
-    if (aloud.isOn()) aloud.leave();
-    else along.leave();
+    if (aloud.isOn()) return aloud.leave();
+    const wasOn = along.isOn();
+    along.leave();
+    if (wasOn) log.exit('btn');
   }
+
+  // Another account must not get the voice of the one before.
+  onAccountChange(() => {
+    if (accountId() && recorder.speaker() && accountId() !== recorder.speaker()) drop();
+  });
 
   return {
     isOn,
@@ -89,9 +111,16 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     isRecording: () => aloud.isOn() || (along.isRecording() && along.isPausing()),
     readAlong() {
       log.enter('study-read', { src: 'study' });
-      log.tap('click', isOn(), { reason: isOn() ? 'tap-on' : 'tap-off', next: isOn() ? 'toggle' : 'sheet' });
-      if (isOn()) exit();
-      else along.ask();
+      if (aloud.isOn()) return aloud.leave();
+      // It may still be waiting for the microphone.
+      aloud.drop();
+      const isOn = along.isOn();
+      const [reason, next] = isOn ? ['tap-on', 'toggle'] : ['tap-off', 'sheet'];
+      log.tap('click', isOn, { reason, next, already: flag(isOn) });
+      if (!isOn) return along.ask();
+      if (along.isClosing()) log.tap('closing', true, { next: 'leave-closing' });
+      along.leave();
+      log.tap('after-toggle', false, { next: 'toggled' });
     },
     readAloud() {
       if (aloud.isOn()) return aloud.leave();

@@ -38,14 +38,17 @@ export function createReadingHints(state: PageState, along: ReadAlong, aloud: Re
     const key = hint ? `${kind}-${phase}` : 'off';
     if (key === told) return;
     told = key;
+    const [land] = places.land;
     const shown = { on: flag(hint), rec: flag(hint?.isRed), copy: hint?.text ?? '' };
     probe('player.follow-read.hint', {
       reason: key,
       key,
       kind,
       ...shown,
-      landHid: flag(places.land[0].hidden),
+      landHid: flag(land.hidden),
+      landTr: land.hidden ? '' : getComputedStyle(land).transform.slice(0, 48),
     });
+    if (hint) probe('follow-read.nav', { reason: 'ok', lock: 1, rate: 1, key: 'nav' });
   }
 
   function hintNow(): Hint | null {

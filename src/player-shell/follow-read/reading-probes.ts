@@ -1,5 +1,7 @@
 /** What the log hears of how a reading is entered, and of what it shows. */
+import { messageOf } from '../../kernel/message-of';
 import { flag, probe } from '../../kernel/probe';
+import { runChecks, type SelfCheck } from '../../kernel/self-check';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
@@ -9,11 +11,32 @@ export interface ReadingProbes {
   enter(reason: string, facts?: ProbeExtra): void;
   ask(choice: 'sheet' | 'allow' | 'deny' | 'no-cues' | 'sheetRel'): void;
   tap(src: string, entered: boolean, facts?: ProbeExtra): void;
+  /** Runs the steps from the reader's choice to the open microphone, and tells how they go. */
+  arming(way: 'allow' | 'aloud', steps: () => Promise<void>): Promise<void>;
+  /** The recording stands at its first second, or could not be brought there. */
+  warm(reason: 'ok' | 'fail' | 'stale'): void;
+  /** Follow-read waits for the play key: for the first time, or again. */
+  armed(key: 'arm' | 'rearm', facts: ProbeExtra): void;
+  left(): void;
+  exit(reason: 'toggle-off' | 'btn'): void;
+  checkAloud(isOn: () => boolean): void;
   /** Tells only what has changed, and measures only then. */
   chrome(kind: HintPlace, isOn: boolean): void;
 }
 
 const CHROME: Record<string, string> = { minimal: 'cream', color: 'shell', image: 'shell' };
+
+const ALOUD_CHECKS: SelfCheck<{ question: HTMLElement; isRecording(): boolean }>[] = [
+  {
+    probe: 'player.aloud.sheet',
+    key: 'sheet',
+    find: ({ question }) => !question.hidden && { reason: 'open', recOpen: 1 },
+  },
+  {
+    probe: 'player.aloud.rec',
+    find: ({ isRecording }) => !isRecording() && { reason: 'skip', pendingRec: 0 },
+  },
+];
 
 const isOverNative = () => flag(document.documentElement.classList.contains('lmr-native-sheet-open'));
 
@@ -25,7 +48,13 @@ function visibilityOf(element: HTMLElement): string {
   return Math.min(element.offsetWidth, element.offsetHeight) > 1 ? 'on' : '0sz';
 }
 
-export function createReadingProbes(state: PageState, isRecording: () => boolean): ReadingProbes {
+interface Reading {
+  isAlong(): boolean;
+  /** What the reader says will be kept. */
+  isRecording(): boolean;
+}
+
+export function createReadingProbes(state: PageState, { isAlong, isRecording }: Reading): ReadingProbes {
   const { core, els } = state;
   const measured = {
     ...{ hintS: els.followReadHint, hintL: els.followReadHintLong, hintLand: els.followReadHintLand },
@@ -33,11 +62,36 @@ export function createReadingProbes(state: PageState, isRecording: () => boolean
     ...{ study: els.btnStudy, sleep: els.btnSleep, myRead: els.btnMyRead },
   };
   let seq = 0;
+  let armings = 0;
+  let armingSince = 0;
   let shown = { mode: '', kind: '', isOn: false };
 
   const common = () => ({ pendingRec: flag(isRecording()), classOn: isOverNative() });
 
+  function tap(src: string, entered: boolean, facts?: ProbeExtra): void {
+    const wall = Date.now();
+    const host = flag(state.panel.classList.contains('lmr-native-sheet-host'));
+    const sheets = { recHid: flag(els.followRecSheet.hidden), dimHid: flag(els.dim.hidden), host };
+    const stage = { on: flag(isAlong()), entered: flag(entered), arming: flag(armings), ...common() };
+    const about = { src, wall, ...(armings && { ms: wall - armingSince }), key: `tap:${++seq}:${wall}` };
+    probe('follow-read.tap', { reason: entered ? 'in' : 'out', ...about, ...stage, ...sheets, ...facts });
+  }
+
+  function noteSleepKey(kind: HintPlace, isOn: boolean): void {
+    const { hidden } = els.btnSleep;
+    const [ifHidden, ifShown] = isOn
+      ? ['sleep-hid', 'sleep-on-follow']
+      : ['sleep-off-missing', 'sleep-shown'];
+    const exitOn = flag([measured.exitS, measured.exitL, measured.exitLand].some(exit => !exit.hidden));
+    void window.LmrRepairDanRound?.noteSleep(els.btnSleep, {
+      reason: hidden ? ifHidden : ifShown,
+      ...{ exitClock: 0, on: flag(isOn), kind, sleepHid: flag(hidden), sleepVis: flag(!hidden), exitOn },
+      key: `sleep:${flag(isOn)}:${kind}:${++seq}`,
+    });
+  }
+
   return {
+    tap,
     enter(reason, facts) {
       const about = { cueN: state.lyrics.getCues().length, src: core.getPlaybackSource(), ...common() };
       probe('follow-read.enter', { reason, ...about, key: `enter:${++seq}:${heldId(core)}`, ...facts });
@@ -48,15 +102,40 @@ export function createReadingProbes(state: PageState, isRecording: () => boolean
         choice,
         rec: flag(choice === 'allow'),
         sheetRel: 1,
-        key: choice,
+        key: ['allow', 'no-cues'].includes(choice)
+          ? `${choice}:${Date.now()}`
+          : choice === 'sheet'
+            ? 'sheet-open'
+            : choice,
       });
     },
-    tap(src, entered, facts) {
-      const wall = Date.now();
-      const sheets = { recHid: flag(els.followRecSheet.hidden), dimHid: flag(els.dim.hidden), ...common() };
-      const about = { src, entered: flag(entered), wall, ...sheets, key: `tap:${++seq}:${wall}` };
-      probe('follow-read.tap', { reason: entered ? 'in' : 'out', ...about, ...facts });
+    async arming(way, steps) {
+      tap(`pick-${way}`, false, { next: 'enter' });
+      if (armings) tap(`${way}-busy`, false, { next: 'restart' });
+      armings++;
+      armingSince = Date.now();
+      try {
+        await steps();
+      } catch (error) {
+        tap(`${way}-throw`, false, { next: 'err', err: messageOf(error).slice(0, 80) });
+      }
+      armings--;
     },
+    warm: reason => probe('follow-read.warm', { reason, workId: heldId(core), key: `warm:${reason}` }),
+    armed(key, facts) {
+      const workId = heldId(core);
+      const about = { seek: 0, workId, src: core.getPlaybackSource(), on: flag(isAlong()) };
+      probe('follow-read.arm', { reason: 'ok', ...about, ...facts, key: `${key}:${workId}` });
+    },
+    left() {
+      const about = { rel: 1, kind: shown.kind, sleepHid: flag(els.btnSleep.hidden), wall: Date.now() };
+      probe('follow-read.off', { reason: 'ok', ...about, key: `off-rel:${++seq}` });
+    },
+    exit(reason) {
+      const [src, key] = reason === 'btn' ? ['exit-btn', 'exit'] : ['toggle', 'exit-off'];
+      probe('follow-read.exit', { reason, src, wall: Date.now(), ...common(), key: `${key}:${++seq}` });
+    },
+    checkAloud: isOn => void runChecks(ALOUD_CHECKS, { question: els.followRecSheet, isRecording }, isOn),
     chrome(kind, isOn) {
       const before = shown;
       const mode = state.modeRegistry.getModeId();
@@ -64,6 +143,7 @@ export function createReadingProbes(state: PageState, isRecording: () => boolean
       if (isOn !== before.isOn) {
         probe('follow-read.chrome', { reason: 'transport-lock', lock: flag(isOn), key: 'transport-lock' });
       } else if (mode === before.mode && kind === before.kind) return;
+      noteSleepKey(kind, isOn);
       const reason = before.mode && mode !== before.mode ? 'mode' : 'hint';
       requestAnimationFrame(() => {
         const flags = Object.entries(measured).map(([name, element]) => [name, visibilityOf(element)]);
@@ -71,7 +151,8 @@ export function createReadingProbes(state: PageState, isRecording: () => boolean
           mode,
           chrome: CHROME[mode] ?? 'immersive',
           kind,
-          follow: flag(isOn),
+          follow: flag(isAlong()),
+          followBtn: 'miss',
           wall: Date.now(),
         };
         const key = `wch:${mode}:${kind}:${flag(isOn)}`;

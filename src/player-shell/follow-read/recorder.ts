@@ -1,5 +1,6 @@
 /** Records the reader: with the phone's own recorder where there is one, else with the page's. */
 
+import { accountId } from '../../kernel/account';
 import { messageOf } from '../../kernel/message-of';
 import {
   type FollowReadSaved,
@@ -9,9 +10,11 @@ import {
   type NativeFlag,
 } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
+import { wholeNumber } from '../../kernel/whole-number';
 import { within } from '../../kernel/within';
 import type { WorkId } from '../../kernel/work';
+import { reportParts } from './gap-report';
 import { isSilent } from './wav';
 import { createWebRecorder } from './web-recorder';
 
@@ -22,9 +25,19 @@ export interface RecordingDevice {
   begin(workId: WorkId): Promise<unknown>;
   pauseStart(cue: number, durationMs: number, gen: number): Promise<StartedPart>;
   pauseStop(gen: number): Promise<RecordedPart>;
-  hasParts(): Promise<{ n: number }>;
+  hasParts(): Promise<HeldParts>;
   discard(): Promise<unknown>;
   save(take: FollowReadUpload): Promise<SavedTake>;
+}
+
+export interface HeldParts {
+  n: number;
+  /** For the log: their sizes, order and loudness, and where they lie. */
+  lens?: string;
+  order?: string;
+  wave?: string;
+  dir?: string;
+  sort?: string;
 }
 
 interface StartedPart {
@@ -62,6 +75,8 @@ export interface PhoneRecorder extends RecordingDevice {
 export interface Recorder extends Pick<RecordingDevice, 'save'> {
   /** Gets ready for a new take. False when nothing will be recorded. */
   arm(workId: WorkId): Promise<boolean>;
+  /** Whose voice the take is: they may have signed out since. */
+  speaker(): number;
   /** One part, for as long as the reader's turn. False when it doesn't begin. */
   start(cue: number, durationMs: number): Promise<boolean>;
   stop(): void;
@@ -94,6 +109,7 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
   const sounding = new Set<number>();
   let turn = 0;
   let gen = 0;
+  let speaker = 0;
   /** The phone asks its user only once. */
   let isGranted = false;
 
@@ -124,29 +140,46 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
   return {
     async arm(workId) {
       const startedAt = Date.now();
+      const skipReq = flag(isGranted);
       const report = (reason: string, err?: string) => {
-        const ms = Date.now() - startedAt;
-        probe('follow-read.mic', { reason, workId, ms, err, key: `mic:${startedAt}` });
+        const wall = Date.now();
+        const about = { workId, skipReq, granted: flag(isGranted), ms: wall - startedAt, wall };
+        probe('follow-read.mic', { reason, ...about, err, key: `mic:${gen}:${wall}` });
       };
+      report('start');
+      speaker = accountId() || speaker;
       spoken.clear();
       sounding.clear();
       try {
+        let isAnswered = true;
         if (!isGranted) {
           const request = device().requestMic();
           const answer = await Promise.race([request, pause(READY_MS)]);
           // Whoever thinks about the phone's question may begin meanwhile.
           if (!answer) {
+            isAnswered = false;
             report('request-timeout');
             request.then(late => isOn(late?.granted) || refuse(), refuse);
           } else if (!isOn(answer.granted)) throw new Error('deny');
           isGranted = true;
         }
+        if (isAnswered) report('granted');
         await within(READY_MS, device().begin(workId), 'begin-timeout');
+        report('begin');
+        probe('follow-read.rec', {
+          phase: 'arm',
+          reason: 'ok',
+          granted: 1,
+          workId,
+          via: 'mic',
+          key: `arm:${workId}`,
+        });
         return true;
       } catch (error) {
         isGranted = false;
         const err = messageOf(error).slice(0, 80);
         report(['deny', 'begin-timeout'].includes(err) ? err : 'throw', err);
+        if (err !== 'begin-timeout') reportFailure('perm', -1, err);
         discard();
         return false;
       }
@@ -185,7 +218,12 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
         })
         .catch(error => reportFailure('stop', -1, error));
     },
-    count: async () => (await within(READY_MS, device().hasParts(), COUNT_TIMEOUT))?.n ?? 0,
+    async count() {
+      const held = (await within(READY_MS, device().hasParts(), COUNT_TIMEOUT)) ?? { n: 0 };
+      reportParts(held);
+      return wholeNumber(held.n);
+    },
+    speaker: () => speaker,
     hasSound: () => sounding.size > 0,
     heard: () => spoken.size,
     discard,

@@ -14,7 +14,8 @@ let fail: (error: Error) => void;
 let userId: number;
 let hasSound: boolean;
 const discard = vi.fn();
-const stageRead = vi.fn();
+const stageRead = vi.fn(() => true);
+const uploadPending = vi.fn(async () => ({ ok: true, takeId: 61 }));
 const deleteMyRead = vi.fn(async () => ({}));
 const showPage = vi.fn(async () => {});
 const save = vi.fn(
@@ -31,7 +32,15 @@ beforeEach(async () => {
   userId = 1;
   hasSound = true;
   const currentUser = () => ({ logged_in: userId > 0, id: userId });
-  const { core } = await setUpPage({}, { apiBase: () => '', readNativeSession: () => '', currentUser });
+  const { core } = await setUpPage(
+    {},
+    {
+      apiBase: () => '',
+      readNativeSession: () => '',
+      currentUser,
+      followReadRec: { uploadPending } as never,
+    },
+  );
   window.LumoraUserWorks = { stageRead, deleteMyRead } as unknown as Window['LumoraUserWorks'];
   core.setQueue([{ id: 7, title: '静夜思' }], 0);
   for (const mock of [discard, decided, stageRead, deleteMyRead, showPage, save]) mock.mockClear();
@@ -48,7 +57,14 @@ beforeEach(async () => {
   } as unknown as PageState;
   saver = createTakeSaver(
     state,
-    { count: async () => 5, heard: () => 4, hasSound: () => hasSound, save, discard } as unknown as Recorder,
+    {
+      count: async () => 5,
+      heard: () => 4,
+      hasSound: () => hasSound,
+      speaker: () => 1,
+      save,
+      discard,
+    } as unknown as Recorder,
     { onSaved() {}, showPage },
   );
   await saver.ask({ kind: 'follow', lengths: [400] }, decided);
@@ -95,13 +111,14 @@ test('a take that the phone keeps stands among the recordings, with its file', a
     cueMs: '400',
     kind: 'follow',
   };
-  expect(stageRead).toHaveBeenCalledWith(expect.objectContaining(take));
+  expect(stageRead).toHaveBeenCalledWith(expect.objectContaining(take), '1');
   expect(toasts.at(-1)).toBe('没保存成功，下次打开我的录音会再试');
 });
 
 test('an upload that fails after the player has closed brings the question back', async () => {
   saver.question.pick('save');
   state.isOpen = false;
+  showPage.mockClear();
   fail(new Error('down'));
   await vi.waitFor(() => expect(isAsked()).toBe(true));
   expect([showPage.mock.calls.length, discard.mock.calls.length]).toEqual([1, 0]);
@@ -127,7 +144,10 @@ test.each(['waits', 'saves again'])('a late answer settles the take once while t
   if (does === 'saves again') saver.question.pick('save');
   succeed({ takeId: 60 });
   await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  expect(stageRead).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ take_id: 60, pending: 0 }));
+  expect(stageRead).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ take_id: 60, pending: 0 }),
+    '1',
+  );
   expect([isAsked(), save.mock.calls.length, deleteMyRead.mock.calls.length]).toEqual([false, 1, 0]);
 });
 
@@ -135,8 +155,47 @@ test('a take that arrives after the reader has thrown it away is deleted', async
   await saveSlowly();
   saver.question.pick('drop');
   succeed({ takeId: 60 });
-  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledWith(60, expect.any(String)));
+  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledWith(60, expect.any(String), '1'));
   expect(toasts).not.toContain('录音已保存');
+});
+
+test('a take that the phone keeps after a sign-out stands among the recordings of who spoke it', async () => {
+  saver.question.pick('save');
+  userId = 0;
+  succeed({ ok: 0, wavPath: '/takes/7.wav' });
+  await vi.waitFor(() =>
+    expect(stageRead).toHaveBeenCalledWith(expect.objectContaining({ pending: 1 }), '1'),
+  );
+});
+
+test('a kept take whose row finds no room is asked about again, and goes up from its file', async () => {
+  stageRead.mockReturnValueOnce(false);
+  saver.question.pick('save');
+  succeed({ ok: 0, wavPath: '/takes/7.wav' });
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  saver.question.pick('save');
+  await vi.waitFor(() => expect(toasts.at(-1)).toBe('录音已保存'));
+  expect(uploadPending).toHaveBeenCalledWith(expect.objectContaining({ wavPath: '/takes/7.wav' }));
+});
+
+test('an upload that never ends is sent anew, and kept only once should it arrive after all', async () => {
+  await saveSlowly();
+  const endFirst = succeed;
+  vi.setSystemTime(Date.now() + 61_000);
+  saver.question.pick('save');
+  expect(save).toHaveBeenCalledTimes(2);
+  succeed({ takeId: 61 });
+  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
+  endFirst({ takeId: 60 });
+  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledExactlyOnceWith(60, expect.any(String), '1'));
+  expect(stageRead).toHaveBeenCalledOnce();
+});
+
+test('a browser warns of leaving only while a take waits', () => {
+  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(mayLeave()).toBe(false);
+  saver.question.pick('drop');
+  expect(mayLeave()).toBe(true);
 });
 
 test('a take waits for a reader who has signed out, but not for another account', () => {

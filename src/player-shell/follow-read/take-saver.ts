@@ -1,16 +1,17 @@
 /** Asks whether a recording is to be kept, and keeps it: on the server, or on the phone until it can be uploaded. */
+import { accountId } from '../../kernel/account';
 import { messageOf } from '../../kernel/message-of';
 import { isNativeApp, isOn } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
-import { probe } from '../../kernel/probe';
-import { userIdOf } from '../../kernel/user';
+import { flag, probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/whole-number';
 import { within } from '../../kernel/within';
 import type { WorkId, WorkTrack } from '../../kernel/work';
+import type { MyReadRow } from '../../sync/user-lists';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
 import { reportPhoneGaps } from './gap-report';
-import { COUNT_TIMEOUT, type Recorder } from './recorder';
+import { COUNT_TIMEOUT, type Recorder, type SavedTake } from './recorder';
 
 export interface Take {
   kind: 'follow' | 'aloud';
@@ -35,7 +36,7 @@ export interface TakeSaver {
 
 interface Host {
   onSaved(): void;
-  /** Opens the player again, for a question. */
+  /** Brings the player to the front, with nothing over it, for a question. */
   showPage(): Promise<void>;
 }
 
@@ -45,9 +46,11 @@ interface Waiting extends Take {
   userId: number;
   onDecided(): void;
   /** Also one that takes longer than anybody waits: a second one would save the take twice. */
-  upload?: Promise<Outcome>;
-  /** The reader has said no to it while it was still going up. */
+  upload?: { outcome: Promise<Outcome>; lostAt: number };
+  /** What arrives from now on is deleted: the reader has said no to it, or another upload has brought it. */
   isUnwanted?: boolean;
+  /** The phone has it, but had no room for the row by which it would be found again. */
+  file?: { clientKey: string; wavPath?: string };
 }
 
 interface Outcome {
@@ -57,6 +60,8 @@ interface Outcome {
 }
 
 const SAVE_MS = 30_000;
+/** An upload that is silent for so long, and for as long again as its take lasts, counts as lost. */
+const LOST_MS = 60_000;
 const SAVE_TIMEOUT = 'save-timeout';
 export const STILL_SAVING = '正在保存录音';
 
@@ -68,7 +73,13 @@ function praise(parts: number, heard: number): string {
   return `读得真好，${parts} 句都录上了。`;
 }
 
-const currentUserId = () => userIdOf(window.LumoraNativeApp!.currentUser().id);
+const durationOf = ({ lengths }: Take) => lengths.reduce((sum, length) => sum + length, 0);
+
+export function reportNothingToSave(reason: string, facts: object = {}): void {
+  const wall = Date.now();
+  const about = { pendingRec: flag(reason !== 'no-pending'), hasPlug: 1, wall };
+  probe('follow-read.stitch', { reason, ...about, ...facts, key: `save-skip:${reason}:${wall}` });
+}
 
 function reportFailure(reason: string, workId: WorkId, err?: string): void {
   probe('follow-read.rec', { phase: 'fail', reason, workId, err, key: `fail:${workId}` });
@@ -98,7 +109,7 @@ export function createTakeSaver(
   }
 
   async function openQuestion(take: Waiting): Promise<void> {
-    if (!state.isOpen) await showPage();
+    await showPage();
     if (waiting === take) openOverNative('follow-rec', question.open);
   }
 
@@ -111,56 +122,75 @@ export function createTakeSaver(
   }
 
   function drop(): void {
+    const file = waiting?.file;
+    if (file) window.LumoraUserWorks?.deleteMyRead(0, file.clientKey).catch(() => {});
     recorder.discard();
     decide();
   }
 
   /** Rejects unless the server or the phone has the take. Its row is written however late that is. */
   async function upload(take: Waiting): Promise<Outcome> {
-    const { track, kind, lengths } = take;
+    const { track, kind, lengths, file } = take;
+    const workId = track.id;
     const playedAt = Date.now();
-    const clientKey = `fr-${playedAt}`;
-    const durationMs = lengths.reduce((sum, length) => sum + length, 0);
+    const clientKey = file?.clientKey ?? `fr-${playedAt}`;
+    const durationMs = durationOf(take);
     const about = { cueCount: lengths.length, durationMs, cueMs: lengths.join(','), kind, clientKey };
     const app = window.LumoraNativeApp!;
     const url = `${app.apiBase()}/api/follow-read/upload.php`;
     const arrived = recorder.hasSound() ? '录音已保存' : '已上传，但这一遍没有录到声音';
-    probe('follow-read.rec', { phase: 'save', reason: 'save', workId: track.id, key: `save:${track.id}` });
-    const cues = { n: lengths.length, cueMs: about.cueMs.slice(0, 120) };
+    const n = lengths.length;
+    probe('follow-read.rec', { phase: 'save', reason: 'save', workId, cueI: n, key: `save:${workId}` });
+    const cues = { n, cueMs: about.cueMs.slice(0, 120), how: 'before-save-promise', wall: playedAt };
     probe('follow-read.stitch', { reason: 'save-start', ...cues, key: `stitch-start:${playedAt}` });
 
-    const saved = await recorder.save({ url, session: app.readNativeSession(), workId: track.id, ...about });
+    const request = { url, session: app.readNativeSession(), workId, ...about, ...file };
+    const saved: SavedTake = await (file
+      ? app.followReadRec!.uploadPending(request)
+      : recorder.save(request));
     const isKept = saved.ok === 0 || saved.ok === false || isOn(saved.pending);
     const id = isKept ? 0 : wholeNumber(saved.takeId ?? saved.take_id);
     if (isKept ? !saved.wavPath : !id && !isOn(saved.ok)) throw new Error('no-take');
-    if (isKept) reportFailure('save-pending', track.id);
-    else reportPhoneGaps(saved, lengths.length);
+    if (isKept) reportFailure('save-pending', workId);
+    else reportPhoneGaps(saved, n);
 
-    // The lists are those of whoever is signed in by now.
-    if (take.userId === currentUserId()) {
-      const library = window.LumoraUserWorks;
-      const place = isKept ? { wavPath: saved.wavPath } : { id, take_id: id };
-      const title = track.title || track.full_title || '录音';
-      const row = { ...about, ...place, work_id: track.id, title, played_at: playedAt };
-      library?.stageRead({ ...row, pending: Number(isKept) });
-      if (take.isUnwanted) await library?.deleteMyRead(id, clientKey).catch(() => {});
-      else if (id) {
-        core._myReadTakeId = id;
-        core._myReadTakeByWork[track.id] = id;
-      }
-      onSaved();
-    }
+    const place = isKept ? { pending: 1, wavPath: saved.wavPath } : { pending: 0, id, take_id: id };
+    const title = track.title || track.full_title || '录音';
+    enlist(take, { ...about, ...place, work_id: workId, title, played_at: playedAt });
     return { text: isKept ? '没保存成功，下次打开我的录音会再试' : arrived, compareFail: saved.compare_fail };
   }
 
-  async function send(take: Waiting): Promise<Outcome> {
-    try {
-      const outcome = await upload(take);
-      if (waiting === take) finish(outcome, take.track.id);
-      return outcome;
-    } finally {
-      take.upload = undefined;
+  /** Among the recordings of whoever spoke it, whoever is signed in by now. */
+  function enlist(take: Waiting, row: MyReadRow & { clientKey: string }): void {
+    const { clientKey, wavPath } = row;
+    const id = wholeNumber(row.take_id);
+    const library = window.LumoraUserWorks!;
+    const owner = String(take.userId);
+    if (take.isUnwanted) {
+      library.deleteMyRead(id, clientKey, owner).catch(() => {});
+      return;
     }
+    const isListed = library.stageRead(row, owner);
+    take.file = row.pending && !isListed ? { clientKey, wavPath } : undefined;
+    if (take.file) throw new Error('storage-full');
+    take.isUnwanted = true;
+    if (take.userId !== accountId()) return;
+    if (id) core.chooseTake(take.track.id, id);
+    onSaved();
+  }
+
+  function send(take: Waiting): Promise<Outcome> {
+    if (take.upload && Date.now() < take.upload.lostAt) return take.upload.outcome;
+    const outcome: Promise<Outcome> = upload(take)
+      .then(arrived => {
+        if (waiting === take) finish(arrived, take.track.id);
+        return arrived;
+      })
+      .finally(() => {
+        if (take.upload?.outcome === outcome) take.upload = undefined;
+      });
+    take.upload = { outcome, lostAt: Date.now() + LOST_MS + durationOf(take) };
+    return outcome;
   }
 
   function finish({ text, compareFail }: Outcome, workId: WorkId): void {
@@ -177,13 +207,21 @@ export function createTakeSaver(
     isSaving = true;
     onToast(STILL_SAVING);
     try {
-      take.upload ??= send(take);
-      await within(SAVE_MS, take.upload, SAVE_TIMEOUT);
+      await within(SAVE_MS, send(take), SAVE_TIMEOUT);
     } catch (error) {
       if (waiting !== take) return;
       isSaving = false;
       const err = messageOf(error);
       reportFailure(err === SAVE_TIMEOUT ? err : 'save', take.track.id, err);
+      if (err === SAVE_TIMEOUT) {
+        const wall = Date.now();
+        probe('follow-read.stitch', {
+          reason: err,
+          workId: take.track.id,
+          wall,
+          key: `stitch-timeout:${wall}`,
+        });
+      }
       onToast('没保存成功');
       // What was read is still there, and can be saved again.
       await openQuestion(take);
@@ -202,7 +240,7 @@ export function createTakeSaver(
     } catch (error) {
       const err = messageOf(error).slice(0, 80);
       const reason = err === COUNT_TIMEOUT ? err : 'hasParts-throw';
-      probe('follow-read.stitch', { reason, err, via: 'hasParts', key: `save-skip:${reason}:${Date.now()}` });
+      reportNothingToSave(reason, { err, via: 'hasParts' });
       onToast('没问到录音，已退出');
       return 0;
     }
@@ -210,7 +248,7 @@ export function createTakeSaver(
 
   // A reader who has signed out may sign in again. Another account must not get their voice.
   onAccountChange(() => {
-    if (waiting && currentUserId() && currentUserId() !== waiting.userId) drop();
+    if (waiting && accountId() && accountId() !== waiting.userId) drop();
   });
   // In a browser the page holds the only copy.
   window.addEventListener('beforeunload', event => {
@@ -227,11 +265,12 @@ export function createTakeSaver(
     },
     async ask(given, then) {
       if (waiting) return redirect(then);
-      const take = { ...given, track: core.getState().track!, userId: currentUserId(), onDecided: then };
+      const take = { ...given, track: core.getState().track!, userId: recorder.speaker(), onDecided: then };
       waiting = take;
       const parts = await countParts();
-      if (waiting !== take) return;
+      if (waiting !== take) return reportNothingToSave('stale-gen', { via: 'hasParts' });
       if (!parts) return drop();
+      probe('follow-read.close-save', { reason: 'ok', n: parts, key: 'close-save' });
       note.textContent = praise(parts, recorder.heard());
       await openQuestion(take);
     },
@@ -244,7 +283,7 @@ export function createTakeSaver(
         if (act !== 'save') {
           take.isUnwanted = true;
           drop();
-        } else if (take.userId && !currentUserId()) {
+        } else if (take.userId && !accountId()) {
           onToast('请先登录');
           state.onNeedLogin();
         } else {

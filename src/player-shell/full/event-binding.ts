@@ -38,7 +38,8 @@ export function followPlayer(state: PageState, parts: PageParts): void {
     state.lastTime = parts.follow.onTime(seconds);
     if (!state.isOpen) return;
     state.lyrics.updateTime(state.lastTime);
-    state.modeRegistry.onTimeUpdate(state.lastTime);
+    // The immersive looks would fade the line that the learner is about to say.
+    if (!parts.follow.isOn()) state.modeRegistry.onTimeUpdate(state.lastTime);
     parts.view.paintTimes();
   });
 

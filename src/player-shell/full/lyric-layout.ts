@@ -73,8 +73,10 @@ export function createLyricLayouts(state: PageState, parts: PageParts): LyricLay
       applyViewMode();
     },
     noteWords(track) {
+      // Leaving the long immersive view for that moment would end its turn and its lock.
+      const staysLong = Boolean(window.isLongMode) && !track._lmrLyricsLoaded;
       state.hasLyricsTrack =
-        Boolean(track.srt || track.yuanwen || track.yiwen) || useYinDuiYiLyricLayout(track);
+        Boolean(track.srt || track.yuanwen || track.yiwen) || useYinDuiYiLyricLayout(track) || staysLong;
     },
   };
 }

@@ -37,7 +37,7 @@ export interface PageState extends PageOptions {
   modeRegistry: PlayerModeController;
   modeSheet: ModeSheet;
   /** What can lie over the page. */
-  readonly sheets: PageSheet[];
+  readonly sheets: Omit<PageSheet, 'open'>[];
 
   isOpen: boolean;
   /** The second that the lyrics follow. Reading along holds it while the reader speaks. */

@@ -19,7 +19,7 @@ export function markActive(view: PanelView): void {
     line.classList.remove('active', 'is-active', 'active-translation');
   }
   view.body.classList.toggle('is-following', view.timed || view.active >= 0);
-  if (view.active < 0) return;
+  if (view.active < 0) return view.onHighlight(-1, null);
   enrichAround(view, view.active);
   const line = view.lines[view.active];
   line?.classList.add('active', 'is-active');

@@ -70,7 +70,7 @@ test('the line that sounds is marked with its translation, and stays so in a pau
     panel.updateTime(time);
     expect(current()).toEqual(expected);
   }
-  expect(heard).toEqual([0, 1, 2]);
+  expect(heard).toEqual([-1, -1, 0, 1, 2]);
 });
 
 test('steps from line to line give the second to play from; lines without time only move on', async () => {

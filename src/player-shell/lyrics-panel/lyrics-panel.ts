@@ -20,7 +20,7 @@ export interface LyricsPanelOptions extends LyricButtons {
   containerEl: HTMLElement;
   /** The box that scrolls, when it is another one. */
   scrollEl?: HTMLElement | null;
-  /** Hears of every other row that becomes the current one. */
+  /** Hears of every other row that becomes the current one; -1 when the lines are painted without one. */
   onHighlight?(index: number, line: HTMLElement | null): void;
   onToast?(text: string): void;
 }

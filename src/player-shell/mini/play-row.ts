@@ -51,8 +51,7 @@ export function playRow(
   goOnWith(type, items);
   if (type === 'myread') {
     const work = asWork(row);
-    core._myReadTakeId = Number(work.take_id);
-    core._myReadTakeByWork[work.id] = Number(work.take_id);
+    core.chooseTake(work.id, Number(work.take_id));
     void onPlayQueue([work], 0, { from: 'myread', listPick: true });
   } else if (type === 'tingdan') {
     const { id = 0, name = '当前听单' } = window.__LMR_TINGDAN__ ?? {};

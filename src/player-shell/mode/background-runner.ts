@@ -172,7 +172,12 @@ export function createBackgroundRunner(): BackgroundRunner {
     const isNewest = calls.begin();
     const isWanted = () => isNewest() && (context.stillWanted?.() ?? true);
     try {
-      if (isPlugin && !(await readyWhile(isWanted))) return false;
+      if (isPlugin && !(await readyWhile(isWanted))) {
+        // The next line asks for the script again, and the background comes with it.
+        const again = () => isWanted() && switchBackground(modeId, context);
+        document.addEventListener('divineModeModulesLoaded', again, { once: true });
+        return false;
+      }
       return await inTurn(async () => {
         // Whoever overtakes it from here on comes next in turn, and stops it.
         if (!isWanted() || !(await put(modeId, host)) || !isNewest()) return false;

@@ -6,6 +6,7 @@ import { ensureVivid } from './colour-math';
 /** Black words need paper at least that light. */
 const LIGHT_PAPER = 230;
 const LEAST_PX = 8;
+const OUTLINES: Record<string, string> = { 'rgb(0, 0, 0)': 'black', 'rgb(255, 255, 255)': 'white' };
 
 export const PAPER_CHECKS: SelfCheck<Record<'natural' | 'light' | 'painted', string>>[] = [
   {
@@ -36,6 +37,16 @@ export const PICKER_CHECKS: SelfCheck<{ sheet: HTMLElement; key: HTMLElement }>[
     find({ key }) {
       const cls = key.querySelector('.lmr-i')?.className ?? '';
       return !cls.includes('lmr-i-palette') && { reason: 'not-palette', cls: cls.slice(0, 48), key: 'icon' };
+    },
+  },
+  {
+    probe: 'mode-fab.icon',
+    find({ key }) {
+      const icon = key.querySelector('.lmr-i');
+      if (!icon) return false;
+      const want = key.closest('.is-bg-color, .is-bg-image') ? 'black' : 'white';
+      const got = OUTLINES[getComputedStyle(icon).webkitTextStrokeColor] ?? '';
+      return got !== want && { reason: 'stroke', want, got };
     },
   },
 ];

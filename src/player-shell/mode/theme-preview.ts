@@ -27,6 +27,8 @@ export interface ThemePreview {
 
 export const PREVIEW_KEY = 'player-mode-preview';
 const FIRST_SHARE = 0.04;
+/** A look that is up doesn't stay covered for its background. */
+const BACKGROUND_PATIENCE_MS = 1000;
 const LABELS = { idle: '立即使用', progress: '下载中', done: '使用中，去看看' };
 
 type UseState = keyof typeof LABELS;
@@ -106,6 +108,11 @@ export function createThemePreview(
   }
 
   async function apply(id: string): Promise<void> {
+    let isClosed = false;
+    const patience = setTimeout(() => {
+      isClosed = modes.getModeId() === id;
+      if (isClosed) closeSheet();
+    }, BACKGROUND_PATIENCE_MS);
     try {
       const isUp = (await modes.setMode(id, false, true)) && modes.getModeId() === id;
       const outcome = { want: id, live: modes.getModeId() };
@@ -115,7 +122,8 @@ export function createThemePreview(
     } catch {
       report('switch-throw', { want: id });
     }
-    closeSheet();
+    clearTimeout(patience);
+    if (!isClosed) closeSheet();
   }
 
   function use(): void {

@@ -1,5 +1,5 @@
 /** What people say about a work, and the field in which the user joins in. */
-import { accountId } from '../../kernel/account';
+import { accountId, watchAccount } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
@@ -127,6 +127,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
 
   async function post(text: string): Promise<void> {
     const about = work;
+    const sameAccount = watchAccount();
     const target = answered && {
       parent: answered.sjid,
       re_name: nameOf(answered),
@@ -135,8 +136,10 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     const body = encodeFields({ action: 'add', id: about.id, neirong: text, title: about.title, ...target });
     const thread = await api('', { method: 'POST', body });
     if (thread?.success !== true) throw new Error(thread?.message);
+    probe('work-comment.send', { reason: 'ok', key: 'cmt-send' });
+    if (!sameAccount()) return;
     onToast('已发送');
-    if (about.id !== work.id) return;
+    if (String(about.id) !== String(work.id)) return;
     // This answer is newer than any that is still on its way.
     newest.drop();
     field.value = '';
@@ -179,7 +182,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     load,
     turnTo(about) {
       // What was typed about one work is not for the next.
-      if (about.id !== work.id) field.value = '';
+      if (String(about.id) !== String(work.id)) field.value = '';
       work = about;
       answer(null);
       void load();

@@ -2,7 +2,8 @@
 import { labelWithCount } from '../../kernel/counted-label';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
-import type { WorkId } from '../../kernel/work';
+import { wholeNumber } from '../../kernel/whole-number';
+import { idOf, type WorkId } from '../../kernel/work';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
@@ -20,16 +21,18 @@ export function createCommentsPart(state: PageState): CommentsPart {
   const { core, els, onToast, onNeedLogin } = state;
   const page = els.commentOverlay;
   const home = page.parentElement!;
+  /** Whose count the key shows. The phone's engine may still hold the work before. */
+  let counted = '';
 
   const thread = createCommentThread({
     list: els.commentList,
     onCount(id, count) {
-      if (id === heldId(core)) showCount(count);
+      if (String(id) === counted) showCount(count);
     },
     onToast,
     onNeedLogin,
   });
-  liftAboveKeyboard(page, els.commentInputWrap);
+  const lift = liftAboveKeyboard(page, els.commentInputWrap);
 
   function onShow(on: boolean): void {
     page.classList.toggle('is-open', on);
@@ -37,6 +40,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
       page.classList.remove('lmr-vp-comments');
       home.append(page);
     }
+    lift('open');
     window.LmrVideoPager?.syncSheets();
     window.LmrStatusBar?.sync();
   }
@@ -62,25 +66,26 @@ export function createCommentsPart(state: PageState): CommentsPart {
     window.LumoraNativeApp?.setNativeActionChrome?.({ commentCount: count });
   }
 
-  async function askCount(id: WorkId): Promise<void> {
+  async function askCount(id: string): Promise<void> {
     await onceSounding();
-    if (heldId(core) !== id) return;
+    if (id !== counted) return;
     const answer = await askComments(id).catch(() => null);
-    if (answer?.success && heldId(core) === id) showCount(answer.count ?? 0);
+    if (answer?.success === true && id === counted) showCount(wholeNumber(answer.count));
   }
 
-  let counted: WorkId = 0;
   // A work is told of again when its text or its address arrives.
-  core.on('trackchange', () => {
-    const id = heldId(core);
-    if (id && id !== counted) void askCount(id);
+  core.on('trackchange', track => {
+    const id = idOf(track);
+    if (id === counted) return;
     counted = id;
+    if (id) void askCount(id);
   });
 
   return {
     ...sheet,
     open: () => open(heldId(core), core.getState().track?.title),
-    openForWork(id, title) {
+    openForWork(given, title) {
+      const id = wholeNumber(given);
       // The player itself is hidden below the videos.
       const videos = document.getElementById('lmr-video-pager');
       if (id && videos && !videos.hidden) {

@@ -1,7 +1,9 @@
 /** Puts a work into the user's moments. */
+import { mendAnswer } from '../../kernel/mend-answer';
 import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import type { WorkId } from '../../kernel/work';
+import { openOverNative } from './page-sheet';
 
 interface PublishAnswer {
   success?: boolean;
@@ -29,7 +31,7 @@ async function publish(
   const text = await response.text();
   const facts = { http: response.status, bodyHead: text.slice(0, HEAD_LENGTH) };
   try {
-    return { answer: JSON.parse(text) || null, ...facts };
+    return { answer: mendAnswer(JSON.parse(text)) || null, ...facts };
   } catch {
     return { answer: null, ...facts };
   }
@@ -54,8 +56,9 @@ export async function shareToMoments(workId: WorkId, toast: (text: string) => vo
       report('ok');
       toast('已发到动态');
     } else if (refusal.includes('登录')) {
-      report('guest');
-      window.UserHeader!.showLoginModal();
+      report('guest', { key: `work:${workId}:guest` });
+      // The phone's own player page has taken the screen back by now.
+      openOverNative('login', () => window.UserHeader!.showLoginModal());
     } else {
       const reason = answer ? 'fail' : 'bad-json';
       report(reason, { ...(!answer && facts), key: `work:${workId}:${reason}` });

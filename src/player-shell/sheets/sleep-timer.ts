@@ -2,6 +2,7 @@
 import { readNumber, readText, removeStored, writeText } from '../../kernel/storage';
 import { throwLater } from '../../kernel/throw-later';
 import type { PlayerCore } from '../core/player-core';
+import { hushBackground } from '../mode/hush-background';
 import { createSleepMenu } from './sleep-menu';
 
 export interface SleepTimerState {
@@ -128,6 +129,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     arm(0, 'off');
     void core.pause();
     window.LumoraNativeApp?.stopAmbient?.().catch(() => {});
+    hushBackground();
     core.clearStopAfterCurrent();
     notify();
     menu.hide();

@@ -1,4 +1,5 @@
 import { html, toElement } from '../../kernel/html';
+import { takeFocus } from '../../kernel/take-focus';
 
 /** A sheet at the foot of the page. It slides up over a backdrop, and takes no room while it is away. */
 export interface SlidingSheet {
@@ -15,6 +16,7 @@ export function createSlidingSheet(build: () => HTMLElement, dismiss: () => void
   let sheet: HTMLElement | undefined;
   let backdrop: HTMLElement | undefined;
   let leaving = 0;
+  let giveFocusBack = () => {};
 
   const isOpen = () => sheet?.classList.contains('is-open') ?? false;
 
@@ -33,6 +35,7 @@ export function createSlidingSheet(build: () => HTMLElement, dismiss: () => void
       sheet.style.display = 'block';
       // Laid out below the screen first, or there would be nothing to slide from.
       void sheet.offsetHeight;
+      if (!isOpen()) giveFocusBack = takeFocus(sheet);
       sheet.classList.add('is-open');
       backdrop.classList.add('is-visible');
       window.LmrNativePlaySleep?.note(sheet);
@@ -45,6 +48,7 @@ export function createSlidingSheet(build: () => HTMLElement, dismiss: () => void
       shade.classList.remove('is-visible');
       shade.style.pointerEvents = 'none';
       window.syncLumoraModalLayerInert?.();
+      giveFocusBack();
       leaving = window.setTimeout(() => {
         gone.style.display = 'none';
         shade.remove();

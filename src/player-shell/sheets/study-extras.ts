@@ -3,14 +3,16 @@ import { neededElement } from '../../kernel/element';
 import { html, paint, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/latest';
 import { messageOf, sentenceOf } from '../../kernel/message-of';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request';
+import { takeFocus } from '../../kernel/take-focus';
+import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkId } from '../../kernel/work';
 import type { AnswerError } from '../../native/native-config';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { createPager } from '../mini/pager';
-import { openOverNative } from './page-sheet';
+import { openOverNative, type PageSheet } from './page-sheet';
 import { retryLine } from './retry-line';
 
 const KINDS = { jianjie: '简介', zhushi: '注释', jianxi: '简析', shangxi: '赏析', vtlshuo: 'Vantel说' };
@@ -20,8 +22,29 @@ type Materials = ServerAnswer & Partial<Record<keyof typeof KINDS, string>>;
 const BACK_KEY = 'study-extras';
 const NOTHING = '这篇没有相关资料';
 
-/** The answer opens the page for the work that plays. */
-export function createStudyExtras({ core }: PageState): () => void {
+/** How the log calls the kinds. */
+const SHORT = { jianjie: 'J', zhushi: 'Z', jianxi: 'Jx', shangxi: 'Sx', vtlshuo: 'Vtl' };
+
+function factsOf(materials: Materials | null): object {
+  const given = materials ?? {};
+  const texts = Object.entries(SHORT).flatMap(([kind, short]) => {
+    const text = given[kind as keyof typeof KINDS] ?? '';
+    return [
+      [`has${short}`, flag(text.trim())],
+      [`n${short}`, text.length],
+    ];
+  });
+  const keys = Object.keys(given);
+  return {
+    ...Object.fromEntries(texts),
+    nest: flag(keys.includes('data')),
+    suc: flag(given.success === true),
+    keyN: keys.length,
+  };
+}
+
+/** It opens for the work that plays. */
+export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, 'open' | 'hideNow'> {
   const page = neededElement('study-extras-overlay');
   const tabs = neededElement('study-extras-tabs');
   const pager = neededElement('study-extras-pager');
@@ -29,6 +52,15 @@ export function createStudyExtras({ core }: PageState): () => void {
   const note = neededElement('study-extras-empty');
   const pages = createPager({ tabs, pager, track });
   const newest = createLatest();
+  let giveFocusBack = () => {};
+
+  function report(reason: string, facts: object): void {
+    const workId = heldId(core);
+    const [z, playerZ] = [page, panel].map(layer => wholeNumber(getComputedStyle(layer).zIndex));
+    const nativeUi = flag(document.documentElement.classList.contains('lmr-native-player-ui'));
+    const shown = { vis: flag(!page.hidden), sheetKind: page.hidden ? '' : 'extras', z, playerZ, nativeUi };
+    probe('study.extras', { reason, tabs: 0, empty: 0, workId, ...shown, ...facts, key: `js-${workId}` });
+  }
 
   /** Takes the pages' place. */
   function say(line: string | HTMLElement): void {
@@ -44,6 +76,8 @@ export function createStudyExtras({ core }: PageState): () => void {
       const text = materials[kind as keyof typeof KINDS]?.trim();
       return text ? [{ kind, label, text }] : [];
     });
+    const facts = { tabs: texts.length, empty: flag(!texts.length), ...factsOf(materials) };
+    report(texts.length ? 'ok' : 'empty', facts);
     if (!texts.length) return say(NOTHING);
     for (const part of [tabs, pager]) part.hidden = false;
     note.hidden = true;
@@ -67,29 +101,39 @@ export function createStudyExtras({ core }: PageState): () => void {
   async function load(workId: WorkId): Promise<void> {
     const current = newest.begin();
     say('加载中…');
+    let materials: Materials | null = null;
     try {
       const path = `api/work-extras.php?id=${encodeURIComponent(workId)}`;
-      const materials = await window.LumoraNativeApp!.fetchJson<Materials>(path);
-      if (materials?.success !== true) throw new Error(materials?.message);
+      materials = await window.LumoraNativeApp!.fetchJson<Materials>(path);
+      if (materials?.success !== true) throw new Error(materials?.message || 'http');
       if (current()) show(materials);
     } catch (error) {
       const { httpStatus, nBody, head } = error as Partial<AnswerError>;
       const reason = messageOf(error) || 'fetch';
-      probe('study.extras', { empty: 1, reason, workId, httpStatus, nBody, head, key: `js-${workId}` });
+      report(reason, { empty: 1, workId, httpStatus, nBody, head, ...factsOf(materials) });
       if (current()) say(retryLine(sentenceOf(error, '加载失败'), () => void load(workId)));
     }
   }
 
-  function hide(): void {
+  function hideNow(): void {
+    if (page.hidden) return;
     newest.drop();
     page.hidden = true;
+    giveFocusBack();
+    window.LmrOverlayStack!.detach(BACK_KEY);
+  }
+
+  function hide(): void {
+    hideNow();
     window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
   }
 
   function open(): void {
     const workId = heldId(core);
     page.hidden = false;
+    giveFocusBack = takeFocus(page);
     window.LmrOverlayStack!.push(BACK_KEY, hide);
+    report('overlay', { via: 'overlay', gate: 'extras', empty: flag(!workId) });
     if (workId) void load(workId);
     else say(NOTHING);
   }
@@ -98,5 +142,14 @@ export function createStudyExtras({ core }: PageState): () => void {
     if (!window.LmrOverlayStack!.closeUntil(BACK_KEY)) hide();
   });
 
-  return () => openOverNative('extras', open);
+  return {
+    hideNow,
+    open() {
+      report('click', {
+        via: 'click',
+        gate: window.LumoraNativeApp!.isNativePlayerUiOpen?.() ? 'native' : 'web',
+      });
+      openOverNative('extras', open);
+    },
+  };
 }

@@ -4,7 +4,7 @@ import { createLatest } from '../../kernel/latest';
 import { loadScript } from '../../kernel/load-script';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
-import { probe } from '../../kernel/probe';
+import { flag, probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
@@ -16,7 +16,7 @@ import { createStudyExtras } from './study-extras';
 declare global {
   interface Window {
     /** There once somebody has asked for it. */
-    LmrPlayerDocExport?: { open(track: WorkTrack): void };
+    LmrPlayerDocExport?: { open(track: WorkTrack): void; hideNow(): void };
   }
 }
 
@@ -37,21 +37,31 @@ const isMember = () => window.LumoraNativeApp!.currentUser().logged_in === true;
 export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
   const { els, onToast } = state;
   const sheet = createPageSheet(state, { name: 'study', element: els.studySheet });
-  const openExtras = createStudyExtras(state);
+  const extras = createStudyExtras(state);
   const documentWish = createLatest();
+  const giveScreenBack = (force?: boolean) =>
+    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(force);
+
+  /** They lie outside the player, but go with it and give way to its sheets. */
+  function hidePages(): void {
+    documentWish.drop();
+    extras.hideNow();
+    window.LmrPlayerDocExport?.hideNow();
+  }
+  state.sheets.push({ hideNow: hidePages, hideUi: hidePages, close: hidePages });
 
   const choices: Record<Choice, () => void> = {
-    extras: openExtras,
+    extras: extras.open,
     doc: () => void openDocument(),
     audio: () => void exportAudio(state, 'save'),
     'share-audio': () => void exportAudio(state, 'wechat'),
     read: () => parts.follow.readAlong(),
     aloud() {
+      giveScreenBack(true);
       if (!parts.content.hasFollowTimed()) {
         probe('follow-read.enter', { reason: 'aloud-no-srt', src: 'study', key: 'aloud-no-srt' });
         return onToast('需要字幕才能使用朗读');
       }
-      window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
       parts.follow.readAloud();
     },
   };
@@ -61,6 +71,8 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
 
   async function openDocument(): Promise<void> {
     const { track } = state.core.getState();
+    // The phone's own player page doesn't wait behind a sheet that may never come.
+    if (!track?.id || !window.LmrPlayerDocExport) giveScreenBack();
     if (!track?.id) {
       onToast('请先播放作品');
       return probe('player-doc.open', { reason: 'no-track', key: 'doc-open' });
@@ -75,6 +87,20 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
       return probe('player-doc.pdf', { reason: 'no-lib', key: 'doc-pdf' });
     }
     if (current() && state.isOpen) openOverNative('doc', () => window.LmrPlayerDocExport!.open(track));
+  }
+
+  function reportOpen(timed: boolean): void {
+    const opened = { via: 'click', gate: 'study', vis: 1, sheetKind: 'study', key: 'study-click' };
+    probe('player.study.open', { reason: 'click', ...opened });
+    const offered = {
+      extras: 1,
+      read: flag(timed),
+      aloud: flag(timed),
+      doc: 1,
+      audio: 1,
+      share: flag(isNativeApp()),
+    };
+    probe('study.gate', { reason: 'ok', logged: 1, ...offered, key: 'gate' });
   }
 
   function syncStudyFab(): void {
@@ -101,6 +127,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
       parts.follow.prepare();
       sheet.open();
       const timed = parts.content.hasFollowTimed();
+      reportOpen(timed);
       void runChecks(STUDY_CHECKS, { els, timed }, () => !els.studySheet.hidden);
     },
     syncStudyFab,
@@ -116,7 +143,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     pick(act) {
       sheet.settle();
       const leadsOn = LEADS_ON.includes(act);
-      if (!leadsOn) window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
+      if (!leadsOn) giveScreenBack();
       probe('player.study.pick', {
         reason: act,
         gate: act,

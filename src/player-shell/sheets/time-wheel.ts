@@ -12,7 +12,7 @@ export function createTimeWheel(kind: 'hour' | 'minute', unit: string, values: n
   const element = toElement(html`
     <div class="sleep-timer-picker-col">
       <div class="sleep-timer-picker-label">${unit}</div>
-      <div class="sleep-timer-scroll sleep-timer-scroll--${kind}">
+      <div class="sleep-timer-scroll sleep-timer-scroll--${kind}" role="group" aria-label="${unit}" tabindex="0">
         ${values.map(value => html`<div class="sleep-timer-time-option" data-value="${value}">${value}${unit}</div>`)}
       </div>
     </div>`);

@@ -50,6 +50,8 @@ export function zipReady(remote: Manifest): boolean {
 const unzip = (zipPath: string, sha256: string, bytes: number) =>
   within(UNZIP_MS, bootPlugin()!.unzipOtaZip({ zipPath, destDir: STAGING_DIR, sha256, bytes }), 'timeout');
 
+let hasUnzipApi: Promise<boolean> | undefined;
+
 /** Some shells list the call without having it. One that has it refuses an empty path. */
 function probeUnzipApi(): Promise<boolean> {
   return unzip('', '', 0).then(
@@ -63,7 +65,7 @@ export async function tryFreshZip(
   remote: Manifest,
   report: (reason: string, fields?: ProbeExtra) => void,
 ): Promise<Unpacked | null> {
-  if (!(await probeUnzipApi())) {
+  if (!(await (hasUnzipApi ??= probeUnzipApi()))) {
     report('no-api');
     return null;
   }

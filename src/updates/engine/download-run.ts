@@ -11,6 +11,7 @@ import { type LocalState, setAppliedRevision } from './entry-choice';
 import { downloadTodoParallel, probeDownloadConnectivity } from './file-download';
 import { copyFromCurrent, seedStagingFromBundled } from './fill-staging';
 import { clearStaging, discardBuild, promoteStaging, sealStaging } from './folders';
+import { keepOwnScripts } from './keep-scripts';
 import { type Reports, reportOtaStep } from './reports';
 
 export interface DownloadRun {
@@ -47,6 +48,7 @@ async function finish({ remote, todo, onProgress }: DownloadRun, pack: string, v
   const started = Date.now();
   try {
     await sealStaging(remote);
+    await keepOwnScripts();
     await promoteStaging();
   } catch (error) {
     reportOtaStep('ota.pack.promote', 'fail', started, { pack, via, err: shortMessage(error) });

@@ -1,4 +1,5 @@
 /** The files that an update leaves as they are come from the phone itself. */
+import { base64Of } from '../../kernel/base64';
 import { sha256Hex } from '../../kernel/sha256';
 import {
   type BundleIndex,
@@ -8,14 +9,13 @@ import {
   isOtaHeavyAsset,
   wantOtaRow,
 } from '../bundle-files';
-import type { OnProgress } from '../outcome';
+import { type OnProgress, shortMessage } from '../outcome';
 import { CURRENT_DIR, disk, STAGING_DIR } from './folders';
 import { inParallel } from './in-parallel';
 import { readBundledFile } from './package-copy';
 import { reportOtaStep } from './reports';
 
 const COPIES_AT_ONCE = 8;
-const SLICE = 8192;
 
 export async function copyFromCurrent(copy: BundleIndex, rows: FileRow[]): Promise<void> {
   const known = filesMap(copy);
@@ -34,24 +34,20 @@ export async function seedStagingFromBundled(rows: FileRow[], onProgress: OnProg
   const started = Date.now();
   const lacking: FileRow[] = [];
   let done = 0;
-  let outcome = 'fail';
+  const report = (reason: string, fields: object) =>
+    reportOtaStep('ota.pack.seed', reason, started, { pack: 'copy', via: 'apk', ...fields });
   try {
     await inParallel(rows, COPIES_AT_ONCE, async row => {
       const bytes = await readBundledFile(row.path);
       if (!bytes || (await sha256Hex(bytes)) !== row.hash) lacking.push(row);
-      else await disk().write({ path: `${STAGING_DIR}/${row.path}`, base64: toBase64(bytes) });
+      else
+        await disk().write({ path: `${STAGING_DIR}/${row.path}`, base64: await base64Of(new Blob([bytes])) });
       onProgress({ phase: 'seed', done: ++done, total: rows.length, path: row.path });
     });
-    outcome = 'ok';
+    report('ok', { n: done });
     return lacking;
-  } finally {
-    reportOtaStep('ota.pack.seed', outcome, started, { pack: 'copy', via: 'apk', n: done });
+  } catch (error) {
+    report('fail', { err: shortMessage(error) });
+    throw error;
   }
-}
-
-function toBase64(bytes: Uint8Array): string {
-  let text = '';
-  for (let at = 0; at < bytes.length; at += SLICE)
-    text += String.fromCharCode(...bytes.subarray(at, at + SLICE));
-  return btoa(text);
 }

@@ -59,7 +59,7 @@ export async function clearStaging(): Promise<void> {
   if ((await filesIn(STAGING_DIR)).length) throw bundleError('staging not empty');
 }
 
-async function filesIn(folder: string): Promise<string[]> {
+export async function filesIn(folder: string): Promise<string[]> {
   const { entries } = await disk().list({ path: folder });
   const below = entries.map(({ name, type }) =>
     type === 'folder' ? filesIn(`${folder}/${name}`) : [`${folder}/${name}`],

@@ -28,12 +28,12 @@ function pageRow({ files }: Manifest): FileRow {
 }
 
 /** Whether the copy's page is not the published one and has lost the native player's script. */
-async function isPageDamaged(page: FileRow): Promise<boolean> {
+async function isPageDamaged(page: FileRow, todoN: number): Promise<boolean> {
   const bytes = await readBytes(`${CURRENT_DIR}/${PAGE_FILE}`).catch(() => null);
   if (!bytes) return true;
   const text = new TextDecoder().decode(bytes);
   if (text.includes(PLAYER_MARK) || (await sha256Hex(bytes)) === page.hash) return false;
-  probe('ota-index.heal', { reason: 'no-np-tag', key: 'heal', htmlN: text.length });
+  probe('ota-index.heal', { reason: 'no-np-tag', key: 'heal', htmlN: text.length, todoN });
   return true;
 }
 
@@ -43,7 +43,8 @@ async function listTodo({ bundled, copy, revision }: LocalState, remote: Manifes
   const page = pageRow(remote);
   const changed = listFilesToDownload(copy ?? bundled, remote);
   if (!copy) return changed.length ? changed : remote.files.filter(wantOtaRow);
-  if (await isPageDamaged(page)) return [...new Set([...changed, page])];
+  const withPage = [...new Set([...changed, page])];
+  if (await isPageDamaged(page, withPage.length)) return withPage;
   return lead > 0 ? changed : [];
 }
 

@@ -114,7 +114,8 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
       thisSession: flag(page.hasAppliedThisSession()),
     };
     probe('ota.dialog.show', { reason: 'show', key: `dlg-${want}-${boot}`, ...facts });
-    probe('ota.dialog.reveal', { reason: 'reveal', key: `reveal-${disk}`, boot });
+    const stack = new Error().stack?.split(/\n\s*/).slice(1, 4).join('|').slice(0, 240);
+    probe('ota.dialog.reveal', { reason: 'reveal', key: `reveal-${disk}`, boot, stack });
     hideOtaRefreshBanner();
     dialog ??= buildDialog();
     dialog.open();

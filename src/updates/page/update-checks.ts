@@ -7,6 +7,7 @@ import { flag, probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request';
 import { toast } from '../../kernel/toast';
 import type { UpdateEngine } from '../engine/update-engine';
+import { leaveBrokenCopy } from '../failed-start';
 import type { ProgressEvent } from '../outcome';
 import { persistOtaDebug } from '../records';
 import { liveRevision } from '../revision';
@@ -37,8 +38,10 @@ async function loadOtaEngine(): Promise<UpdateEngine> {
   ensureAppConfigForOta();
   if (!window.LumoraNativeOta)
     await window.LmrNativeScriptLoader!.loadScriptFromCandidates('lumoraNativeOta.js');
-  if (!window.LumoraNativeOta) throw new Error('The update engine did not start');
-  return window.LumoraNativeOta;
+  if (window.LumoraNativeOta) return window.LumoraNativeOta;
+  // A copy without an engine could never be replaced.
+  leaveBrokenCopy();
+  throw new Error('The update engine did not start');
 }
 
 /** Offers a newer shell if there is one. */
@@ -157,7 +160,6 @@ export function createUpdateChecks() {
     ...page,
     ...reload,
     otaHotState,
-    buildInfo,
     otaPartRegister: parts.register,
     ensureAppConfigForOta,
     loadOtaEngine,

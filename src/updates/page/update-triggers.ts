@@ -91,8 +91,7 @@ function createTriggers(checks: UpdateChecks) {
       );
     },
     bootstrapBuildInfoUi(): void {
-      // The version line starts by itself. A page that loads its profile list later lacks it.
-      if (checks.buildInfo()) return;
+      // The version line starts by itself.
       window.LmrNativeScriptLoader!.loadScriptFromCandidates('lumoraAppBuildInfo.js').catch(() => {});
     },
     scheduleBootOtaBehindCheck(): void {

@@ -6,6 +6,7 @@ import { flag, probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request';
 import { readText, writeText } from '../../kernel/storage';
 import { toast } from '../../kernel/toast';
+import { wholeNumber } from '../../kernel/whole-number';
 import { bindOverlay } from '../../profile/profile-overlays';
 import { isInternalAboutUser, viewerLevel } from '../../profile/roles';
 import { storedRevision } from '../records';
@@ -82,6 +83,7 @@ async function checkForUpdates(): Promise<void> {
   paintUpdateDots();
   if (shell.hasOptionalUpdate()) return;
   if (isReloadPending()) return ota.reloadAppliedOta(TAP);
+  if (ota.isOtaHotChecking()) return toast('正在检查更新');
   // "已是最新" is the server's word: what the page knows may be old, or nothing.
   if (isBehind || !required) await ota.checkOtaHotUpdate({ ...TAP, force: true, reloadAfter: true });
 }
@@ -113,7 +115,10 @@ function paintAboutVersions(): void {
     beta: betaOta,
     stable: stableOta,
   };
-  probe('release.about.latest', { reason, key: reason, tester: flag(tester), level, ...versions });
+  const user = window.LumoraNativeApp?.currentUser?.();
+  const viewer = { level, uid: wholeNumber(user?.id), stats: flag(user?.can_view_site_stats) };
+  const shown = { tester: flag(tester), stableVis: flag(tester), betaVis: flag(tester) };
+  probe('release.about.latest', { reason, key: reason, ...viewer, ...shown, ...versions });
 }
 
 export async function openAboutVersions(): Promise<void> {

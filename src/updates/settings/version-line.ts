@@ -22,6 +22,7 @@ import {
   setLiveRevision,
 } from '../revision';
 import { timedJson } from '../timed-fetch';
+import { removeOldSwitches } from './old-switches';
 import { createUpdateBox } from './update-box';
 
 export interface BuildInfo {
@@ -51,9 +52,6 @@ interface Revisions {
 
 const FLASH_MS = 1200;
 const FAILURE_KEPT_MS = 15 * 60_000;
-/** Switches that older markup carried. */
-const OLD_SWITCHES =
-  '.lmr-engine-flag-btn, .lmr-engine-flag-hint, .lmr-player-ui-flag-btn, .lmr-player-ui-flag-hint';
 
 const isAtHome = () => isNativeApp() && document.getElementById('panel-profile') !== null;
 const lineElement = () => document.getElementById('check-update-rev');
@@ -149,6 +147,8 @@ function createBuildInfo(): BuildInfo {
       boot,
       disk,
       remote,
+      boxN: flag(box.element),
+      boxHid: flag(box.element?.hidden),
     });
     if (pending) box.showReload();
     else if (progress) box.showDownload(progress);
@@ -157,6 +157,7 @@ function createBuildInfo(): BuildInfo {
 
   async function refresh({ manifestSince = 0 } = {}): Promise<void> {
     if (!isAtHome()) return;
+    removeOldSwitches();
     // The phone's own facts don't wait for a slow server.
     pageFiles ||= await shared('page', readPageFilesRevision);
     await shell.getInstalledAppInfo();
@@ -191,11 +192,27 @@ function createBuildInfo(): BuildInfo {
     setTimeout(() => line.replaceChildren(lastDisplayText), FLASH_MS);
   }
 
+  /** A runtime that can't check for bundles may still fetch a newer shell. */
+  function checkOnTap(): void {
+    const app = window.LumoraNativeApp;
+    if (app?.checkOtaHotUpdate) {
+      flashBadge('正在检查更新');
+      void app.checkOtaHotUpdate({ force: true, from: 'profile-tap' });
+    } else if (app?.downloadApkIfNewer) {
+      app.downloadApkIfNewer().then(
+        started => flashBadge(started ? '正在下载新壳' : '已是最新壳'),
+        () => flashBadge('下载未开始'),
+      );
+    } else {
+      probe('profile.apk-tap', { reason: 'no-api', key: 'no-api' });
+      toast('当前安装包还不能下载新壳');
+    }
+  }
+
   box.element?.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('[data-lmr-ota-reload]')) return ota.reloadAppliedOta();
     if (ota.hasPendingOtaReload() || ota.getOtaDownloadProgress()) return;
-    flashBadge('正在检查更新');
-    void ota.checkOtaHotUpdate({ force: true, from: 'profile-tap' });
+    checkOnTap();
   });
 
   return {
@@ -221,9 +238,7 @@ function createBuildInfo(): BuildInfo {
       if (progress) box.showDownload(progress);
       else if (!ota.isOtaHotChecking() && !ota.hasPendingOtaReload()) box.hide();
     },
-    ensureBadgeElements() {
-      for (const old of document.querySelectorAll(OLD_SWITCHES)) old.remove();
-    },
+    ensureBadgeElements: removeOldSwitches,
     formatShellOtaLine,
     isNative: isNativeApp,
     getActiveRevision: liveRevision,

@@ -1,4 +1,5 @@
 /** Chooses the newest package's address and hands it to the shell, which downloads it and opens the installer. */
+import { messageOf } from '../../kernel/message-of';
 import { isNativeApp, nativePlugin, type PackageDownload } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
@@ -32,6 +33,15 @@ interface Gate {
 const reportLink = (reason: string, href: string) => probe('apk-gate.href', { reason, key: 'href', href });
 const reportFallback = (reason: string, from: string, to: string, more = {}) =>
   probe('apk.fallback', { reason, key: 'fallback', from, to, ...more });
+
+function reportReach(url: string): void {
+  const report = (reason: string, fields: object) =>
+    probe('apk.dm', { reason, key: 'head', host: hostOf(url), oss: 0, ...fields });
+  window.fetch(url, { method: 'HEAD', credentials: 'omit', cache: 'no-store' }).then(
+    ({ status, headers }) => report('js-head', { http: status, len: headers.get('Content-Length') ?? '' }),
+    error => report('js-head-fail', { msg: messageOf(error).slice(0, 80) }),
+  );
+}
 
 export async function openApkInSystemBrowser(url: string): Promise<void> {
   const browser = nativePlugin('Browser', 'open');
@@ -72,6 +82,7 @@ export function createShellPackage(state: GateState, gate: Gate) {
       queued: flag(queued),
       installing: flag(installing),
     });
+    if (!isNativeApp() && !isProviderUrl(url)) reportReach(url);
 
     const code = state.remoteCode;
     if (code && (isAcknowledged(state) || state.dlToastCode === code)) return;

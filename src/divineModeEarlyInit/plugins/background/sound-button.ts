@@ -54,7 +54,7 @@ export class AudioToggleButtonManager {
     const layout = buttonLayout();
     button.classList.toggle(`${KIND}-short-mode`, layout === 'short');
     button.classList.toggle(`${KIND}-long-mode`, layout !== 'short');
-    placeButton(button, layout, ['#divine-plugin-selector-btn']);
+    placeButton(button, layout, ['#divine-plugin-selector-btn', '#background-mode-toggle']);
     // The effect button makes room, and stands above it.
     document.querySelector('.divine-special-effect-btn')?.classList.add('is-above-sound');
     this.updateButtonState();

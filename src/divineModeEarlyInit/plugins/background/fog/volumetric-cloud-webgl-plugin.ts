@@ -106,7 +106,8 @@ export class VolumetricCloudWebGLPlugin extends LayerPlugin {
 
   private frame(seconds: number): void {
     if (nativeGlOn()) this.cleanup();
-    else this.renderer?.draw(this.theme, seconds);
+    // Nobody sees the fog stand for the moment that a work needs to start.
+    else if (!window.__lmrMiniCore?.headStart.isOn()) this.renderer?.draw(this.theme, seconds);
   }
 
   /** Without WebGL the words stand on a plain, deep ground of the fog's colour. */

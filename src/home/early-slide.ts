@@ -1,0 +1,61 @@
+/**
+ * Shows the top of the home page while the scripts are still on their way: the first slide, and the
+ * places of the rows below it. It runs in the page's head; the home page takes over what it finds.
+ */
+import { installCoverLocal } from '../kernel/assets/cover-local';
+import { mendAnswer } from '../kernel/mend-answer';
+import { isNativeApp } from '../kernel/native-bridge';
+import { oncePageParsed } from '../kernel/once-page-parsed';
+import { installPageConfig } from '../kernel/page-config';
+import { rowsOf } from '../kernel/ragged';
+import { PLACES } from './first-screen';
+import { type Slide, startingFeed } from './home-state';
+import { type FirstPage, feedQuery, keepFirstPage, lastFirstPage, openRun, pageSize } from './recommend-run';
+import { slideElement } from './slide';
+
+const hasStarted = () => window.LmrHomeShellState !== undefined;
+
+/** In the shell the scripts lie on the phone, and are there before any answer. */
+async function askFirstPage(): Promise<FirstPage | null> {
+  if (isNativeApp()) return null;
+  installPageConfig();
+  const feed = { ...startingFeed(), perPage: pageSize(1) };
+  openRun(feed);
+  const response = await fetch(
+    `${window.LMR_CONTENT_CONFIG!.contentApiBase}/works.php?${feedQuery(feed, 1)}`,
+  );
+  const reply: Partial<FirstPage> = mendAnswer(await response.json());
+  const page = { items: rowsOf(reply.items), slideshow: rowsOf(reply.slideshow) };
+  if (hasStarted() || !page.items.length) return null;
+  keepFirstPage({ ...feed, items: page.items }, page.slideshow);
+  return page;
+}
+
+function show(slide: Slide): void {
+  if (hasStarted()) return;
+  const blocks = PLACES.map(([, id]) => document.getElementById(id));
+  if (blocks.includes(null)) return void requestAnimationFrame(() => show(slide));
+  installCoverLocal();
+  const shown = slideElement(slide);
+  shown.classList.add('is-active');
+  // A tap that comes before the scripts is made again when they have run.
+  shown.addEventListener('click', () => hasStarted() || oncePageParsed(() => hasStarted() && shown.click()), {
+    once: true,
+  });
+  document.getElementById('home-slideshow-slides')!.append(shown);
+  for (const block of blocks) block!.hidden = false;
+}
+
+async function showFirstSlide(): Promise<void> {
+  const sent = window.LMR_RECOMMEND_BOOTSTRAP;
+  const page = sent?.items.length ? sent : (lastFirstPage() ?? (await askFirstPage()));
+  const slide = page?.slideshow[0];
+  if (slide) requestAnimationFrame(() => show(slide));
+}
+
+export function showEarlySlide(): void {
+  if (document.documentElement.matches('.lmr-web-tab-hold, .lmr-home-cat-hold')) return;
+  showFirstSlide().catch(() => {
+    // The home page asks again, and tells of a failure.
+  });
+}

@@ -1,0 +1,75 @@
+/** Asks the owner before the beta line becomes the stable one. */
+import { neededElement } from '../../kernel/element';
+import { onAccountChange } from '../../kernel/page-events';
+import { toast } from '../../kernel/toast';
+import { asDialog } from '../dialog';
+import { reportPromotion } from './release-report';
+
+declare global {
+  interface Window {
+    LmrReleasePromoteDialog?: { open(): void };
+  }
+}
+
+const STACK_KEY = 'promote-stable';
+const NO_BAR = '进度条未载入';
+
+const part = <T extends HTMLElement>(name: string) => neededElement<T>(`promote-stable-${name}`);
+
+function reload(): void {
+  try {
+    location.reload();
+  } catch {
+    reportPromotion('reload-fail', { message: '刷新失败' });
+  }
+}
+
+export function installReleaseDialog(): void {
+  const dialog = asDialog(part('modal'), cancel);
+  let busy = false;
+
+  function setMsg(text: string): void {
+    part('msg').textContent = text;
+    part('msg').hidden = !text;
+    // Back closes the dialog while the server works on.
+    if (text && dialog.layer.hidden) toast(text);
+  }
+
+  function setBusy(on: boolean): void {
+    busy = on;
+    for (const name of ['ok', 'cancel']) part<HTMLButtonElement>(name).disabled = on;
+    part('ok').parentElement!.hidden = on;
+    dialog.layer.focus();
+  }
+
+  function close(): void {
+    dialog.close();
+    if (window.LmrOverlayStack?.contains(STACK_KEY)) window.LmrOverlayStack.discard(STACK_KEY);
+  }
+
+  function cancel(): void {
+    if (busy) return;
+    reportPromotion('denied', { via: 'overlay' });
+    close();
+  }
+
+  function open(): void {
+    if (busy || !dialog.layer.hidden) return;
+    setMsg('');
+    window.LmrReleasePromoteBar?.reset();
+    dialog.open();
+    window.LmrOverlayStack?.push(STACK_KEY, dialog.close);
+    reportPromotion('hold', { via: 'overlay', n: 1 });
+  }
+
+  function confirm(): void {
+    if (window.LmrReleasePromoteBar) return void window.LmrReleasePromoteBar.run({ setMsg, setBusy, reload });
+    setMsg(NO_BAR);
+    reportPromotion('bar', { message: NO_BAR });
+  }
+
+  part('cancel').addEventListener('click', cancel);
+  part('ok').addEventListener('click', confirm);
+  onAccountChange(close);
+  window.LmrReleasePromoteDialog = { open };
+}

@@ -1,0 +1,149 @@
+/** Moments and personal homes when answers come late, in the wrong order, or say nothing. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp } from './journey.ts';
+
+const cards = (page: Page) => page.locator('#momentsList .moment-item');
+const sees = (page: Page, text: string) => page.getByText(text).filter({ visible: true }).first().waitFor();
+
+async function openFeed() {
+  const app = await openApp({ user: 'demo2', path: '?tab=moments' });
+  await cards(app.page).first().waitFor();
+  return app;
+}
+
+/** Holds the next such request: its answer, or with `unsent` the request itself. */
+async function hold(page: Page, url: RegExp, { unsent = false } = {}) {
+  let letGo = () => {};
+  let onHeld = () => {};
+  let onDone = () => {};
+  const free = new Promise<void>(resolve => (letGo = resolve));
+  const held = new Promise<void>(resolve => (onHeld = resolve));
+  const done = new Promise<void>(resolve => (onDone = resolve));
+  let isTaken = false;
+  await page.route(url, async route => {
+    if (isTaken) return route.fallback();
+    isTaken = true;
+    const early = unsent ? null : await route.fetch();
+    onHeld();
+    await free;
+    await route.fulfill({ response: early ?? (await route.fetch()) });
+    onDone();
+  });
+  async function release(): Promise<void> {
+    letGo();
+    await done;
+    // A question asked now is answered after it.
+    await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
+  }
+  return { held, release };
+}
+
+async function publish(page: Page, text: string): Promise<void> {
+  await page.locator('#publishTextarea').fill(text);
+  await page.locator('#sendBtn').tap();
+}
+
+test('a new moment shows although an older list was still on its way', async () => {
+  const { page } = await openFeed();
+  const older = await hold(page, /action=list/);
+  await page.evaluate(() => window.reloadMomentsList!());
+  await older.held;
+  await publish(page, '新的一条');
+  await expect.poll(() => page.locator('#publishTextarea').inputValue()).toBe('');
+  await older.release();
+  await cards(page).filter({ hasText: '新的一条' }).waitFor();
+});
+
+test('a post that was not taken keeps its text, and scrolling away brings the bottom bar back', async () => {
+  const { page } = await openFeed();
+  await page.route(/action=publish/, route => route.fulfill({ json: {} }));
+  await publish(page, '不能丢');
+  await page.getByText('发布失败').waitFor();
+  await page
+    .locator('#imageInput')
+    .setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.alloc(6e6) });
+  await page.locator('#sendBtn').tap();
+  await sees(page, '图片不能超过');
+  expect(await page.locator('#publishTextarea').inputValue()).toBe('不能丢');
+
+  await page.locator('#bottom-nav').waitFor({ state: 'hidden' });
+  // A finger that scrolls is never lifted, as far as the page hears.
+  for (const event of ['pointerdown', 'pointercancel']) await cards(page).first().dispatchEvent(event);
+  await page.locator('#bottom-nav').waitFor();
+});
+
+test('a text that only looks like a search can be sent with a second tap', async () => {
+  const { page } = await openFeed();
+  await publish(page, '#今日打卡');
+  await sees(page, '请输入动态内容或选择作品');
+  await page.locator('#sendBtn').tap();
+  await cards(page).filter({ hasText: '#今日打卡' }).waitFor();
+});
+
+test('a slow like shows on its moment when that was left and opened again', async () => {
+  const { page } = await openFeed();
+  const text = cards(page).first().locator('.moment-content button');
+  const button = page.locator('#bottomLikeBtnCompact');
+  const open = async () => {
+    await text.click();
+    await page.locator('.moment-detail').waitFor();
+  };
+  await open();
+  const before = await button.getAttribute('aria-pressed');
+  const like = await hold(page, /action=like/, { unsent: true });
+  await button.tap();
+  await like.held;
+  await page.goBack();
+  await page.locator('#moment-detail-container').waitFor({ state: 'hidden' });
+  await open();
+  await like.release();
+  await expect.poll(() => button.getAttribute('aria-pressed')).not.toBe(before);
+});
+
+test('a home shows nothing of the user who was opened before', async () => {
+  const { page } = await openFeed();
+  const late = [
+    await hold(page, /get-target-user-info/),
+    await hold(page, /action=user_list/),
+    await hold(page, /follow\/counts/),
+  ];
+  await page.evaluate(() => window.switchToPersonalHomePage!(9));
+  for (const { held } of late) await held;
+  await page.evaluate(() => window.switchToPersonalHomePage!(3));
+  for (const part of ['.user-moment-item', '#followToggleBtn:enabled', '#listenTotalText:has-text("小时")']) {
+    await page.locator(part).first().waitFor();
+  }
+  const home = page.locator('#personal-home-container');
+  const shown = await home.innerText();
+  for (const { release } of late) await release();
+  expect(await home.innerText()).toBe(shown);
+});
+
+test('a moment whose picture is still uploading is not published for the next account', async () => {
+  const { page, server } = await openApp({ user: 'demo', shell: true });
+  await page.waitForFunction(() => window.LmrNativeAccounts?.readDeviceAccounts().length);
+  await page.locator('#bottom-nav').getByText('动态').tap();
+  await page.route(/upload_moment_image/, route =>
+    route.fulfill({ json: { success: true, imageUrl: '/a.png' } }),
+  );
+  let release = () => {};
+  const changed = new Promise<void>(resolve => (release = resolve));
+  await page.route(/upload_moment_image/, route => changed.then(() => route.fallback()));
+  const posts: string[] = [];
+  page.on('request', request => request.url().includes('action=publish') && posts.push(request.url()));
+  await page.locator('#imageInput').setInputFiles('public/zanfer-assets/images/yinzhang.png');
+  await publish(page, '第一位的话');
+  await sees(page, '发送中...');
+  await page.evaluate(async session => {
+    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, session);
+    await window.LmrNativeAccounts!.switchDeviceAccount(2);
+  }, server.signIn('demo2'));
+  const uploaded = page.waitForResponse(/upload_moment_image/);
+  release();
+  await (await uploaded).finished();
+  await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
+  expect(posts).toEqual([]);
+  expect(await page.locator('#publishTextarea').inputValue()).toBe('');
+  expect(await page.locator('#sendBtn').textContent()).toBe('发送');
+});

@@ -141,7 +141,7 @@ test('a question comes to the front of the document, and a closed player leaves 
   const held: Route[] = [];
   await page.route(UPLOAD, route => void held.push(route), { times: 1 });
   await recordAloud(page);
-  await page.locator('#full-btn-play').tap();
+  await tapControl(page, 'full-btn-play');
   await answer(page, '保存');
   await study(page, '下载文档');
   await page.locator('#lmr-doc-export:focus').waitFor();

@@ -7,7 +7,7 @@ import { startServer } from '../dev/server/server.ts';
 import { SHELL_KEY, type SHELLS } from '../dev/shell/builds.ts';
 import { dataWorkerRoute } from '../dev/shell/routes.ts';
 import { publishChange } from '../scripts/release.ts';
-import { control, tapControl } from './control.ts';
+import { control, islandsSettled, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 import { growOld } from './older-web-view.ts';
 
@@ -288,8 +288,9 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   await page.getByRole('button', { name: '我的', exact: true }).click();
   expect(await page.locator('#btn-profile-download').isVisible()).toBe(false);
   await page.locator('#btn-profile-settings').click();
-  await page.locator('#btn-check-update').waitFor();
-  expect(await page.locator('#btn-auto-apk').isVisible()).toBe(false);
+  await control(page, 'btn-check-update').waitFor();
+  await islandsSettled(page);
+  expect(await control(page, 'btn-auto-apk').isVisible()).toBe(false);
   await phone.picture('store settings');
 
   const { revision } = await phone.release('new');
@@ -297,7 +298,7 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   const held = new Promise<void>(resolve => (answer = resolve));
   await page.route(`${server.url}/lumora/${MANIFEST}*`, route => held.then(() => route.continue()));
   await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
-  await page.locator('#btn-check-update').click();
+  await tapControl(page, 'btn-check-update');
   await page.getByText('正在检查更新').waitFor();
   answer();
   await page.getByRole('dialog', { name: '有新内容' }).waitFor();

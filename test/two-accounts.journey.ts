@@ -200,3 +200,17 @@ test('a guest whose session has run out sees nothing that was chosen for the mem
   await page.locator('#home-work-grid .home-work-item').first().waitFor();
   expect(await chosen.count()).toBe(0);
 });
+
+test("the phone's own player screen drops the marks of the account before", async () => {
+  const { page, server } = await openApp({ user: 'demo', screen: true });
+  await page.waitForFunction(() => window.LumoraNativePlayerAccept);
+  await page.locator('#mini-track-info').tap();
+  const keys = ['like', 'favorite'].map(name =>
+    page.frameLocator('#phone-player').locator(`[data-key="${name}"]`),
+  );
+  const marks = () => Promise.all(keys.map(key => key.getAttribute('aria-pressed')));
+  for (const key of keys) if ((await key.getAttribute('aria-pressed')) !== 'true') await key.tap();
+  await expect.poll(marks, { timeout: 20_000 }).toEqual(['true', 'true']);
+  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  await expect.poll(marks, { timeout: 20_000 }).toEqual(['false', 'false']);
+});

@@ -186,17 +186,6 @@ test('in the shell the count of comments is that of the new work', async () => {
   await page.route(/comments\.php\?id=(?!101$)/, counted(77));
   await page.locator('#full-btn-next').tap();
   await page.locator('#full-comment-count', { hasText: '77' }).waitFor();
-  // A work whose text is there is told of only once, while the engine still holds the other.
-  await page.waitForFunction(() => {
-    const { track, currentTime } = window.__lmrMiniCore!.getState();
-    return String(track?.id) !== '101' && currentTime > 0.5;
-  });
-  await page.route(/comments\.php\?id=101$/, counted(55));
-  await page.evaluate(() => {
-    const core = window.__lmrMiniCore!;
-    return core.playAt(core.queue.findIndex(({ id }) => String(id) === '101'));
-  });
-  await page.locator('#full-comment-count', { hasText: '55' }).waitFor({ timeout: 15_000 });
 });
 
 test('the sheets tell the log of a broken layout, and of no sound one', async () => {

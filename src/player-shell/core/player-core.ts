@@ -1,4 +1,4 @@
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import { getAnalyser } from './analyser';
 import { bindElement } from './element-events';
 import type { NativeEngine } from './engine-seam';
@@ -166,6 +166,17 @@ export class PlayerCore {
   }
   submitQueue(items: WorkTrack[] | null, index?: number, owner?: QueueOwner): void {
     setQueue(this, items, index, owner, true);
+  }
+  /** A list that is still being fetched for an earlier pick must not become the queue. */
+  outdateLists(): void {
+    this._homeActivateTok++;
+  }
+  /** Says which work the finger is on, for the play request that follows. */
+  stampClick(track: WorkTrack): void {
+    this.outdateLists();
+    this._playWantId = idOf(track);
+    this._playWantTrack = track;
+    this._playWantAt = Date.now();
   }
   playAt(index: number, options?: LoadOptions): Promise<boolean> {
     return playAt(this, index, options);

@@ -23,7 +23,7 @@ const positions = ({ page }: App, works: number[]) =>
 async function favourites({ page }: App): Promise<string[]> {
   await page.locator('[data-tab="profile"]').click();
   await page.getByRole('button', { name: '我的收藏' }).click();
-  await page.getByText(/^已收藏/).waitFor();
+  await page.locator('#profile-favorites-overlay p:visible', { hasText: /^已收藏/ }).waitFor();
   return page.locator('#profile-favorites-list .work-title').allTextContents();
 }
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { isNoise } from '../src/kernel/telemetry/probe-noise.ts';
+import { control, islandsSettled } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 
 type Watched = Window & { seen: string[] };
@@ -268,7 +269,9 @@ test('a player that is opened again while it slides away stays open', async () =
 test('whichever call fails or never answers, there is a player', async () => {
   const { page, key, open } = await listen();
   const webPlayer = async () => {
-    await page.locator('#panel-player.is-expanded #full-btn-play').tap({ trial: true });
+    await page.locator('#panel-player.is-expanded').waitFor();
+    await islandsSettled(page);
+    await control(page, 'full-btn-play').tap({ trial: true });
     expect(await page.locator('#phone-player').isVisible()).toBe(false);
     await page.locator('#full-player-close').tap();
     await atHome(page);

@@ -74,7 +74,7 @@ export function createForYou(home: Home): ForYou {
       const kept: Kept = { items, user: accountId() || undefined };
       writeJson(KEY, kept);
       writeJson(KEY, kept, 'session');
-      document.querySelector('#home-work-grid > .home-empty-inline')?.remove();
+      home.grid.hideEmpty();
     }
     const groups = columns.length;
     const err = messageOf(error).slice(0, 40);

@@ -14,6 +14,11 @@ export interface Island {
   host: string;
 }
 
+interface Host {
+  open?(): unknown;
+  active?(): boolean;
+}
+
 export interface IslandEntry {
   key: string;
   /** What the developer panel calls it. */
@@ -57,17 +62,18 @@ export async function openIsland(island: Island): Promise<boolean> {
 }
 
 /** Opens the island and then hands over the newest state; what was pushed meanwhile is out of date. */
-export async function feedIsland(island: Island, feed: () => void): Promise<void> {
+export async function feedIsland(island: Island, feed = () => {}): Promise<void> {
   const feeds = (window.__lmrIslandFeeds ??= new Map());
-  const opening = feeds.has(island.script);
-  feeds.set(island.script, feed);
+  const opening = feeds.has(island.key);
+  feeds.set(island.key, feed);
   if (opening) return;
   const open = await openIsland(island);
-  const newest = feeds.get(island.script);
-  feeds.delete(island.script);
-  if (open) newest?.();
+  const newest = feeds.get(island.key);
+  feeds.delete(island.key);
+  // One that was switched off stands until the page is loaded again, and must not go stale.
+  if (open || hostOf(island.host)?.active?.()) newest?.();
 }
 
-function hostOf(name: string): { open?(): unknown } | undefined {
-  return (window as unknown as Record<string, { open?(): unknown } | undefined>)[name];
+function hostOf(name: string): Host | undefined {
+  return (window as unknown as Record<string, Host | undefined>)[name];
 }

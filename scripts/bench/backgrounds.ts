@@ -89,6 +89,8 @@ export async function measureBackgrounds(bench: Bench): Promise<Figure[]> {
     });
   }
   await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  // What is left behind doesn't depend on the size, and a machine without a graphics card draws less.
+  await page.setViewportSize({ width: 200, height: 400 });
   await page.evaluate(WATCH);
   await show('cloud');
   const before = await held();

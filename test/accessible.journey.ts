@@ -1,6 +1,6 @@
 /** Everyone can use every screen: by axe-core's rules in both themes, and with the keyboard's focus. */
 import axe from 'axe-core';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
 import { backToStart } from './storm.ts';
@@ -29,8 +29,8 @@ async function violations(root: string): Promise<string[]> {
   return found;
 }
 
-const holdsFocus = (page: Page, selector: string) => () =>
-  shown(page, selector).evaluate(element => element.contains(document.activeElement));
+const holdsFocus = (place: Locator) => () =>
+  place.evaluate(element => element.contains(document.activeElement));
 
 async function inspect(page: Page, name: string, { steps, shows, layer }: Way): Promise<void> {
   const opener = steps.at(-1)!;
@@ -40,9 +40,13 @@ async function inspect(page: Page, name: string, { steps, shows, layer }: Way): 
   await shown(page, shows).waitFor();
   expect.soft(await page.evaluate(violations, layer ?? 'body'), name).toEqual([]);
   if (!layer) return;
-  await expect.poll(holdsFocus(page, layer), { ...PATIENT, message: `${name} takes the focus` }).toBe(true);
+  await expect
+    .poll(holdsFocus(page.locator(layer)), { ...PATIENT, message: `${name} takes the focus` })
+    .toBe(true);
   await page.evaluate(() => history.back());
-  await expect.poll(holdsFocus(page, opener), { ...PATIENT, message: `${name} gives it back` }).toBe(true);
+  await expect
+    .poll(holdsFocus(shown(page, opener)), { ...PATIENT, message: `${name} gives it back` })
+    .toBe(true);
 }
 
 const names = Object.keys(WAYS);

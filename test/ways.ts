@@ -73,7 +73,7 @@ export const WAYS: Record<string, Way> = {
 
   moments: screen([tab('moments')], '.moment-item'),
   moment: screen(MOMENT, '#commentsList'),
-  'sharing a moment': layer([...MOMENT, '#bottomShareBtnCompact'], '#sharePanel'),
+  'sharing a moment': layer([...MOMENT, '#bottomShareBtnCompact'], '#sharePanel', '.lmr-sheet'),
   'personal home': layer(HOME, '#personal-home-container', '#heroName:not(:empty)'),
   followers: layer([...HOME, '#btnFollowFollowers'], '#follow-list-overlay'),
   'behaviour log': layer([...HOME, '#userBehaviorLogBtn'], '#userBehaviorOverlay'),

@@ -139,7 +139,7 @@ function create(options: ModeSheetOptions): ModeSheet {
     markTab('classic');
     renderList();
     setShown(true);
-    window.LmrOverlayStack!.push(SHEET_KEY, hideNow);
+    window.LmrOverlayStack!.push(SHEET_KEY, hideNow, sheetEl);
     listEl.scrollTop = 0;
     void window.LmrThemeEngine?.refreshCatalog().then(() => reportHearth(listEl));
     void runChecks(PICKER_CHECKS, { sheet: sheetEl, key: fabEl }, () => !sheetEl.hidden);

@@ -172,7 +172,7 @@ export function createThemePreview(
         if (engine()?.cardState(entryId) === 'downloading') void download(entryId);
       }
       show(true);
-      window.LmrOverlayStack!.push(PREVIEW_KEY, hideNow);
+      window.LmrOverlayStack!.push(PREVIEW_KEY, hideNow, page);
       void runChecks(PREVIEW_CHECKS, { page, id }, () => !page.hidden);
     },
   };

@@ -117,7 +117,7 @@ test('a start that keeps the thread busy for seconds costs no theme', async () =
   vi.advanceTimersByTime(10_000);
   vi.useRealTimers();
   await next.whenDiskReady();
-  expect(next.cardState('plum')).toBe('ready');
+  expect([next.nativeDisk(), next.apply('plum')]).toEqual([true, true]);
 });
 
 const FONT = 'OTTO glyphs';

@@ -200,3 +200,13 @@ test('a guest whose session has run out sees nothing that was chosen for the mem
   await page.locator('#home-work-grid .home-work-item').first().waitFor();
   expect(await chosen.count()).toBe(0);
 });
+
+test('what is chosen for a session of an unknown user is not kept for guests', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo', path: 'legal/terms.php' });
+  errors.expect(/status of 500/);
+  server.weather.set('api/app-state.php', 'fail');
+  await page.context().clearCookies();
+  await page.goto(`${server.url}/lumora/`);
+  await page.locator('.home-foryou-row').first().waitFor();
+  expect(await page.evaluate(() => localStorage['lmr_foryou_paint_v1'])).toBeUndefined();
+});

@@ -11,6 +11,7 @@ import { measureBackgrounds } from './bench/backgrounds';
 import type { Bench, Figure } from './bench/bench';
 import { serveBitmaps } from './bench/bitmaps';
 import { measureImmersiveLyrics } from './bench/immersive';
+import { measureIslands } from './bench/islands';
 import { measureLyrics, measureLyricsScrolling } from './bench/lyrics';
 import { measureMessages } from './bench/messages';
 import { measurePlayerScreen } from './bench/player-screen';
@@ -41,6 +42,7 @@ const MEASURES = [
   measureMessages,
   measureVideos,
   measureUpdates,
+  measureIslands,
   measureWeight,
 ];
 

@@ -19,6 +19,7 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   'js/lumora-crash-log': 'lists/lumora-crash-log.ts',
   'js/lumora-app-config': 'lists/lumora-app-config.ts',
   'js/divineModeEarlyInit': 'lists/divineModeEarlyInit.ts',
+  'js/native-player-screen': 'lists/native-player-screen.ts',
   'js/native-player-checks': 'lists/native-player-checks.ts',
   'js/lumoraNativeOta': 'lists/lumoraNativeOta.ts',
   'js/lumoraAppBuildInfo': 'lists/lumoraAppBuildInfo.ts',

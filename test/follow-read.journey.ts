@@ -1,6 +1,7 @@
 import { buffer } from 'node:stream/consumers';
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
 
 async function study(page: Page, choice: string): Promise<void> {
@@ -17,10 +18,10 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
   await study(page, '跟读');
   await page.getByText('开始录音').tap();
   await page.getByText('请点击播放，开始跟读录制').first().waitFor();
-  await page.locator('#full-btn-play').tap();
-  await page.locator('#full-btn-play.is-rec-dot').waitFor();
+  await tapControl(page, 'full-btn-play');
+  await page.locator('.full-transport-btn--main.is-rec-dot:visible').waitFor();
   await picture('the reader’s turn');
-  await page.locator('#full-btn-play:not(.is-rec-dot)').waitFor();
+  await page.locator('.full-transport-btn--main:not(.is-rec-dot):visible').waitFor();
   await page.locator('#full-btn-follow-exit').tap();
   await page.locator('#full-follow-save-sheet').getByText('保存', { exact: true }).tap();
 
@@ -28,7 +29,7 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
   await page.locator('#full-btn-my-read.is-on').waitFor();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
   expect(await source(page)).toBe('myRead');
-  await page.locator('#full-btn-play').tap();
+  await tapControl(page, 'full-btn-play');
   await page.locator('#full-btn-my-read:not(.is-on)').waitFor();
   expect(await source(page)).toBe('work');
 });
@@ -41,8 +42,8 @@ async function recordAloud(page: Page): Promise<void> {
   await page.locator('#panel-player.is-expanded').waitFor();
   await study(page, '朗读');
   await page.getByText('请点击录制键，开始录制').first().waitFor();
-  await page.locator('#full-btn-play').tap();
-  await page.locator('#full-btn-play.is-turn').waitFor();
+  await tapControl(page, 'full-btn-play');
+  await page.locator('.full-transport-btn--main.is-turn:visible').waitFor();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
 }
 
@@ -75,11 +76,11 @@ test('a recording outlasts Back, a closing player and a server that is down', as
 test('in the shell the key of a take stays with its work, and another work ends reading aloud', async () => {
   const { page } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
   await recordAloud(page);
-  await page.locator('#full-btn-play').tap();
+  await tapControl(page, 'full-btn-play');
   await answer(page, '保存');
   const key = page.locator('#full-btn-my-read');
   await key.waitFor();
-  await page.locator('#full-btn-play').tap();
+  await tapControl(page, 'full-btn-play');
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
   const askedNext = page.waitForRequest(/has\.php/);
   await page.locator('#full-btn-next').tap();
@@ -140,7 +141,7 @@ test('a question comes to the front of the document, and a closed player leaves 
   const held: Route[] = [];
   await page.route(UPLOAD, route => void held.push(route), { times: 1 });
   await recordAloud(page);
-  await page.locator('#full-btn-play').tap();
+  await tapControl(page, 'full-btn-play');
   await answer(page, '保存');
   await study(page, '下载文档');
   await page.locator('#lmr-doc-export:focus').waitFor();

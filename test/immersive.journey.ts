@@ -136,13 +136,16 @@ test('a learner sees the line that it is their turn to say, and records no loop 
   await page.locator('#full-study-sheet').getByText('跟读', { exact: true }).tap();
   await page.getByText('开始录音').tap();
   await page.getByText('请点击播放，开始跟读录制').first().waitFor();
+  const fades = await page.evaluateHandle(() => {
+    const seen: MutationRecord[] = [];
+    const watched = { subtree: true, attributeFilter: ['data-early-fade-triggered'] };
+    new MutationObserver(records => seen.push(...records)).observe(document.body, watched);
+    return seen;
+  });
   await page.tap('#full-btn-play');
   await page.waitForSelector('#full-btn-play.is-rec-dot');
-  const found = await page.evaluate(() => ({
-    fading: document.querySelectorAll('.active .char-fade-out').length,
-    loop: window.LmrZanferPluginRunner!.getLeftoverBgAudio(),
-  }));
-  expect(found).toEqual({ fading: 0, loop: '' });
+  expect(await fades.evaluate(seen => seen.length)).toBe(0);
+  expect(await page.evaluate(() => window.LmrZanferPluginRunner!.getLeftoverBgAudio())).toBe('');
 });
 
 test('a page of the site hosts the mode: dialog, colours, turn and lock', async () => {

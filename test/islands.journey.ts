@@ -1,6 +1,7 @@
 import jsQR from 'jsqr';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { control, islandsSettled, tapControl } from './control.ts';
 import { openApp } from './journey.ts';
 
 /** What is pressed from the settings on, the row that is tried, and what that opens. */
@@ -31,7 +32,7 @@ test('an island looks like its classic card, and its rows lead to the same pages
   const classic = (await openApp({ user: 'demo', shell: true, server, path: '?islands=0' })).page;
   await Promise.all([page, classic].map(openSettings));
   for (const { id, entry, row, opens } of CARDS) {
-    for (const phone of [page, classic]) await phone.locator(`#${entry}`).tap();
+    for (const phone of [page, classic]) await tapControl(phone, entry);
     const drawn = page.locator(`#${id}-view-host [data-row="${row}"]`);
     await drawn.waitFor();
     await classic.locator(`#${row}`).waitFor();
@@ -51,7 +52,7 @@ test('the contact page has a code that a reader can read; a script that fails le
   errors.expect(/Failed to load resource/);
   await page.route('**/islands/privacy-host.js', route => route.abort());
   await openSettings(page);
-  await page.locator('#btn-contact-us').tap();
+  await tapControl(page, 'btn-contact-us');
   const picture = await page.getByRole('img', { name: /二维码/ }).screenshot({ scale: 'css' });
   const { pixels, width, height } = await page.evaluate(
     async bytes => {
@@ -71,7 +72,136 @@ test('the contact page has a code that a reader can read; a script that fails le
   await page.getByText('已复制').waitFor();
 
   await page.locator('#profile-contact-close').tap();
-  await page.locator('#btn-settings-privacy').tap();
+  await tapControl(page, 'btn-settings-privacy');
   await page.locator('#btn-dm-allow').tap();
   await page.locator('#profile-dm-allow-overlay').waitFor();
+});
+
+/** What shows inside the element: each thing's words or picture, place, size and colours. */
+const lookOf = (page: Page, selector: string) =>
+  page.locator(selector).evaluate(root => {
+    const origin = root.getBoundingClientRect();
+    const things = [...root.querySelectorAll('*')].filter(
+      node =>
+        node.getClientRects().length && !node.id.endsWith('-view-host') && !node.matches('.home-work-eq *'),
+    );
+    return things.map(node => {
+      const { x, y, width, height } = node.getBoundingClientRect();
+      const { color, backgroundColor, font } = getComputedStyle(node);
+      const content = node.getAttribute('src') ?? (node.firstElementChild ? '' : node.textContent);
+      const box = [x - origin.x, y - origin.y, width, height].map(Math.round);
+      return [node.tagName, content, ...box, color, backgroundColor, font].join(' ');
+    });
+  });
+
+/** A phone with its islands, and one without. */
+async function twoPhones() {
+  const { page, server } = await openApp({ user: 'demo', shell: true });
+  const classic = (await openApp({ user: 'demo', shell: true, server, path: '?islands=0' })).page;
+  return {
+    page,
+    both: (step: (phone: Page) => Promise<unknown>) => Promise.all([page, classic].map(step)),
+    /** `drawn` is something that only the island has. */
+    async expectAlike(selector: string, drawn: string) {
+      await page.locator(drawn).first().waitFor();
+      const differences = async () => {
+        const [ours, theirs] = await Promise.all([lookOf(page, selector), lookOf(classic, selector)]);
+        return [
+          ...ours.filter(line => !theirs.includes(line)),
+          ...theirs.filter(line => !ours.includes(line)),
+        ];
+      };
+      await expect.poll(differences, { timeout: 15_000, message: selector }).toEqual([]);
+      expect(await classic.locator('[data-lmr-legacy-hidden]').count()).toBe(0);
+    },
+  };
+}
+
+const playing = (page: Page, title: string) =>
+  page.waitForFunction(wanted => {
+    const { track, playing } = window.__lmrMiniCore!.getState();
+    return playing && track?.title === wanted;
+  }, title);
+
+test('the lists and the settings cannot be told from the classic ones, and their rows act', async () => {
+  const { page, both, expectAlike } = await twoPhones();
+  await both(phone => phone.locator('[data-tab="profile"]').tap());
+
+  await both(phone => phone.locator('#btn-profile-library').tap());
+  await expectAlike('#panel-library', '#library-view-mine .library-card');
+  await page.locator('#library-view-mine .library-card').first().tap();
+  await page.getByRole('button', { name: '播放全部' }).waitFor();
+  await page.evaluate(() => window.LmrOverlayStack!.closeTop());
+  await both(phone => phone.locator('#btn-library-close').tap());
+
+  await both(phone => phone.locator('#btn-profile-settings').tap());
+  await expectAlike('#profile-settings-overlay', '#settings-main-view-host button');
+  const apk = control(page, 'btn-auto-apk');
+  const wasOn = await apk.isChecked();
+  await apk.tap();
+  await expect.poll(() => apk.isChecked()).toBe(!wasOn);
+  await both(phone => phone.locator('#profile-settings-close').tap());
+
+  await both(phone => phone.locator('#btn-profile-history').tap());
+  await expectAlike('#profile-history-overlay', '#history-view-list .work-row');
+  await both(phone => phone.locator('#profile-history-close').tap());
+
+  await both(phone => phone.locator('#btn-profile-favorites').tap());
+  await expectAlike('#profile-favorites-overlay', '#favorites-view-list .work-row');
+  const titles = page.locator('#favorites-view-list .work-title');
+  const [first, , ...rest] = await titles.allTextContents();
+  await page.getByRole('button', { name: '取消收藏' }).nth(1).tap();
+  await expect.poll(() => titles.allTextContents()).toEqual([first, ...rest]);
+  await titles.nth(1).tap();
+  await playing(page, rest[0]!);
+});
+
+test('the ranks and the play key cannot be told from the classic ones, and the key plays', async () => {
+  const { page, both, expectAlike } = await twoPhones();
+  await both(phone => phone.locator('[data-tab="discover"]').tap());
+  await page.waitForFunction(() => window.LmrViewDiscoverBridge?.forDiscover().active());
+  await expectAlike('#discover-rank', '#discover-rank .work-row');
+
+  await both(async phone => {
+    await phone.locator('[data-rank="works"] .work-row-btn').first().tap();
+    await phone.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+    await phone.locator('#mini-title').tap();
+    await phone.locator('#panel-player.is-expanded').waitFor();
+    await tapControl(phone, 'full-btn-play');
+    await phone.waitForFunction(() => !window.__lmrMiniCore!.getState().playing);
+  });
+  for (const part of ['transport', 'jiaohu', 'header']) {
+    await expectAlike(`.full-player-${part}`, '#player-view-host [aria-label="播放"]');
+  }
+  expect(await page.locator('#player-title-view span').first().textContent()).toBe(
+    await page.locator('#full-player-title').textContent(),
+  );
+  expect(await page.locator('#player-cover-view').count()).toBe(0);
+});
+
+test('an island that throws, at its first drawing or later, leaves the classic screen working', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true });
+  await page.locator('#home-view-host .home-work-item').first().tap();
+  await page.locator('#home-view-host .is-playing').waitFor();
+  await page.locator('#home-load-more:enabled').waitFor();
+  const drawn = await lookOf(page, '#home-work-grid');
+
+  await page.evaluate(() => window.LmrViewHomeBridge!.forHome().setItems([null as never]));
+  const works = page.locator('#home-ptr-shift > #home-work-grid .home-work-title');
+  await works.first().waitFor();
+  expect((await lookOf(page, '#home-work-grid')).slice(0, drawn.length)).toEqual(drawn);
+  await works.nth(1).tap();
+  await playing(page, (await works.nth(1).textContent())!);
+
+  await page.evaluate(() => {
+    const broken = () => {
+      throw new Error('cannot draw');
+    };
+    Object.assign(window.View!, { jsx: broken, jsxs: broken });
+  });
+  await openSettings(page);
+  await islandsSettled(page);
+  expect(await page.evaluate(() => 'LmrViewSettingsMainHost' in window)).toBe(true);
+  await page.locator('#btn-about-app').tap();
+  await page.locator('#profile-about-overlay').waitFor();
 });

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { islandsSettled } from './control.ts';
 import { openApp } from './journey.ts';
 import { disagreement, hearAll } from './storm.ts';
 
@@ -135,7 +136,8 @@ test('a downloaded work is heard and read without a network, also after a restar
   await page.reload();
   await page.locator('[data-tab="profile"]').tap();
   await page.getByRole('button', { name: '浏览历史' }).tap();
-  await page.locator('#profile-history-list li').getByText(title).tap();
+  await islandsSettled(page);
+  await page.locator('#profile-history-overlay li:visible').getByText(title).tap();
   await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(0);
   expect((await heard(page)).title).toBe(title);
   await page.locator('#mini-track-info').tap();

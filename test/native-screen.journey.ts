@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { isNoise } from '../src/kernel/telemetry/probe-noise.ts';
+import { control, islandsSettled } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 
 type Watched = Window & { seen: string[] };
@@ -74,10 +75,17 @@ async function wear(page: Page, mode: string): Promise<void> {
 test('the phone draws the player: words follow the voice, each sheet rises over it, and Back steps down', async () => {
   const { page, screen, key, open, picture, seen } = await listen();
   await open();
-  const line = screen.locator('.cue.is-active');
-  const first = await line.innerText();
-  await key('lyricNext').tap();
-  await expect.poll(() => line.innerText()).not.toBe(first);
+  await screen.locator('.cue.is-active').waitFor();
+  // The seek bar tells only the engine; the next line is the one after where that stands.
+  await key('play').tap();
+  await page.waitForFunction(() => !window.__shell!.phone.engine.state().playing);
+  await page.evaluate(() => {
+    const { phone, screen, tell } = window.__shell!;
+    phone.engine.seek(screen!.model.track!.cues[3]!.start + 0.5);
+    tell('LumoraPlayerUi', 'action', { kind: 'lyricNext' });
+  });
+  await screen.locator('.cue:nth-child(5).is-active').waitFor();
+  await key('play').tap();
   await key('pinyin').tap();
   await screen.locator('.is-active .sign small').first().waitFor();
   await key('like').tap();
@@ -107,8 +115,9 @@ test('the phone draws the player: words follow the voice, each sheet rises over 
   await page.locator('#player-search-input').fill('静夜');
   await page.locator('.player-search-item').first().waitFor();
   await picture('screen under search');
-  await page.locator('#player-search-cancel').tap();
+  await back(page);
   await inFront(page);
+  expect(await page.evaluate(() => window.LumoraNativeApp!.isNativePlayerUiOpen())).toBe(true);
 
   await key('sleep').tap();
   await page.locator('#sleep-timer-menu').getByText('30分钟').tap();
@@ -150,7 +159,12 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   await inFront(page);
   await picture('screen minimal');
 
+  await page.evaluate(() => {
+    const core = window.__lmrMiniCore!;
+    core.submitQueue([core.track!, ...core.queue.filter(row => row !== core.track).slice(-2)], 0);
+  });
   await key('queue').tap();
+  await expect.poll(() => screen.locator('[data-key="queuePick"]').count(), { timeout: 20_000 }).toBe(3);
   await picture('screen list');
   await screen.locator('[data-key="queuePick"]').nth(2).tap();
   await page.waitForFunction(
@@ -255,7 +269,9 @@ test('a player that is opened again while it slides away stays open', async () =
 test('whichever call fails or never answers, there is a player', async () => {
   const { page, key, open } = await listen();
   const webPlayer = async () => {
-    await page.locator('#panel-player.is-expanded #full-btn-play').tap({ trial: true });
+    await page.locator('#panel-player.is-expanded').waitFor();
+    await islandsSettled(page);
+    await control(page, 'full-btn-play').tap({ trial: true });
     expect(await page.locator('#phone-player').isVisible()).toBe(false);
     await page.locator('#full-player-close').tap();
     await atHome(page);
@@ -281,6 +297,13 @@ test('whichever call fails or never answers, there is a player', async () => {
     await atHome(page);
     await page.evaluate(() => window.__shell!.mend());
   }
+
+  // One that won't close lies under the app until it is wanted again.
+  await open();
+  await page.evaluate(() => window.__shell!.fail('LumoraPlayerUi.close'));
+  await back(page);
+  await page.locator('#mini-track-info').tap({ trial: true });
+  await page.evaluate(() => window.__shell!.mend());
 
   // A screen that can't get back on top after a sheet is opened anew.
   await open();
@@ -311,4 +334,62 @@ test('what a bad report shows is repaired', async () => {
   await wear(page, 'color');
   await saw('mode-sheet.surface overlay-gone');
   await page.locator('#panel-player.is-expanded #full-vinyl-stage').tap({ trial: true });
+});
+
+test('a sheet that does not come gives the screen back, and the sleep timer puts its keys out', async () => {
+  const { page, errors, key, open } = await listen();
+  errors.expect(/ERR_FAILED/);
+  await page.route(/player-document\.js/, route => route.abort());
+  await open();
+  await key('study').tap();
+  await page.locator('#full-study-sheet [data-act="doc"]').tap();
+  await inFront(page);
+
+  await wear(page, 'starfield');
+  for (const name of ['effect', 'audio']) {
+    await key(name).tap();
+    await expect.poll(() => key(name).getAttribute('aria-pressed'), { timeout: 20_000 }).toBe('true');
+  }
+  await page.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(1, '1'));
+  await expect.poll(() => key('audio').getAttribute('aria-pressed'), { timeout: 20_000 }).toBe('false');
+});
+
+test('work after work takes the colour of its own cover', async () => {
+  const { page, key, open } = await listen();
+  await open();
+  for (let skips = 0; skips < 4; skips++) {
+    const cover = await page.evaluate(() => {
+      const { queue, index } = window.__lmrMiniCore!;
+      const next = queue[index + 1] ?? queue[0]!;
+      return (next.player_cover_url || next.cover_url)!;
+    });
+    if (skips) await page.waitForFunction(url => window.LmrCoverColorExtractor!.hexForUrl(url), cover);
+    await key('next').tap();
+    await page.waitForFunction(
+      ([url, isAhead]) => {
+        const colours = window.LmrCoverColorExtractor!;
+        const { coverUrl, coverHex } = window.__shell!.screen!.model;
+        if (coverUrl !== url || window.__lmrMiniCore!._cutPending) return false;
+        return !isAhead || coverHex === colours.liftToLightRange(colours.hexForUrl(url));
+      },
+      [cover, skips > 0] as const,
+    );
+  }
+});
+
+test("a tap waits for the screen's script, and without it the web player serves", async () => {
+  const { page, errors } = await openApp({ user: 'demo', screen: true });
+  errors.expect(/ERR_FAILED/);
+  const SCRIPT = /native-player-screen\.js/;
+  await page.route(SCRIPT, route => route.abort());
+  await Promise.all([
+    page.waitForEvent('requestfailed', request => SCRIPT.test(request.url())),
+    page.reload(),
+  ]);
+  await page.locator('#mini-track-info').tap();
+  await page.locator('#panel-player.is-expanded #full-player-close').tap();
+  await atHome(page);
+  await page.unroute(SCRIPT);
+  await page.locator('#mini-track-info').tap();
+  await inFront(page);
 });

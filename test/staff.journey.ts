@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { control, tapControl } from './control.ts';
 import { openApp } from './journey.ts';
 
 const LISTS = `.lmr-table tbody, .profile-overlay .lmr-pager, #apply-share-list, #apply-promoter-list,
@@ -10,7 +11,7 @@ const openProfile = (page: Page) => page.locator('.bottom-nav-item[data-tab="pro
 const menu = (page: Page) => page.locator('#profile-admin-overlay .lmr-settings-row:visible');
 
 async function tap(page: Page, ...ids: string[]): Promise<void> {
-  for (const id of ids) await page.locator(`#${id}`).tap();
+  for (const id of ids) await tapControl(page, id);
 }
 
 /** The first sign-in on a phone asks for consent. */
@@ -136,7 +137,7 @@ test('one phone goes from role to role, and each sees only its own', async () =>
   expect(await page.locator('#listeningRankBadge').isDisabled()).toBe(true);
   expect(await page.locator('#btn-profile-applies').isVisible()).toBe(false);
   await tap(page, 'btn-profile-settings');
-  expect(await page.locator('#btn-settings-admin').isVisible()).toBe(false);
+  expect(await control(page, 'btn-settings-admin').count()).toBe(0);
   await tap(page, 'btn-settings-playback');
   expect(await page.locator('#btn-settings-likes').isVisible()).toBe(false);
 });

@@ -201,6 +201,20 @@ test('a guest whose session has run out sees nothing that was chosen for the mem
   expect(await chosen.count()).toBe(0);
 });
 
+test("the phone's own player screen drops the marks of the account before", async () => {
+  const { page, server } = await openApp({ user: 'demo', screen: true });
+  await page.waitForFunction(() => window.LumoraNativePlayerAccept);
+  await page.locator('#mini-track-info').tap();
+  const keys = ['like', 'favorite'].map(name =>
+    page.frameLocator('#phone-player').locator(`[data-key="${name}"]`),
+  );
+  const marks = () => Promise.all(keys.map(key => key.getAttribute('aria-pressed')));
+  for (const key of keys) if ((await key.getAttribute('aria-pressed')) !== 'true') await key.tap();
+  await expect.poll(marks, { timeout: 20_000 }).toEqual(['true', 'true']);
+  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  await expect.poll(marks, { timeout: 20_000 }).toEqual(['false', 'false']);
+});
+
 test('what is chosen for a session of an unknown user is not kept for guests', async () => {
   const { page, server, errors } = await openApp({ user: 'demo', path: 'legal/terms.php' });
   errors.expect(/status of 500/);

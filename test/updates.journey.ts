@@ -7,6 +7,7 @@ import { startServer } from '../dev/server/server.ts';
 import { SHELL_KEY, type SHELLS } from '../dev/shell/builds.ts';
 import { dataWorkerRoute } from '../dev/shell/routes.ts';
 import { publishChange } from '../scripts/release.ts';
+import { control, islandsSettled, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 import { growOld } from './older-web-view.ts';
 
@@ -87,7 +88,7 @@ test.each(['files', 'archive'])(
     const phone = await openPhone({ whole: true, dark: way === 'archive' });
     const { page, picture } = phone;
     await phone.openSettings();
-    await page.locator('#btn-check-update').click();
+    await tapControl(page, 'btn-check-update');
     await page.getByText('已是最新').waitFor();
     expect(phone.fetched()).toEqual([]);
 
@@ -101,7 +102,7 @@ test.each(['files', 'archive'])(
     await picture(`update offer ${way}`);
     if (way === 'files') {
       await offer.getByRole('button', { name: '取消' }).click();
-      await page.locator('#update-dot-ota').waitFor();
+      await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').waitFor();
       await picture('update waits');
     }
     await page.getByRole('button', { name: '刷新', exact: true }).last().click();
@@ -251,7 +252,7 @@ test('a page that stays on its copy through two updates still loads its own scri
   }
   const lateEdition = async () => {
     await phone.openSettings();
-    await page.locator('#btn-about-app').click();
+    await tapControl(page, 'btn-about-app');
     await page.locator('#about-row-stable').click();
     await page.getByRole('dialog', { name: '转为正式版' }).waitFor();
     return page.evaluate('window.lateEdition');
@@ -287,8 +288,9 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   await page.getByRole('button', { name: '我的', exact: true }).click();
   expect(await page.locator('#btn-profile-download').isVisible()).toBe(false);
   await page.locator('#btn-profile-settings').click();
-  await page.locator('#btn-check-update').waitFor();
-  expect(await page.locator('#btn-auto-apk').isVisible()).toBe(false);
+  await control(page, 'btn-check-update').waitFor();
+  await islandsSettled(page);
+  expect(await control(page, 'btn-auto-apk').isVisible()).toBe(false);
   await phone.picture('store settings');
 
   const { revision } = await phone.release('new');
@@ -296,7 +298,7 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   const held = new Promise<void>(resolve => (answer = resolve));
   await page.route(`${server.url}/lumora/${MANIFEST}*`, route => held.then(() => route.continue()));
   await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
-  await page.locator('#btn-check-update').click();
+  await tapControl(page, 'btn-check-update');
   await page.getByText('正在检查更新').waitFor();
   answer();
   await page.getByRole('dialog', { name: '有新内容' }).waitFor();
@@ -355,10 +357,10 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   const stable = async () => (await (await fetch(`${server.url}/lumora/${MANIFEST}`)).json()).revision;
   await phone.openSettings();
   server.weather.set(MANIFEST, 'vanish');
-  await page.locator('#btn-check-update').click();
+  await tapControl(page, 'btn-check-update');
   await page.getByText('网络异常，请检查网络后重试').waitFor();
 
-  await page.locator('#btn-about-app').click();
+  await tapControl(page, 'btn-about-app');
   await page.route(`**/${ON_DEMAND}`, route => route.abort(), { times: 1 });
   await page.locator('#about-row-stable').click();
   await page.getByText('确认框未载入').waitFor();

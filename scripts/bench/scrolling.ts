@@ -17,7 +17,7 @@ function shareMissed(frames: number[]): number {
 }
 
 /** Like a hurried reader. */
-async function swipeUpAndDown(device: CDPSession): Promise<void> {
+export async function swipeUpAndDown(device: CDPSession): Promise<void> {
   for (let swipe = 0; swipe < SWIPES; swipe++) {
     await device.send('Input.synthesizeScrollGesture', {
       x: 195,

@@ -26,7 +26,7 @@ async function slowDown(page: Page): Promise<void> {
   });
 }
 
-async function start(context: BrowserContext, url: string, isSlow = false): Promise<Times> {
+export async function start(context: BrowserContext, url: string, isSlow = false): Promise<Times> {
   const page = await context.newPage();
   if (isSlow) await slowDown(page);
   await page.goto(url, { waitUntil: 'domcontentloaded' });

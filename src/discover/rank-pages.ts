@@ -3,6 +3,7 @@ import type { Hub } from '../content/hub-box';
 import { absMaybe } from '../content/page-openers';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
+import { declareIsland, openIsland } from '../kernel/open-island';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { createSharedRuns } from '../kernel/shared-runs';
@@ -33,7 +34,19 @@ export interface RankLook {
   isGuji: boolean;
 }
 
-export type RankAction = (told: { kind: RankKind; row: RankItem }) => unknown;
+type RankAction = (told: { kind: RankKind; row: RankItem }) => unknown;
+
+export interface RankIsland {
+  active(): boolean;
+  setHandlers(handlers: Record<'openEntity' | 'playWork' | 'prefetchWork', RankAction>): void;
+  setRank(kind: RankKind, rows: DiscoverRankRow[], look: RankLook): void;
+}
+
+declare global {
+  interface Window {
+    LmrViewDiscoverBridge?: { forDiscover(): RankIsland };
+  }
+}
 
 export interface RankPages {
   load(): Promise<void>;
@@ -41,6 +54,7 @@ export interface RankPages {
   replay(): boolean;
 }
 
+const ISLAND = { key: 'lmr-view-discover', script: 'discover-host', host: 'LmrViewDiscoverHost' };
 const BOOK_COVER = '/images/guji-rank-placeholder.png';
 const FAILED = '加载失败';
 
@@ -157,6 +171,7 @@ export function createRankPages(hub: Hub): RankPages {
   }
 
   function load(): Promise<void> {
+    void openIsland(ISLAND);
     const url = apiUrl('discover/ranks.php');
     const hasRows = () => [...held.values()].some(({ rows }) => rows.length);
     if (!retry.hidden) block.setAttribute('aria-busy', 'true');
@@ -174,6 +189,7 @@ export function createRankPages(hub: Hub): RankPages {
     );
   }
 
+  declareIsland({ key: ISLAND.key, label: '发现榜', file: 'discover-island', defaultOn: true });
   retry.addEventListener('click', () => void load());
   return { load, replay };
 }

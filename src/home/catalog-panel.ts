@@ -5,7 +5,7 @@ import { createLatest } from '../kernel/latest';
 import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
-import { CHUNK, FIRST } from '../sync/work-list-paging';
+import { CHUNK, FIRST } from '../sync/page-sizes';
 import { createAnswerMemory } from './answer-memory';
 import { createRecommendButton } from './catalog-recommend-button';
 import { type CatalogReply, createCatalogView, type Entity, workLabel } from './catalog-view';

@@ -75,7 +75,7 @@ export function createForYou(home: Home): ForYou {
       writeJson(KEY, kept);
       writeJson(KEY, kept, 'session');
     }
-    if (columns.length) document.querySelector('#home-work-grid > .home-empty-inline')?.remove();
+    if (columns.length) home.grid.hideEmpty();
     const groups = columns.length;
     const err = messageOf(error).slice(0, 40);
     const told = { reason: groups ? 'ok' : reason, n: items.length, hid: wrap.hidden ? 1 : 0, groups };

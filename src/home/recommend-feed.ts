@@ -67,7 +67,6 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   const feed = state.recommendState;
   const latest = createLatest();
   const page = neededElement('home-page-recommend');
-  const grid = neededElement('home-work-grid');
   const more = neededElement<HTMLButtonElement>('home-load-more');
   const waiting = neededElement('home-recommend-loading');
   let failedAt = 0;
@@ -206,10 +205,12 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   };
   // Each look makes the browser lay out the page, too much for every frame.
   page.addEventListener('scroll', () => (lookAgain ||= window.setTimeout(look, LOOK_MS)), { passive: true });
-  bindTaps(grid, touched => {
-    const id = touched.closest<HTMLElement>('.home-work-item')?.dataset['workId'];
-    return id ? target(id) : null;
-  });
+  for (const grid of ['home-work-grid', 'home-view-host']) {
+    bindTaps(neededElement(grid), touched => {
+      const id = touched.closest<HTMLElement>('.home-work-item')?.dataset['workId'];
+      return id ? target(id) : null;
+    });
+  }
 
   return {
     start() {

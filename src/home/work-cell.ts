@@ -10,13 +10,12 @@ export function cover(url: string | undefined, glyph: string, lazy = false): Mar
   return html`<img class="home-work-cover" src="${coverSource(url)}" alt="" loading="${lazy ? 'lazy' : 'eager'}">`;
 }
 
-const details = ({ rec_text, artist, genre_name, duration_label }: WorkTrack): string =>
+export const detailsOfCell = ({ rec_text, artist, genre_name, duration_label }: WorkTrack): string =>
   rec_text || [artist, genre_name, duration_label].filter(Boolean).join(' · ');
 
-function watchCover(image: HTMLImageElement | null): void {
-  const tell = (reason: string) => () => probe('cover.load', { reason, key: image!.src.slice(-40) });
-  image?.addEventListener('load', tell('ok'));
-  image?.addEventListener('error', tell('error'));
+export function reportCover({ type, target }: Event): void {
+  const key = (target as HTMLImageElement).src.slice(-40);
+  probe('cover.load', { reason: type === 'load' ? 'ok' : 'error', key });
 }
 
 /** Marks the work that sounds. Its badge gets the moving bars, which no other cell has to carry. */
@@ -29,7 +28,7 @@ export function markCell(cell: Element, playing: boolean): void {
 
 /** A work in the grid. What a tap does, the grid decides. */
 export function workCell(work: WorkTrack): HTMLElement {
-  const text = details(work);
+  const text = detailsOfCell(work);
   const cell = toElement(html`
     <button class="home-work-item" type="button">
       <div class="home-work-image">${cover(work.cover_url, 'L')}</div>
@@ -40,7 +39,7 @@ export function workCell(work: WorkTrack): HTMLElement {
       <span class="home-work-play" aria-hidden="true"></span>
     </button>`);
   if (work.id) cell.dataset['workId'] = String(work.id);
-  watchCover(cell.querySelector('img'));
+  for (const type of ['load', 'error']) cell.querySelector('img')?.addEventListener(type, reportCover);
   return cell;
 }
 

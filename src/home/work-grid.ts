@@ -1,6 +1,9 @@
 /** The works of the recommend page, and the mark on the one that plays. */
 import { neededElement } from '../kernel/element';
+import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/latest';
+import { oncePageParsed } from '../kernel/once-page-parsed';
+import { declareIsland, feedIsland } from '../kernel/open-island';
 import { pause } from '../kernel/pause';
 import { renewChildren } from '../kernel/renew-children';
 import type { WorkTrack } from '../kernel/work';
@@ -14,7 +17,28 @@ export interface WorkGrid {
   syncPlaying(track: WorkTrack | null, playing: boolean): void;
   /** Says that there are no works. */
   showEmpty(): void;
+  /** Takes that back: another part of the page has some. */
+  hideEmpty(): void;
 }
+
+/** Draws the grid in the shell. */
+export interface HomeGridIsland {
+  active(): boolean;
+  setItems(items: readonly WorkTrack[]): void;
+  /** Empty for none. */
+  setPlaying(id: string): void;
+  setEmpty(copy: string): void;
+  /** Called when the island has come or gone. */
+  setRepaint(repaint: () => void): void;
+}
+
+declare global {
+  interface Window {
+    LmrViewHomeBridge?: { forHome(): HomeGridIsland };
+  }
+}
+
+const ISLAND = { key: 'lmr-view-home', script: 'home-host', host: 'LmrViewHomeHost' };
 
 /** Works of a new page whose play addresses are signed before anyone touches them. */
 const SIGNED_AHEAD = 2;
@@ -24,6 +48,8 @@ const BREATH_MS = 50;
 export function createWorkGrid({ state }: Home): WorkGrid {
   const grid = neededElement('home-work-grid');
   let signedAhead = new Set<string>();
+  let shown: readonly WorkTrack[] = [];
+  let emptyCopy = '';
   let playingId = '';
   const latest = createLatest();
   /** Whether the works that the grid shows now are still wanted. */
@@ -40,35 +66,70 @@ export function createWorkGrid({ state }: Home): WorkGrid {
     }
   }
 
+  function island(): HomeGridIsland | undefined {
+    const bridge = window.LmrViewHomeBridge?.forHome();
+    return bridge?.active() ? bridge : undefined;
+  }
+
   function markPlaying(): void {
+    island()?.setPlaying(playingId);
     for (const cell of grid.querySelectorAll<HTMLElement>('.home-work-item')) {
       markCell(cell, playingId !== '' && cell.dataset['workId'] === playingId);
     }
   }
+
+  /** The classic grid is empty while the island stands. */
+  function paint(): void {
+    island()?.setItems(shown);
+    island()?.setEmpty(emptyCopy);
+    const note = emptyCopy ? [toElement(html`<p class="home-empty-inline">${emptyCopy}</p>`)] : [];
+    renewChildren(grid, island() ? [] : [...shown.map(workCell), ...note]);
+    markPlaying();
+  }
+
+  function handOver(): void {
+    window.LmrViewHomeBridge?.forHome().setRepaint(paint);
+    paint();
+  }
+
+  declareIsland({ key: ISLAND.key, label: '首页推荐', file: 'home-island', defaultOn: true });
+  oncePageParsed(() => void feedIsland(ISLAND, handOver));
 
   return {
     show(works) {
       isShown = latest.begin();
       signedAhead = new Set();
       signAhead(works);
-      renewChildren(grid, works.map(workCell));
-      markPlaying();
+      shown = [...works];
+      emptyCopy = '';
+      paint();
     },
     append(works) {
       signAhead(works);
       const isCurrent = isShown;
-      const cells = works.map(workCell);
+      const cells = island() ? null : works.map(workCell);
       void pause(BREATH_MS).then(() => {
         if (!isCurrent()) return;
+        shown = [...shown, ...works];
+        if (island() || !cells) return paint();
         grid.append(...cells);
         markPlaying();
       });
     },
-    isEmpty: () => grid.querySelector('.home-work-item') === null,
+    isEmpty: () => shown.length === 0,
     syncPlaying(track, playing) {
       playingId = playing ? String(track?.id ?? '') : '';
       markPlaying();
     },
-    showEmpty: () => window.LmrHomeChromeReady?.paintEmpty(grid, 'grid'),
+    showEmpty() {
+      window.LmrHomeChromeReady?.paintEmpty(grid, 'grid');
+      emptyCopy = grid.textContent ?? '';
+      if (island()) paint();
+    },
+    hideEmpty() {
+      if (!emptyCopy) return;
+      emptyCopy = '';
+      paint();
+    },
   };
 }

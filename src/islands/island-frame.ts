@@ -10,11 +10,15 @@ export interface IslandPlan {
   optIn?: boolean;
   /** Where it draws; otherwise the element `<id>-view-host`. */
   place?(): HTMLElement | null;
-  /** Ids of the classic nodes that it stands for. They stay in the page and keep working. */
-  classic?: string[];
+  /** It draws into an element of the classic page, which shows with or without it. */
+  staysVisible?: boolean;
+  /** Selects the classic nodes that it stands for. They stay in the page and keep working. */
+  classic?: string;
   draw(): ComponentChild;
   /** Before the first drawing. The answer runs when it closes. */
   onOpen?(): (() => void) | undefined;
+  /** It has come or gone: for owners that paint only the one that shows. */
+  onSwap?(): void;
 }
 
 export interface IslandHandle {
@@ -27,15 +31,17 @@ export interface IslandHandle {
 /** A mark of its own, so that the classic code can go on showing and hiding the node. */
 const COVERED = 'data-lmr-legacy-hidden';
 
-export function createIsland({ id, optIn, place, classic = [], draw, onOpen }: IslandPlan): IslandHandle {
+export function createIsland(plan: IslandPlan): IslandHandle {
+  const { id, optIn, place, staysVisible, classic, draw, onOpen, onSwap } = plan;
   const key = `lmr-view-${id}`;
   let standing: { host: HTMLElement; app?: ViewApp; end?(): void } | null = null;
   /** One that has failed stays classic until the next start. */
   let hasFailed = false;
 
   function swap(host: HTMLElement, isOn: boolean): void {
-    host.hidden = !isOn;
-    for (const name of classic) document.getElementById(name)?.toggleAttribute(COVERED, isOn);
+    if (!staysVisible) host.hidden = !isOn;
+    if (!classic) return;
+    for (const node of document.querySelectorAll(classic)) node.toggleAttribute(COVERED, isOn);
   }
 
   function close(): void {
@@ -43,27 +49,40 @@ export function createIsland({ id, optIn, place, classic = [], draw, onOpen }: I
     const { host, app, end } = standing;
     standing = null;
     swap(host, false);
-    end?.();
     app?.unmount();
+    end?.();
+    onSwap?.();
+  }
+
+  function giveUp(error: unknown): null {
+    hasFailed = true;
+    probe(`${id}.view-island`, { reason: messageOf(error) || 'mount', key: `${id}-view` });
+    queueMicrotask(close);
+    return null;
   }
 
   function drawOrGiveUp(): ComponentChild {
     try {
       return draw();
     } catch (error) {
-      hasFailed = true;
-      probe(`${id}.view-island`, { reason: messageOf(error) || 'mount', key: `${id}-view` });
-      queueMicrotask(close);
-      return null;
+      return giveUp(error);
     }
   }
 
   function mount(): void {
     const host = place ? place() : document.getElementById(`${id}-view-host`);
     if (!host) return;
+    const focused = document.activeElement?.id;
     standing = { host, end: onOpen?.() };
-    standing.app = window.View!.app(host, drawOrGiveUp);
+    try {
+      standing.app = window.View!.app(host, drawOrGiveUp);
+    } catch (error) {
+      giveUp(error);
+    }
+    if (hasFailed) return;
     swap(host, true);
+    onSwap?.();
+    if (focused) host.querySelector<HTMLElement>(`[data-row="${focused}"]`)?.focus({ preventScroll: true });
   }
 
   return {
@@ -80,6 +99,16 @@ export function createIsland({ id, optIn, place, classic = [], draw, onOpen }: I
 /** "Notify" gives `LmrViewNotifyHost` and `LmrViewNotifyBridge`. */
 export function publishIsland(name: string, host: IslandHandle, bridge: object = {}): void {
   Object.assign(window, { [`LmrView${name}Host`]: host, [`LmrView${name}Bridge`]: bridge });
+}
+
+/** Calls `copy` now and whenever the classic code has changed these nodes. The answer ends it. */
+export function follow(classic: string, copy: () => void): () => void {
+  const watch = new MutationObserver(copy);
+  for (const node of document.querySelectorAll(classic)) {
+    watch.observe(node, { subtree: true, childList: true, characterData: true, attributes: true });
+  }
+  copy();
+  return () => watch.disconnect();
 }
 
 /** An island does nothing itself: the classic control's own handler does. */

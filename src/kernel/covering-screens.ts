@@ -42,3 +42,18 @@ export function openScreenThat(trait: 'onPaper' | 'blocksPull' | 'ownsBack'): Co
   const { classList } = document.body;
   return SCREENS.find(screen => screen[trait] && screen.classes.some(name => classList.contains(name)));
 }
+
+/** The body's classes under which a page other than the player hides the bars at the top and the bottom. */
+export const BAR_HIDERS = [
+  'lmr-search-open',
+  'lmr-library-open',
+  'lmr-playlist-open',
+  'lmr-catalog-open',
+  'lmr-square-more-open',
+  'lmr-mini-queue-open',
+  'lmr-profile-overlay-open',
+  'lmr-message-open',
+  'show-message-list',
+  'show-moment-detail',
+  'show-personal-home',
+];

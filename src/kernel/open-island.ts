@@ -57,14 +57,14 @@ export async function openIsland(island: Island): Promise<boolean> {
 }
 
 /** Opens the island and then hands over the newest state; what was pushed meanwhile is out of date. */
-export async function feedIsland(island: Island, feed: () => void): Promise<void> {
+export async function feedIsland(island: Island, feed = () => {}): Promise<void> {
   const feeds = (window.__lmrIslandFeeds ??= new Map());
-  const opening = feeds.has(island.script);
-  feeds.set(island.script, feed);
+  const opening = feeds.has(island.key);
+  feeds.set(island.key, feed);
   if (opening) return;
   const open = await openIsland(island);
-  const newest = feeds.get(island.script);
-  feeds.delete(island.script);
+  const newest = feeds.get(island.key);
+  feeds.delete(island.key);
   if (open) newest?.();
 }
 

@@ -18,6 +18,8 @@ export interface PageEvents {
   'lmr-login-modal-close': undefined;
   /** Sent by the shell: the tag key of its own player page was pressed. */
   'lmr-random-pick': undefined;
+  /** A new revision of the app lies on the phone. */
+  'lmr-update-applied': undefined;
   'lmr-toast': string;
   /** The server has got or lost one of the user's recordings. */
   'lmr-takes-changed': undefined;

@@ -3,9 +3,7 @@ import { installContentCache } from '../native-player/lyrics/content-cache';
 import { installLyricFill } from '../native-player/lyrics/lyric-fill';
 import { installLyricRetry } from '../native-player/lyrics/lyric-retry';
 import { installNextLane } from '../native-player/lyrics/next-lane';
-import { installPaintRepush } from '../native-player/lyrics/paint-repush';
 import { installPlaybackDiagnostics } from '../native-player/lyrics/playback-diagnostics';
-import { installNativePlayer } from '../native-player/screen/attach';
 import { installInstallPlug, installInstallSocket } from '../updates/shell/install-socket';
 
 runList([
@@ -15,7 +13,5 @@ runList([
   installLyricFill,
   installLyricRetry,
   installNextLane,
-  installPaintRepush,
   installPlaybackDiagnostics,
-  installNativePlayer,
 ]);

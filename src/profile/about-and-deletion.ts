@@ -4,6 +4,7 @@ import { askServer } from '../kernel/ask-server';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
+import { declareIsland, openIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
@@ -102,9 +103,15 @@ function bindDeletion(): void {
   onTap('delete-account-submit', () => void remove());
 }
 
+const ABOUT_ISLAND = { key: 'lmr-view-about', script: 'about-host', host: 'LmrViewAboutHost' };
+
 export function bindAboutAndDeletion(): void {
   paintOperator();
-  bindOverlay('btn-about-app', 'profile-about', () => void openAboutVersions());
+  declareIsland({ key: ABOUT_ISLAND.key, label: '关于页', file: 'about-island', defaultOn: false });
+  bindOverlay('btn-about-app', 'profile-about', () => {
+    void openAboutVersions();
+    if (document.getElementById('about-view-host')) void openIsland(ABOUT_ISLAND);
+  });
   for (const [row, [title, file]] of Object.entries(DOCUMENTS)) {
     onTap(row, () => openLegalPage(title, file));
   }

@@ -38,10 +38,8 @@ export function isInternalAboutUser(): boolean {
 export function syncAdminVisibility(level: string): void {
   const promoter = isPromoterNow();
   const owner = isOwner(level);
-  // The settings island has a row of its own.
-  const islandShown = document.getElementById('settings-main-view-host')?.hidden === false;
   const entries = {
-    'settings-admin-card': (isStaff(level) || promoter) && !islandShown,
+    'settings-admin-card': isStaff(level) || promoter,
     'btn-profile-applies': isStaff(level),
     'btn-promoter-applies': owner,
     'btn-promoters': owner,

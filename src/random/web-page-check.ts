@@ -20,7 +20,7 @@ const MEASURED = {
   vinyl: '#full-vinyl-stage',
   fav: '#full-btn-favorite',
   prog: '.full-player-progress',
-  play: '#full-btn-play',
+  play: '.full-transport-btn--main:not([data-lmr-legacy-hidden])',
   cue: '#lmr-random-cue',
   prev: '#full-btn-prev',
   next: '#full-btn-next',

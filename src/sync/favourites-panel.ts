@@ -1,8 +1,6 @@
 import { createLatest } from '../kernel/latest';
-import { feedIsland } from '../kernel/open-island';
 import type { WorkTrack } from '../kernel/work';
 import { LOAD_FAILED, loadFavorites, toggleFavorite } from './favourites';
-import type { ListView } from './history-panel';
 import { favourites } from './list-storage';
 import { type ListRow, rowId, without } from './user-lists';
 import type { UserWorksContext } from './user-works';
@@ -15,26 +13,6 @@ import {
   paintWaiting,
   workRow,
 } from './work-row';
-
-interface RowActions {
-  removeAt(index: number): void;
-  playAt(index: number): void;
-}
-
-declare global {
-  interface Window {
-    LmrViewFavoritesBridge?: {
-      setView(view: ListView & { canRemove: boolean }): unknown;
-      setActions(actions: RowActions): void;
-    };
-  }
-}
-
-export const FAVOURITES_ISLAND = {
-  key: 'lmr-view-favorites',
-  script: 'favorites-host',
-  host: 'LmrViewFavoritesHost',
-};
 
 /** So long a cloud may take before the phone's own list shows. */
 const PATIENCE_MS = 1500;
@@ -67,7 +45,6 @@ export function forgetFavoritesPanel(): void {
   latest.drop();
   painted = [];
   clearListPage('favorites');
-  window.LmrViewFavoritesBridge?.setView({ hint: '', titles: [], emptyText: '', canRemove: false });
 }
 
 function paintRows(rows: ListRow[], context: UserWorksContext): void {
@@ -83,15 +60,7 @@ function paint(rows: ListRow[], context: UserWorksContext, texts: Omit<ListPaint
     element.append(actionButton('profile-work-remove', '取消收藏', () => remove(row)));
     return element;
   });
-  paintListPage('favorites', { ...texts, rows: elements });
-
-  void feedIsland(FAVOURITES_ISLAND, () => {
-    const { hint, emptyText } = texts;
-    const titles = rows.map(({ title }) => title || '未命名');
-    const bridge = window.LmrViewFavoritesBridge;
-    bridge?.setView({ hint, titles, emptyText, canRemove: rows.length > 0 });
-    bridge?.setActions({ removeAt: index => remove(rows[index]!), playAt: index => play(rows[index]!) });
-  });
+  paintListPage('favorites', { ...texts, rows: elements, works: rows });
 }
 
 async function removeRow(row: ListRow, context: UserWorksContext): Promise<void> {

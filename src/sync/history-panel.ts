@@ -1,28 +1,9 @@
 import { createLatest } from '../kernel/latest';
-import { feedIsland } from '../kernel/open-island';
 import type { WorkTrack } from '../kernel/work';
 import { type History, loadHistory, ownPlays } from './play-history';
 import type { UserWorksContext } from './user-works';
 import { clearListPage, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
 
-/** What an island shows in place of a list. */
-export interface ListView {
-  hint: string;
-  titles: string[];
-  emptyText: string;
-}
-
-declare global {
-  interface Window {
-    LmrViewHistoryBridge?: { setView(view: ListView): unknown };
-  }
-}
-
-export const HISTORY_ISLAND = {
-  key: 'lmr-view-history',
-  script: 'history-host',
-  host: 'LmrViewHistoryHost',
-};
 const FAILED = '播放记录加载失败';
 
 const latest = createLatest();
@@ -40,7 +21,6 @@ export async function refreshHistoryPanel(context: UserWorksContext): Promise<vo
 export function forgetHistoryPanel(): void {
   latest.drop();
   clearListPage('history');
-  window.LmrViewHistoryBridge?.setView({ hint: '', titles: [], emptyText: '' });
 }
 
 function paint({ rows, failed }: History, context: UserWorksContext): void {
@@ -51,7 +31,5 @@ function paint({ rows, failed }: History, context: UserWorksContext): void {
   const emptyText = isLost ? FAILED : '暂无播放记录';
   const elements = rows.map(row => workRow(row, detailsOf(row), () => onPlay(row as WorkTrack)));
   const again = isLost ? () => void refreshHistoryPanel(context) : undefined;
-  paintListPage('history', { hint, rows: elements, emptyText, again });
-  const titles = rows.map(({ title }) => title || '未命名');
-  void feedIsland(HISTORY_ISLAND, () => window.LmrViewHistoryBridge?.setView({ hint, titles, emptyText }));
+  paintListPage('history', { hint, rows: elements, works: rows, emptyText, again });
 }

@@ -12,11 +12,12 @@ import type { ServerAnswer } from '../kernel/request';
 import { toast } from '../kernel/toast';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { demand } from './ask';
+import { CHUNK, FIRST } from './page-sizes';
 import { changePlaylists, REFUSED } from './playlist-actions';
 import { bindHero, clearHero, paintHero } from './playlist-hero';
 import { LOAD_FAILED, type Playlist } from './playlists';
 import { runOnTap } from './run-on-tap';
-import { attach, CHUNK, detach, FIRST } from './work-list-paging';
+import { attach, detach } from './work-list-paging';
 import { emptyRow, waitingRow, workRow } from './work-row';
 
 interface PlaylistAnswer extends ServerAnswer {

@@ -34,14 +34,19 @@ export interface PlaylistLists {
   favorited?: Playlist[];
 }
 
-/** What an island shows in place of the two lists. */
-interface LibraryView {
+export interface LibraryCard {
+  id: number;
+  name: string;
+  cover: string;
+  meta: string;
+}
+
+/** What the page shows, drawn here or by an island. */
+export interface LibraryView {
   status: string;
-  created: string[];
-  favorited: string[];
-  emptyCreated: string;
-  emptyFavorited: string;
-  loggedIn: boolean;
+  canRetry: boolean;
+  created: { cards: LibraryCard[]; emptyText: string };
+  favorited: LibraryView['created'];
 }
 
 declare global {
@@ -59,21 +64,35 @@ const NO_FAVORITED = '暂无收藏听单';
 
 let shown: Required<PlaylistLists> = { created: [], favorited: [] };
 
+const NO_LIST: LibraryView['created'] = { cards: [], emptyText: '' };
+const view: LibraryView = { status: '', canRetry: false, created: NO_LIST, favorited: NO_LIST };
+
 export const ownPlaylists = () => shown.created;
 
-function tellStatus(text: string, failed = false): void {
-  element('library-status')!.textContent = text;
-  element('btn-library-retry')!.hidden = !failed;
+const pushView = () => window.LmrViewLibraryBridge?.setView(view);
+
+function tellStatus(status: string, canRetry = false): void {
+  element('library-status')!.textContent = status;
+  element('btn-library-retry')!.hidden = !canRetry;
+  Object.assign(view, { status, canRetry });
+  void feedIsland(LIBRARY_ISLAND, pushView);
 }
 
-function card({ id, name, cover_url, track_count, is_mine }: Playlist): HTMLElement {
+const cardOf = ({ id, name, cover_url, track_count, is_mine }: Playlist): LibraryCard => ({
+  id,
+  name,
+  cover: coverSource(cover_url) || DEFAULT_COVER,
+  meta: `${track_count ?? 0} 首${is_mine ? ' · 我的' : ''}`,
+});
+
+function card({ id, name, cover, meta }: LibraryCard): HTMLElement {
   return toElement(html`
     <li>
       <button class="library-card" type="button" data-pl-id="${id}">
-        <span class="library-card-icon"><img src="${coverSource(cover_url) || DEFAULT_COVER}" alt=""></span>
+        <span class="library-card-icon"><img src="${cover}" alt=""></span>
         <span class="library-card-main">
           <span class="library-card-title">${name}</span>
-          <span class="library-card-meta">${track_count} 首${is_mine && ' · 我的'}</span>
+          <span class="library-card-meta">${meta}</span>
         </span>
       </button>
     </li>`);
@@ -81,20 +100,15 @@ function card({ id, name, cover_url, track_count, is_mine }: Playlist): HTMLElem
 
 function paintLists(): void {
   const loggedIn = claimLibrary();
-  const { created, favorited } = loggedIn ? shown : { created: [], favorited: [] };
-  const paint = (id: string, lists: Playlist[], emptyText: string) => {
+  const paint = (name: keyof PlaylistLists, emptyText: string) => {
+    view[name] = loggedIn ? { cards: shown[name].map(cardOf), emptyText } : NO_LIST;
+    const { cards } = view[name];
     const nothing = loggedIn ? [emptyRow(emptyText)] : [];
-    renewChildren(element(id)!, lists.length ? lists.map(card) : nothing);
+    renewChildren(element(`library-${name}`)!, cards.length ? cards.map(card) : nothing);
   };
-  const status = loggedIn ? '' : '登录后查看听单';
-  tellStatus(status);
-  paint('library-created', created, NO_CREATED);
-  paint('library-favorited', favorited, NO_FAVORITED);
-
-  const names = (lists: Playlist[]) => lists.map(({ name }) => name || '未命名');
-  const view = { status, created: names(created), favorited: names(favorited), loggedIn };
-  const texts = { emptyCreated: NO_CREATED, emptyFavorited: NO_FAVORITED };
-  void feedIsland(LIBRARY_ISLAND, () => window.LmrViewLibraryBridge?.setView({ ...view, ...texts }));
+  paint('created', NO_CREATED);
+  paint('favorited', NO_FAVORITED);
+  tellStatus(loggedIn ? '' : '登录后查看听单');
 }
 
 export function setCachedPlaylists({ created, favorited }: PlaylistLists): void {
@@ -107,8 +121,8 @@ export function setCachedPlaylists({ created, favorited }: PlaylistLists): void 
 export function forgetPlaylists(): void {
   shown = { created: [], favorited: [] };
   for (const id of ['library-created', 'library-favorited']) element(id)?.replaceChildren();
-  const texts = { status: '', emptyCreated: '', emptyFavorited: '' };
-  window.LmrViewLibraryBridge?.setView({ ...texts, created: [], favorited: [], loggedIn: false });
+  Object.assign(view, { created: NO_LIST, favorited: NO_LIST });
+  pushView();
 }
 
 /** Shows the phone's copy, and answers whether there is anything in it. */

@@ -5,10 +5,10 @@ import { onAccountChange } from '../kernel/page-events';
 import { reportFailure } from '../kernel/report-failure';
 import type { WorkTrack } from '../kernel/work';
 import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
-import { FAVOURITES_ISLAND, forgetFavoritesPanel, refreshFavoritesPanel } from './favourites-panel';
-import { forgetHistoryPanel, HISTORY_ISLAND, refreshHistoryPanel } from './history-panel';
+import { forgetFavoritesPanel, refreshFavoritesPanel } from './favourites-panel';
+import { forgetHistoryPanel, refreshHistoryPanel } from './history-panel';
 import { deleteMyRead, flushPendingReads, loadMyReads, stageRead } from './own-recordings';
-import { loadHistory, recordPlay } from './play-history';
+import { loadHistory, ownPlays, recordPlay } from './play-history';
 import { forgetMyReadPanel, refreshMyReadPanel } from './recordings-panel';
 import type { MyReadRow } from './user-lists';
 
@@ -40,6 +40,7 @@ const userWorks = {
   syncQuiet,
   syncWorks,
   recordPlay,
+  lastPlayed: () => ownPlays().read()[0] as WorkTrack | undefined,
   isFavorite,
   toggleFavorite,
   stageRead,
@@ -56,8 +57,8 @@ declare global {
 }
 
 export function installUserWorks(): void {
-  declareIsland({ key: HISTORY_ISLAND.key, label: '播放历史', file: 'history-island', defaultOn: true });
-  declareIsland({ key: FAVOURITES_ISLAND.key, label: '我的收藏', file: 'favorites-island', defaultOn: true });
+  declareIsland({ key: 'lmr-view-history', label: '播放历史', file: 'history-island', defaultOn: true });
+  declareIsland({ key: 'lmr-view-favorites', label: '我的收藏', file: 'favorites-island', defaultOn: true });
   window.LumoraUserWorks = userWorks;
   for (const forget of [forgetHistoryPanel, forgetFavoritesPanel, forgetMyReadPanel]) onAccountChange(forget);
 }

@@ -48,9 +48,6 @@ declare global {
   }
 }
 
-/** Works of the first page and of every further one. */
-export const FIRST = 20;
-export const CHUNK = 50;
 /** With fewer rows than this below the visible ones the next page is fetched. */
 const NEAR = 50;
 const AWAKE_PX = 8;

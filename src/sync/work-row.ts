@@ -2,6 +2,7 @@
 
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
+import { feedIsland, type Island } from '../kernel/open-island';
 import { renewChildren } from '../kernel/renew-children';
 import { workRowFace } from '../kernel/work-row';
 import { runOnTap } from './run-on-tap';
@@ -42,17 +43,57 @@ export const waitingRow = () =>
 /** The pages behind the profile tab that hold a list. */
 export type ListPage = 'history' | 'favorites' | 'my-read';
 
+/** What an island shows in place of a list. */
+export interface ListView {
+  hint: string;
+  rows: { id: ListRow['id']; title?: string; cover?: string; meta: string }[];
+  emptyText?: string;
+  isWaiting?: boolean;
+  canRetry?: boolean;
+  canRemove?: boolean;
+}
+
+declare global {
+  interface Window {
+    LmrViewHistoryBridge?: { setView(view: ListView): void };
+    LmrViewFavoritesBridge?: { setView(view: ListView): void };
+  }
+}
+
+const ISLANDS = { history: 'LmrViewHistory', favorites: 'LmrViewFavorites' } as const;
+const NOTHING: ListView = { hint: '', rows: [] };
+/** An island that is still loading must not be handed the rows of an account that has left meanwhile. */
+const newest = { history: NOTHING, favorites: NOTHING };
+
+function pushView(page: ListPage, view: ListView): void {
+  if (page === 'my-read') return;
+  newest[page] = view;
+  const push = () => window[`${ISLANDS[page]}Bridge`]?.setView(newest[page]);
+  const island: Island = { key: `lmr-view-${page}`, script: `${page}-host`, host: `${ISLANDS[page]}Host` };
+  push();
+  if (view !== NOTHING) void feedIsland(island, push);
+}
+
 export interface ListPaint {
   hint: string;
   rows: Element[];
+  /** What the rows show, for a list that has an island. */
+  works?: ListRow[];
   emptyText: string;
   /** Loads the list once more: given when it could not be loaded. */
   again?: () => void;
 }
 
-export function paintListPage(page: ListPage, { hint, rows, emptyText, again }: ListPaint): void {
+export function paintListPage(page: ListPage, { hint, rows, works = [], emptyText, again }: ListPaint): void {
   element(`profile-${page}-hint`)!.textContent = hint;
   renewChildren(element(`profile-${page}-list`)!, rows.length ? rows : [emptyRow(emptyText, again)]);
+  const faces = works.map(work => ({
+    id: work.id,
+    title: work.title,
+    cover: work.cover_url,
+    meta: detailsOf(work),
+  }));
+  pushView(page, { hint, rows: faces, emptyText, canRetry: Boolean(again), canRemove: page === 'favorites' });
 }
 
 /** Shows that something is coming, unless the rows of the last visit still stand. */
@@ -61,9 +102,11 @@ export function paintWaiting(page: ListPage): void {
   if (list.querySelector('.work-row')) return;
   element(`profile-${page}-hint`)!.textContent = '';
   list.replaceChildren(waitingRow());
+  pushView(page, { ...NOTHING, isWaiting: true });
 }
 
 export function clearListPage(page: ListPage): void {
   element(`profile-${page}-hint`)?.replaceChildren();
   element(`profile-${page}-list`)?.replaceChildren();
+  pushView(page, NOTHING);
 }

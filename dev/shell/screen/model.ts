@@ -7,6 +7,7 @@ import type {
   ScreenSpec,
   ScreenTrack,
 } from '../../../src/kernel/native-bridge';
+import { toPageAddress, toUri } from '../data-folder';
 
 /** Everything that the screen knows: what came over the bridge, and what the user did on it. */
 export const freshModel = () => ({
@@ -74,6 +75,9 @@ export function cueAt(model: Model, seconds: number): number {
   return model.track!.timed ? Math.max(0, cues.map(cue => cue.start <= seconds + 0.05).lastIndexOf(true)) : 0;
 }
 
-/** Files of a mode are paths of the site; the shell carries its own copies. */
-export const assetUrl = (path = '') =>
-  /^\/(images|sound)\//.test(path) ? `/lumora/zanfer-assets${path}` : path;
+/** Files of a mode are paths of the site. A theme's lie on the skin disk; of the others the shell carries copies. */
+export function assetUrl({ modeId }: Model, path = ''): string {
+  if (!/^\/(images|sound)\//.test(path)) return path;
+  const saved = toPageAddress(`${toUri('lumora-skins')}/${modeId}/zanfer-assets${path}`);
+  return saved || `/lumora/zanfer-assets${path}`;
+}

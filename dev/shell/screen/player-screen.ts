@@ -121,7 +121,11 @@ export class PlayerScreen {
     this.change({ ambientOn: on });
     if (!on) return { on };
     const sound = (this.ambient = this.context.natives.newAudio());
-    Object.assign(sound, { src: assetUrl(lookOf(this.model).extras.audioAsset), loop: true, volume: 0.4 });
+    Object.assign(sound, {
+      src: assetUrl(this.model, lookOf(this.model).extras.audioAsset),
+      loop: true,
+      volume: 0.4,
+    });
     await sound.play().catch(() => {});
     return sound.error ? { on, error: 'no-asset' } : { on };
   }

@@ -93,7 +93,7 @@ export function chromeReport(model: Model, sound: Sound): Loose {
       bgAsset: extras.bgAsset,
     },
     ...{ seekTrack: extras.seekTrack, timeColor: extras.seekText, seekKind: SEEK_KINDS[bg] ?? 'table' },
-    seekFill: extras.seekFill === 'cover' ? 'FFFFFF' : extras.seekFill,
+    seekFill: extras.seekFill && extras.seekFill !== 'cover' ? extras.seekFill : 'FFFFFF',
     ...{
       chromeLayout: layout,
       lyricLong: flag(isTall),

@@ -10,6 +10,8 @@ import { assetUrl, cueAt, cuesOf, layoutOf, lookOf, type Model } from './model';
 import { FOG_TEAL, PAPER } from './reports';
 
 const FRAME = 'position: fixed; inset: 0; width: 100%; height: 100%; border: 0';
+/** The page's own paint lies under all its elements; a web view's lies over the screen below it. */
+const PAGE_PAINT = 'position: fixed; inset: 0; z-index: -1; background: inherit; pointer-events: none';
 const BRUSH_FONT = '@font-face { font-family: 江西拙楷; src: url(/lumora/fonts/zhuokai.ttf) }';
 const TOP = '2147483647';
 /** After the user has scrolled, the words stay where they are for so long. */
@@ -27,6 +29,7 @@ function write(element: Element, text: string): void {
 /** Draws the screen in a frame of its own, so that neither taps nor styles pass between it and the page. */
 export class ScreenView {
   private readonly frame: HTMLIFrameElement;
+  private readonly pagePaint: HTMLElement;
   private readonly root: HTMLElement;
   private readonly bar: HTMLInputElement;
   private readonly drawFog: (hex: string) => void;
@@ -48,7 +51,9 @@ export class ScreenView {
       title: '播放器',
     });
     this.frame.style.cssText = FRAME;
-    page.document.documentElement.append(this.frame);
+    this.pagePaint = page.document.createElement('div');
+    this.pagePaint.style.cssText = PAGE_PAINT;
+    page.document.documentElement.append(this.frame, this.pagePaint);
     const own = this.frame.contentDocument!;
     own.write('<!doctype html><html lang="zh-CN"><style></style><body>');
     own.close();
@@ -97,6 +102,7 @@ export class ScreenView {
     const isBelow = model.suspended || model.revealed;
     Object.assign(this.frame.style, { display: model.showing ? '' : 'none', zIndex: isBelow ? '-1' : TOP });
     this.frame.inert = isBelow;
+    this.pagePaint.hidden = !(isBelow && model.showing);
     if (!model.showing) return;
     this.paintLook();
     write(this.one('h1'), model.track?.title ?? '');
@@ -132,10 +138,10 @@ export class ScreenView {
     const values = {
       paper: model.coverHex || PAPER,
       fog: model.fogHex || model.coverHex || FOG_TEAL,
-      scene: picture(bg === 'image' ? model.scenicUrl : assetUrl(extras.bgAsset)),
+      scene: picture(bg === 'image' ? model.scenicUrl : assetUrl(model, extras.bgAsset)),
       cover: picture(model.coverUrl),
-      disc: picture(assetUrl(extras.vinylDisc)),
-      arm: picture(assetUrl(extras.vinylArm)),
+      disc: picture(assetUrl(model, extras.vinylDisc)),
+      arm: picture(assetUrl(model, extras.vinylArm)),
       // White would be lost on a landscape that shows through white.
       heard: bg === 'image' ? '' : colour(extras.seekFill),
       rest: bg === 'image' ? '' : colour(extras.seekTrack),

@@ -1,8 +1,8 @@
 /** 账号与安全. The classic code goes on writing into its own card, and the values are copied from there. */
-import { createIsland, publishIsland, textIn } from '../island-frame';
+import { createIsland, follow, publishIsland, textIn } from '../island-frame';
 import { settingsRow } from './settings-row';
 
-const CARD = 'account-legacy-card';
+const CARD = '#account-legacy-card';
 const AVATAR_ROW = 'change-avatar-link';
 /** The classic button, the row's text, and the classic node with its value. */
 const ROWS: [button: string, label: string, value?: string][] = [
@@ -37,20 +37,8 @@ function avatar() {
 
 const island = createIsland({
   id: 'account',
-  classic: [CARD],
-  onOpen() {
-    const copy = () => Object.assign(state, read());
-    const watch = new MutationObserver(copy);
-    const changes = {
-      subtree: true,
-      childList: true,
-      characterData: true,
-      attributeFilter: ['src', 'hidden'],
-    };
-    watch.observe(document.getElementById(CARD)!, changes);
-    copy();
-    return () => watch.disconnect();
-  },
+  classic: CARD,
+  onOpen: () => follow(CARD, () => Object.assign(state, read())),
   draw: () => (
     <div class="lmr-settings-card">
       {state.rows.map(({ id, label, text }) =>

@@ -37,7 +37,7 @@ function code() {
 
 const island = createIsland({
   id: 'contact',
-  classic: ['contact-legacy-card'],
+  classic: '#contact-legacy-card',
   draw: () => (
     <div class="lmr-settings-card contact-sheet">
       {code()}

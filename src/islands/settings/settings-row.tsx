@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { createIsland, press, publishIsland } from '../island-frame';
 
 /** A row of the settings that stands for the classic button with this id. */
-export function settingsRow(id: string, label: string, value?: ComponentChildren) {
+export function settingsRow(id: string, label: ComponentChildren, value?: ComponentChildren) {
   return (
     <button key={id} class="lmr-settings-row" type="button" data-row={id} onClick={press(id)}>
       {label}
@@ -39,7 +39,7 @@ export function installCard({ name, classic, isInCard, rows, stateCell }: Card):
   const state = window.View!.record({ label: '' });
   const island = createIsland({
     id: name.toLowerCase(),
-    classic: [classic],
+    classic: `#${classic}`,
     onOpen() {
       state.label = document.getElementById(stateCell)?.textContent ?? '';
       return undefined;

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshModel, type Model } from '../../../dev/shell/screen/model';
 import { chromeReport, lyricsReport } from '../../../dev/shell/screen/reports';
+import { html, toElement } from '../../kernel/html';
 import type { Loose, ScreenTrack } from '../../kernel/native-bridge';
 import { nativeModeSpec } from '../../player-shell/mode/mode-spec';
 import { packNativeSpec } from '../screen/mode-table';
@@ -107,6 +108,7 @@ const RUNS = {
   sheetOut: checks => checks.settleSheetOut(),
   release: checks => checks.settleNativeSheetReleaseAccept(),
   keys: (checks, _, report) => checks.settleNativeChromeAccept('1', TRACK, readReport(report)),
+  sheet: checks => checks.settleNativeSheetAccept('share'),
   random: (checks, _, report) => checks.settleRandomPageAccept(readReport(report)),
 } satisfies Record<string, Run>;
 
@@ -184,4 +186,21 @@ test('a report that cannot be read troubles nobody', async () => {
     const seen = await recorded('cloud', RUNS[name], new Error('gone'));
     expect(seen.filter(record => !record.endsWith(' tick'))).toEqual([]);
   }
+});
+
+test.each<[keyof typeof RUNS, string, string]>([
+  ['sheet', '#panel-home { visibility: visible !important }', 'native-sheet.open sheet-home-flash'],
+  ['sheet', 'html { background: white !important }', 'native-sheet.open sheet-page-fill'],
+  ['sheet', '#full-player-dim { background: black }', 'native-sheet.open sheet-dim'],
+  ['sheet', '#full-player-dim { pointer-events: none }', 'native-sheet.open mask-dead'],
+  ['sheetOut', '.topbar { visibility: hidden }', 'native-ui.sheet-out topbar-hidden'],
+])('%s: a page with %s is recorded as "%s"', async (name, fault, record) => {
+  const page = toElement(html`<div><style>html { background: none !important }</style>
+    <p class="topbar"></p><p id="panel-home" style="visibility: hidden"></p>
+    <p id="full-share-sheet"></p><p id="full-player-dim"></p></div>`);
+  document.body.append(page);
+  onTestFinished(() => page.remove());
+  expect(await recorded('color', RUNS[name], { webAbove: 1 })).not.toContain(record);
+  page.firstElementChild!.append(fault);
+  expect(await recorded('color', RUNS[name], { webAbove: 1 })).toContain(record);
 });

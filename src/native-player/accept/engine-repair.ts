@@ -19,13 +19,11 @@ export function mismatch(core: PlayerCore, state: EngineState, engineTid: string
   const pair = `${engineTid}>${wantTid}`;
   const stays = pair === lastPair;
   lastPair = pair;
-  if (!core._idMisNoted) {
-    core._idMisNoted = 1;
+  if (core.oncePerFault('_idMisNoted')) {
     const facts = { engineTid, wantTid, engT: report.n('currentTime'), overlayUi: 1, showing: 1 };
     const layers = cuePack(report, core.track);
     probe('native-play.buffer', { reason: 'id-mismatch', ...facts, key: `mis-${engineTid}`, ...layers });
-  } else if (stays && !core._idMisResync) {
-    core._idMisResync = 1;
+  } else if (stays && core.oncePerFault('_idMisResync')) {
     core.load(core.track).catch(() => {});
   }
 }

@@ -1,4 +1,5 @@
 /** The app's bars must be back when the player has gone, and only be hidden while something covers them. */
+import { BAR_HIDERS } from '../../kernel/covering-screens';
 import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
 import {
@@ -15,12 +16,6 @@ import type { ScreenState } from '../screen/screen-state';
 const WAIT_MS = { open: 280, close: 360 };
 /** Lower than that a bar is as good as gone. */
 const LEAST_HEIGHT = 8;
-/** These pages hide the bars of their own accord. */
-const HIDERS = [
-  ...['lmr-search-open', 'lmr-library-open', 'lmr-playlist-open', 'lmr-catalog-open', 'lmr-square-more-open'],
-  ...['lmr-mini-queue-open', 'lmr-profile-overlay-open', 'lmr-message-open'],
-  ...['show-message-list', 'show-moment-detail', 'show-personal-home'],
-];
 
 const heightOf = (selector: string) => Math.round(find(selector)?.getBoundingClientRect().height ?? 0);
 const hiddenOf = (selector: string) => (find(selector) ? flag(find(selector)!.hidden) : -1);
@@ -30,7 +25,7 @@ function readHomeTopChrome(env: ScreenState) {
   const settled = flag(rootHas('lmr-player-sheet-settled'));
   const nativeUi = flag(rootHas('lmr-native-player-ui'));
   const hiders = [
-    ...['lmr-full-player-open', ...HIDERS].filter(bodyHas),
+    ...['lmr-full-player-open', ...BAR_HIDERS].filter(bodyHas),
     settled && 'settled',
     nativeUi && 'native-ui',
   ];
@@ -69,7 +64,7 @@ function missingBar(seen: ReturnType<typeof readHomeTopChrome>): string | undefi
 }
 
 export function showHomeBars(): void {
-  if (bodyHas('lmr-tab-home') && !HIDERS.some(bodyHas)) window.LmrHomeShell?.showNav?.(true);
+  if (bodyHas('lmr-tab-home') && !BAR_HIDERS.some(bodyHas)) window.LmrHomeShell?.showNav?.(true);
 }
 
 export async function settleHomeTopChromeAccept(env: ScreenState, phase: 'open' | 'close'): Promise<void> {
@@ -87,7 +82,7 @@ export async function settleHomeTopChromeAccept(env: ScreenState, phase: 'open' 
   if (phase === 'close') {
     const stuck = seen.settled ? 'settled-stuck' : seen.nativeUi && 'native-ui-stuck';
     const reason = missingBar(seen) ?? stuck;
-    if (reason && !HIDERS.some(bodyHas)) record(reason);
+    if (reason && !BAR_HIDERS.some(bodyHas)) record(reason);
   } else if (missingBar(seen) && env.nativePlayerUiOpen) {
     const report = await nativeChromeState().catch(() => record('hide-no-chrome'));
     if (report === undefined || report?.on('showing')) return;

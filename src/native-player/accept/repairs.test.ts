@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { EngineState } from '../../kernel/native-bridge';
-import type { PlayerCore } from '../../player-shell/core/player-core';
+import { PlayerCore } from '../../player-shell/core/player-core';
 import { settleCut } from '../lyrics/cut-settlement';
+import { installLyricRetry } from '../lyrics/lyric-retry';
 import { env } from '../screen/screen-state';
 import { mismatch } from './engine-repair';
 import { settleHomeTopChromeAccept } from './home-repair';
@@ -16,7 +17,11 @@ afterEach(() => {
 test('an engine on another work is loaded again once, and only when two polls agree', () => {
   root.classList.add('lmr-native-player-ui');
   const load = vi.fn(async () => true);
-  const core = { track: { id: 3 }, load } as unknown as PlayerCore;
+  const core = {
+    track: { id: 3 },
+    load,
+    oncePerFault: PlayerCore.prototype.oncePerFault,
+  } as unknown as PlayerCore;
   const poll = (engine: string, want: string) =>
     mismatch(core, { showing: 1, currentTime: 0 } as EngineState, engine, want);
   poll('1', '2');
@@ -56,6 +61,7 @@ test.each([
     vi.stubGlobal('LumoraNativeApp', { updateNativePlayerUi: update });
     vi.stubGlobal('LumoraCrashLog', { accept });
     vi.stubGlobal('LmrLyricsPanel', { cuesFromTrack: () => ({ cues: [{ text: track.yuanwen }] }) });
+    installLyricRetry();
     const engine = {
       _engineTrackId: id,
       _loadWantId: id,

@@ -1,10 +1,14 @@
 /** The one way to the phone's own player screen. Until that is attached, every call has a fixed answer. */
+import { loadScript } from '../../kernel/load-script';
 import { messageOf } from '../../kernel/message-of';
+import { nativePlugin } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
+import { whenIdle } from '../../kernel/when-idle';
 import { wholeNumber } from '../../kernel/whole-number';
 import { withinOrNull } from '../../kernel/within';
+import { markSourcesReady } from '../lyrics/lyric-sources';
 import type { NativePlayerApi } from '../screen/attach';
-import { tell } from '../screen/screen-reads';
+import { fullPlayerApi, offers, PATIENCE_MS, tell } from '../screen/screen-reads';
 import { nativePlayerScriptDiag } from './script-diagnosis';
 
 export interface PlayerBridge extends NativePlayerApi {
@@ -21,6 +25,7 @@ declare global {
 
 const MANIFEST = 'api/native-ota-manifest.php';
 const CONTRACT_MS = 3000;
+const IDLE_LIMIT_MS = 500;
 /** These try to attach first. */
 const ATTACHING: (keyof NativePlayerApi)[] = [
   'prepareNativePlayerOpen',
@@ -35,6 +40,7 @@ const no = () => false;
 const nothing = () => {};
 const done = async () => {};
 const refused = async () => false;
+const isWorthLoading = () => offers('open') || nativePlugin('LumoraGlBg', 'setActive') !== null;
 const closeAtOnce = async () => void (await tell('close', { sheet: false }));
 
 async function reportNoApi(id = ''): Promise<boolean> {
@@ -74,18 +80,38 @@ export function installPlayerBridge(): void {
     }
   }
 
+  /** The first screen needs none of it, so it comes when the start is through. A failed script is asked for again. */
+  async function loadAndBind(): Promise<void> {
+    if (shellContractRefused) return;
+    if (!window.LumoraNativePlayer && isWorthLoading()) {
+      const script = `${window.LMR_CONTENT_CONFIG!.contentScriptBase}native-player-screen.js`;
+      await loadScript(script).catch(() => {});
+    }
+    bindNativePlayer();
+  }
+
+  async function enterOnceLoaded(modeId?: string): Promise<boolean> {
+    await withinOrNull(PATIENCE_MS, loadAndBind());
+    if (!api) return reportNoApi(modeId);
+    // The user may have left the player meanwhile.
+    return Boolean(fullPlayerApi()?.isOpen()) && api.enterNativeSurface(modeId);
+  }
+
   const unattached: NativePlayerApi = {
-    prepareNativePlayerOpen: no,
+    prepareNativePlayerOpen: () =>
+      !shellContractRefused && window.LmrNativePlayerMode!.canOpenNativePlayerUi(),
     setNativeGlBg: refused,
     punchNativeGlPaint: nothing,
     canUseNativeGlBg: no,
     settleWebFullPlayerAccept: nothing,
     openNativePlayerUi: refused,
-    updateNativePlayerUi: done,
+    // The web player, too, waits to hear that a work's text is whole.
+    updateNativePlayerUi: async track => track && markSourcesReady(track, track._lmrLyricsLoaded === true),
+    finishNativeLyricsFetch: (track, _phase, _id, fetchOk) => markSourcesReady(track, fetchOk),
     closeNativePlayerUi: closeAtOnce,
     endNativePlayerSheetChrome: nothing,
     syncNativePlayerUiForMode: refused,
-    enterNativeSurface: reportNoApi,
+    enterNativeSurface: enterOnceLoaded,
     leaveNativeSurface: closeAtOnce,
     stopAmbient: done,
     // Without a screen over it the page is the only player there is.
@@ -99,7 +125,7 @@ export function installPlayerBridge(): void {
     isNativeModeHandoff: no,
     setNativePlayerUiSuspended: nothing,
     setNativeActionChrome: partial => void Object.assign(earlyActions, partial),
-    openNativeWebSheet: nothing,
+    openNativeWebSheet: open => open(),
     releaseNativePlayerSheet: nothing,
     scheduleReleaseNativePlayerSheet: nothing,
   };
@@ -116,11 +142,12 @@ export function installPlayerBridge(): void {
     ...(Object.fromEntries(forwards) as NativePlayerApi),
     nativePlayerScriptDiag,
     bindAfterShell() {
-      if (!window.LmrNativeConfig!.isNative()) return bindNativePlayer();
+      if (!window.LmrNativeConfig!.isNative()) return;
       shellContractRefused = true;
-      void isShellNewEnough().then(isMet => {
+      void isShellNewEnough().then(async isMet => {
         shellContractRefused = !isMet;
-        bindNativePlayer();
+        await whenIdle(IDLE_LIMIT_MS, IDLE_LIMIT_MS);
+        await loadAndBind();
       });
     },
   };

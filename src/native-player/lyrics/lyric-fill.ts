@@ -34,7 +34,7 @@ declare module '../../kernel/work' {
 
 declare global {
   interface Window {
-    LmrFillTrackLyrics?: { run(env: LyricFillEnv): void };
+    LmrFillTrackLyrics?: { run(env: LyricFillEnv): void; fetchWork: typeof fetchWork };
   }
 }
 
@@ -85,7 +85,7 @@ function workUrl(api: string, id: string): string {
 }
 
 /** A work with its texts, for the native screen. It shares memory and request with the fill. */
-export async function fetchWork(id: string): Promise<WorkTrack | null> {
+async function fetchWork(id: string): Promise<WorkTrack | null> {
   const path = workUrl('api/content', id);
   const start = () => window.LmrNativeBootstrap!.fetchJson<WorkAnswer>(path);
   return known.get(id) ?? ask(id, () => window.LmrContentCache?.fetchJson(path, start) ?? start());
@@ -193,5 +193,5 @@ function show({ track, player }: LyricFillEnv): void {
 }
 
 export function installLyricFill(): void {
-  window.LmrFillTrackLyrics = { run: env => void fillLyrics(env) };
+  window.LmrFillTrackLyrics = { run: env => void fillLyrics(env), fetchWork };
 }

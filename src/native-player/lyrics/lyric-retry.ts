@@ -43,7 +43,7 @@ const progressOnWant: LyricRetry['progressOnWant'] = async (core, workId) => {
   return String(state?.trackId ?? '') === String(workId);
 };
 
-export async function uiAfterPush(core: PlayerCore): Promise<LyricReadBack> {
+async function uiAfterPush(core: PlayerCore): Promise<LyricReadBack> {
   const unread: LyricReadBack = {
     afterNatEmpty: -1,
     pushCueN: -1,

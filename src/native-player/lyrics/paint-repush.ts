@@ -3,7 +3,7 @@ import { flag, probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { nativePlayerCuesPayload } from '../screen/lyrics-payload';
-import { type LyricReadBack, uiAfterPush } from './lyric-retry';
+import type { LyricReadBack } from './lyric-retry';
 import { blankOtherCue, wantedTrack } from './wanted-work';
 
 export type RepushResult = Partial<Omit<LyricReadBack, 'didAwait'>> &
@@ -34,6 +34,7 @@ function sourceOf(core: PlayerCore, track: WorkTrack | null): WorkTrack | null {
 async function readBack(core: PlayerCore, rows: number): Promise<RepushResult> {
   const hasLanded = ({ javaCueN, pushCueN, afterBoxN }: LyricReadBack) =>
     javaCueN < 0 ? pushCueN === rows : javaCueN >= rows && afterBoxN > 0;
+  const { uiAfterPush } = window.LmrLyricRetry!;
   let seen = await uiAfterPush(core);
   if (!hasLanded(seen) && (seen.javaCueN < 0 || seen.javaCueN >= rows)) {
     await new Promise(requestAnimationFrame);

@@ -5,8 +5,6 @@ import { reportFailure } from '../../kernel/report-failure';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
-import { mismatch } from '../accept/engine-repair';
-import { settleCut } from './cut-settlement';
 
 interface RandomRecorder {
   accept?(name: string, fields: ProbeExtra): void;
@@ -51,11 +49,12 @@ export function createPlayDiagnostics(): PlayDiagnostics {
   return {
     fail: (stage, error) => reportFailure(stage, error),
     cut: (core, previousId, nextId) =>
-      void settleCut(core, previousId, nextId).catch(error => reportFailure('player.cut', error)),
-    mismatch,
+      void window.LumoraNativePlayer?.settleCut(core, previousId, nextId).catch(error =>
+        reportFailure('player.cut', error),
+      ),
+    mismatch: (...seen) => window.LumoraNativePlayer?.mismatch(...seen),
     rebuf(core, state) {
-      if (core._bufNoted || !(state.currentTime > 0)) return;
-      core._bufNoted = 1;
+      if (!(state.currentTime > 0) || !core.oncePerFault('_bufNoted')) return;
       const { currentTime: pos, duration: dur = 0, buffered = 0, http = 0 } = state;
       const intent = { isPlaying: flag(state.isPlaying), playWhenReady: flag(state.playWhenReady) };
       const key = `buf-${core._nativeTrackId}`;

@@ -19,16 +19,11 @@ export function wantsOther(core: PlayerCore | null, id: string): boolean {
   return Boolean(core?._loadWantId) && core!._loadWantId !== id;
 }
 
-/** The end of the switch is to send the lyrics. */
-export function oweLyrics(core: PlayerCore): void {
-  core._lyricFlushPending = 1;
-}
-
 /** Brings the track's texts to the native player screen, as long as the player wants this track. */
 export function flushLyrics(core: PlayerCore, track: WorkTrack): void {
   const wanted = core._loadWantId ? { id: core._loadWantId } : core.track;
   if (!sameWork(wanted, track)) return;
-  if (core._cutPending) oweLyrics(core);
+  if (core._cutPending) core.oweLyrics();
   window.LmrCutAlign?.flushAfterAlign?.(core)?.catch(() => {});
   if (!track._lmrLyricsHead && track.yuanwen?.trim()) window.LmrLyricSplitMiss?.repush(track);
 }
@@ -47,20 +42,18 @@ export async function clearSlot(core: PlayerCore, wantId: string): Promise<void>
   const track = wantId && idOf(found) !== wantId ? { id: wantId } : found;
   window.LmrLyricPaintAfter?.clearShownCueTid?.();
   const app = window.LumoraNativeApp;
-  if (!app?.updateNativePlayerUi || !track || (wantId && wantId === core._slotClearedFor)) return;
+  if (!app?.updateNativePlayerUi || !track) return;
+  if (wantId && !core.oncePerSwitch('_slotClearedFor', wantId)) return;
 
   const title = track.title?.trim() ?? '';
-  if (!title && wantId && wantId !== core._clearNoTitleNoted) {
-    core._clearNoTitleNoted = wantId;
+  if (!title && wantId && core.oncePerSwitch('_clearNoTitleNoted', wantId)) {
     probe('native-play.cut', { reason: 'clear-no-title', cutP: 1, key: `clear-no-title:${wantId}` });
   }
   const [shown, pack] = hasText(track)
     ? [track, {}]
     : [{ id: wantId || track.id, title }, { lyricsPack: EMPTY_PACK }];
   try {
-    const pushing = app.updateNativePlayerUi(shown, { forceRepush: true, ...pack });
-    if (wantId) core._slotClearedFor = wantId;
-    await pushing;
+    await app.updateNativePlayerUi(shown, { forceRepush: true, ...pack });
   } catch {
     // The text itself follows by another way.
   }
@@ -79,7 +72,7 @@ export async function blankOtherCue(
   if (!nextId || window.LmrLyricPaintAfter?.shownCueTid?.() === nextId) return false;
   if (engineId !== nextId) await clearSlot(core, nextId);
   if (core._cutPending) {
-    oweLyrics(core);
+    core.oweLyrics();
     return true;
   }
   if (wantsOther(core, nextId) || !paint) return true;

@@ -1,5 +1,6 @@
 /** What each key of the screen does in the app. */
 import { flag, probe } from '../../kernel/probe';
+import { currentCore } from '../../player-shell/core/current-core';
 import type { PageApi } from '../../player-shell/full/page-api';
 import { sleepTimerApi } from './action-chrome';
 import { find, fullPlayerApi } from './screen-reads';
@@ -26,8 +27,8 @@ const SHEETS = new Map<string, (page: PageApi) => void>([
 
 const STEPS = new Map<string, (page: PageApi) => unknown>([
   ['play', page => page.toggleWorkPlay()],
-  ['lyricPrev', page => page.seekLyric(-1)],
-  ['lyricNext', page => page.seekLyric(1)],
+  ['lyricPrev', page => stepLine(page, -1)],
+  ['lyricNext', page => stepLine(page, 1)],
   ['followOff', page => page.exitFollowRead()],
   ['myRead', page => page.toggleMyRead()],
   ['favorite', () => hub()?.toggleFavorite()],
@@ -46,6 +47,12 @@ export function handleNativePlayerAction({ kind = '' }: { kind?: string }): void
   if (!page) probe('native-action.pick', { kind, reason: 'no-handler', key: `${kind}-miss` });
   else if (sheet) openNativeWebSheet(() => sheet(page), kind);
   else STEPS.get(kind)?.(page);
+}
+
+/** The screen moves its words by the engine's clock, which the page may not have read for a line or two. */
+async function stepLine(page: PageApi, delta: number): Promise<void> {
+  await currentCore()?.engine.readClock();
+  page.seekLyric(delta);
 }
 
 function addToTingdan(): void {

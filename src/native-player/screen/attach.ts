@@ -5,7 +5,9 @@ import type { ScreenActions } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { whenIdle } from '../../kernel/when-idle';
 import type { WorkTrack } from '../../kernel/work';
+import { mismatch } from '../accept/engine-repair';
 import { emptyPush } from '../accept/lyric-repair';
+import { settleCut } from '../lyrics/cut-settlement';
 import { setNativeActionChrome } from './action-chrome';
 import {
   type CloseOptions,
@@ -38,6 +40,7 @@ export interface NativePlayerApi {
   syncNativePlayerUiForMode(modeId?: string): Promise<boolean>;
   openNativePlayerUi(track: WorkTrack | null): Promise<boolean>;
   updateNativePlayerUi(track: WorkTrack | null, options?: PushOptions): unknown;
+  finishNativeLyricsFetch(track: WorkTrack, phase: 'prefetch', wantId: string, fetchOk: boolean): unknown;
   closeNativePlayerUi(options?: CloseOptions): unknown;
   endNativePlayerSheetChrome(): void;
   bindNativePlayerUiClosed(): void;
@@ -67,9 +70,11 @@ export interface NativePlayerApi {
 
 declare global {
   interface Window {
+    /** A script of its own, which the bridge loads where the shell has a screen. */
     LumoraNativePlayer?: {
       attach(): NativePlayerApi;
-      finishNativeLyricsFetch(track: WorkTrack, phase: 'prefetch', wantId: string, fetchOk: boolean): unknown;
+      settleCut: typeof settleCut;
+      mismatch: typeof mismatch;
     };
   }
 }
@@ -99,6 +104,7 @@ function attach(): NativePlayerApi {
     syncNativePlayerUiForMode: listening(syncNativePlayerUiForMode),
     openNativePlayerUi: listening(openNativePlayerUi),
     updateNativePlayerUi,
+    finishNativeLyricsFetch,
     closeNativePlayerUi,
     endNativePlayerSheetChrome,
     bindNativePlayerUiClosed,
@@ -123,6 +129,6 @@ function attach(): NativePlayerApi {
 }
 
 export function installNativePlayer(): void {
-  window.LumoraNativePlayer = { attach, finishNativeLyricsFetch };
+  window.LumoraNativePlayer = { attach, settleCut, mismatch };
   probe('native-player.boot', { reason: 'ready', key: 'ready' });
 }

@@ -1,6 +1,6 @@
 /** The end of the screen, whether the page closes it or the user does. */
 import { settleHomeTopChromeAccept, showHomeBars } from '../accept/home-repair';
-import { setNativeGlBg } from './gl-background';
+import { moveWeb, setNativeGlBg } from './gl-background';
 import { fullPlayerApi, playerPanel, tell } from './screen-reads';
 import { env } from './screen-state';
 import { stopNativeAmbient } from './visual-effects';
@@ -33,6 +33,13 @@ function forgetScreen(): void {
   clearSheetMarks();
 }
 
+/** A screen that won't go is put under the page. The next opening brings it back. */
+async function dismiss(sheet: boolean): Promise<void> {
+  if ((await tell('close', { sheet })) || env.nativePlayerUiOpen) return;
+  void tell('setSuspended', { on: true });
+  void moveWeb('revealWeb');
+}
+
 export async function closeNativePlayerUi({
   keepWeb = false,
   deferChrome = false,
@@ -44,7 +51,7 @@ export async function closeNativePlayerUi({
   if (!keepWeb) markSheetOut(true);
   forgetScreen();
   hidePanel();
-  const closing = tell('close', { sheet: !keepWeb });
+  const closing = dismiss(!keepWeb);
   if (!deferChrome) endNativePlayerSheetChrome();
   if (keepWeb) revealWebPlayerAfterNative();
   await closing;

@@ -2,8 +2,8 @@
 import { flag, probe } from '../../kernel/probe';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { currentCore } from '../../player-shell/core/current-core';
-import { fetchWork } from '../lyrics/lyric-fill';
-import { dropStaleFetch, oweLyrics, wantsOther } from '../lyrics/wanted-work';
+import { markSourcesReady } from '../lyrics/lyric-sources';
+import { dropStaleFetch, wantsOther } from '../lyrics/wanted-work';
 import { nativeCloudChromeId } from './immersive-chrome';
 import {
   cuesBodyPyMissing,
@@ -79,7 +79,7 @@ async function fetchLyrics(asked: WorkTrack, phase: Phase, id: string): Promise<
   let track = asked;
   let fetchOk = true;
   try {
-    const work = await fetchWork(id);
+    const work = await window.LmrFillTrackLyrics!.fetchWork(id);
     track = currentPlayerTrack() ?? asked;
     if (work && mergeWorkLyricsIntoTrack(track, work)) pushFirstRows(track);
   } catch {
@@ -108,10 +108,7 @@ function pushFirstRows(track: WorkTrack): void {
 }
 
 function noteSources(track: WorkTrack, fetchOk: boolean): void {
-  if (!fetchOk || track.lyricSourcesReady === 1) return;
-  if (window.LmrLyricsSplit?.shouldCloudSplit(track) && track.lyricCloudSeen !== 1) return;
-  track.lyricSourcesReady = 1;
-  if (env.nativePlayerUiOpen) fullPlayerApi()?.syncUi();
+  if (markSourcesReady(track, fetchOk) && env.nativePlayerUiOpen) fullPlayerApi()?.syncUi();
 }
 
 export async function finishNativeLyricsFetch(
@@ -132,7 +129,7 @@ export async function finishNativeLyricsFetch(
 function isOwed(track: WorkTrack): boolean {
   const core = currentCore();
   if (!core || !(core._cutPending || wantsOther(core, idOf(track)))) return false;
-  oweLyrics(core);
+  core.oweLyrics();
   return true;
 }
 

@@ -12,7 +12,7 @@ import { pushNativePlayerModes } from './mode-table';
 import { mirrorPageToasts } from './page-toasts';
 import { bodyHas, fullPlayerApi, nativeModeSpec, offers, usesNativeImmersiveChrome } from './screen-reads';
 import { env } from './screen-state';
-import { pushNativeLoop } from './track-push';
+import { pushNativeLoop, pushNativePlayerQueue } from './track-push';
 import { markSheetOut, nativeToast } from './web-host';
 import { bindNativeSheetHitProbe } from './web-sheets';
 
@@ -56,6 +56,8 @@ export function bindNativePlayerUiClosed(): void {
     onNative('LumoraPlayerUi', event as keyof Events, told => handle((told ?? {}) as never));
   }
   sleepTimerApi()?.onChange(pushNativeSleep);
+  // A row of the screen's list is picked by its place.
+  currentCore()?.on('queue', () => void pushNativePlayerQueue());
   mirrorPageToasts();
   bindNativeSheetHitProbe();
 }

@@ -142,4 +142,6 @@ export async function stopNativeAmbient(): Promise<void> {
   env.nativeAmbientOn = false;
   env.nativeEffectOn = false;
   await tell('stopAmbient');
+  // The sleep timer stops them under an open screen.
+  pushNativeFxChrome();
 }

@@ -22,8 +22,9 @@ declare global {
 }
 
 const FRAME = ['app', 'panel-home', 'bottom-nav'];
-/** Blocks that are no content: the waiting line, and the place of a component. */
-const NO_CONTENT = ['home-recommend-loading', 'home-view-host'];
+const WAITING_LINE = 'home-recommend-loading';
+/** The classic grid and the place of its island: content only once they hold something. */
+const GRIDS = '#home-work-grid, .home-work-grid, #home-view-host';
 const GRID_CONTENT = '.home-work-item, .home-empty-inline, img, a, button';
 
 const byId = (id: string) => document.getElementById(id);
@@ -35,8 +36,8 @@ function shellReady(): boolean {
 }
 
 function hasContent(block: HTMLElement): boolean {
-  if (block.hidden || NO_CONTENT.includes(block.id)) return false;
-  return block.id !== 'home-work-grid' || block.querySelector(GRID_CONTENT) !== null;
+  if (block.hidden || block.id === WAITING_LINE) return false;
+  return !block.matches(GRIDS) || block.querySelector(GRID_CONTENT) !== null;
 }
 
 function firstScreenShown(): boolean {
@@ -58,7 +59,7 @@ function paintEmpty(grid: Element | null, writer: string): void {
 /** Whether the line "loading" of the feed has been seen, and seen to go. */
 function watchLoadingLine(): { kicked: 0 | 1; settled: 0 | 1 } {
   const seen = { kicked: 0 as 0 | 1, settled: 0 as 0 | 1 };
-  const line = element('home-recommend-loading');
+  const line = element(WAITING_LINE);
   const look = () => {
     if (isShown(line)) seen.kicked = 1;
     else if (seen.kicked) seen.settled = 1;
@@ -87,7 +88,7 @@ export function createHomeChrome(): HomeChrome {
       byId('home-work-grid')?.classList.remove('lmr-home-grid-boot');
       return;
     }
-    const line = byId('home-recommend-loading');
+    const line = byId(WAITING_LINE);
     if (line) line.hidden = true;
     const blocks = byId('home-ptr-shift');
     if (blocks) watch.observe(blocks, { subtree: true, childList: true, attributeFilter: ['hidden'] });
@@ -100,7 +101,7 @@ export function createHomeChrome(): HomeChrome {
     paintEmpty,
     snap: () => ({
       emptyCopy: flag(document.querySelector('#home-work-grid .home-empty-inline')),
-      loadOn: flag(isShown(byId('home-recommend-loading'))),
+      loadOn: flag(isShown(byId(WAITING_LINE))),
       recSettled: feed.settled,
       recKicked: feed.kicked,
       shellLoad: flag(root.classList.contains('lmr-home-shell-loading')),

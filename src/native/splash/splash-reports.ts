@@ -1,4 +1,5 @@
 /** What the splash tells the server of a start: how long it took, what it waited for, what the user saw then. */
+import { BAR_HIDERS } from '../../kernel/covering-screens';
 import { flag, probe } from '../../kernel/probe';
 import { readNumber, readText, writeText } from '../../kernel/storage';
 import { ENTRY_KEY } from '../../kernel/stored-keys';
@@ -9,20 +10,7 @@ const DOCUMENTS_KEY = 'lmrSplashDocN';
 const ADDRESS_LENGTH = 80;
 /** What shows where no page is drawn: the shell's own green and that of the boot page. */
 const GREENS = ['rgb(186, 214, 111)', 'rgb(142, 224, 207)'];
-const LAYERS = [
-  'lmr-full-player-open',
-  'lmr-search-open',
-  'lmr-library-open',
-  'lmr-playlist-open',
-  'lmr-catalog-open',
-  'lmr-square-more-open',
-  'lmr-mini-queue-open',
-  'lmr-profile-overlay-open',
-  'lmr-message-open',
-  'show-message-list',
-  'show-moment-detail',
-  'show-personal-home',
-];
+const LAYERS = ['lmr-full-player-open', ...BAR_HIDERS];
 
 const byId = (id: string) => document.getElementById(id);
 

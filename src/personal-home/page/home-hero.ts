@@ -1,11 +1,12 @@
 /** The top of a personal home: who it is, and how long they have listened. */
+
+import { durationText } from '../../kernel/duration-text';
 import { neededElement } from '../../kernel/element';
 import { flag, probe } from '../../kernel/probe';
 import { flagOf, textOf } from '../../kernel/ragged';
 import { wholeNumber } from '../../kernel/whole-number';
 import { cut } from '../../moments/moment-parts';
 import { type Raw, readPage } from '../../moments/moments-api';
-import { durationText } from '../../profile/statistics/listening-card';
 import { avatarUrl } from '../media-address';
 
 /** Only the id, until the server has told the rest. */

@@ -36,6 +36,8 @@ export interface NativeEngine {
   followHandOver(): void;
   startPoll(): void;
   stopPoll(): void;
+  /** Asks at once where it stands: under the native screen the poll is seconds apart. */
+  readClock(): Promise<void>;
   /** The queue's row that the engine sounds, else the current track. */
   soundingTrack(): WorkTrack | null;
 

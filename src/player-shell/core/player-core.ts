@@ -1,4 +1,4 @@
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import { getAnalyser } from './analyser';
 import { bindElement } from './element-events';
 import type { NativeEngine } from './engine-seam';
@@ -62,6 +62,8 @@ export class PlayerCore {
   _queueGen = 0;
   /** Token of the load whose address is being resolved, 0 for none. */
   inFlight = 0;
+  /** Where the last load was to begin, if it failed: the next press begins there. */
+  missedStart: { track: WorkTrack; from: number } | null = null;
   _lastLoadMark: { token: number; trackId: string; mark: LoadMark | null } | null = null;
   _pfNextTimer = 0;
   /** After the first queue only a submission replaces it. */
@@ -115,6 +117,10 @@ export class PlayerCore {
   /** The works whose lyrics there were emptied, and whose missing title was told, in this switch. */
   _slotClearedFor = '';
   _clearNoTitleNoted = '';
+  /** A fault of the phone's engine was told, or repaired; cleared when it is over. */
+  _bufNoted: 0 | 1 = 0;
+  _idMisNoted: 0 | 1 = 0;
+  _idMisResync: 0 | 1 = 0;
   /** 1 until the engine has followed the last request. */
   _wantOpen: 0 | 1 = 0;
 
@@ -162,6 +168,17 @@ export class PlayerCore {
   }
   submitQueue(items: WorkTrack[] | null, index?: number, owner?: QueueOwner): void {
     setQueue(this, items, index, owner, true);
+  }
+  /** A list that is still being fetched for an earlier pick must not become the queue. */
+  outdateLists(): void {
+    this._homeActivateTok++;
+  }
+  /** Says which work the finger is on, for the play request that follows. */
+  stampClick(track: WorkTrack): void {
+    this.outdateLists();
+    this._playWantId = idOf(track);
+    this._playWantTrack = track;
+    this._playWantAt = Date.now();
   }
   playAt(index: number, options?: LoadOptions): Promise<boolean> {
     return playAt(this, index, options);
@@ -282,6 +299,22 @@ export class PlayerCore {
   }
   getNativePcm() {
     return this.engine.pcm();
+  }
+  /** The end of the switch is to send the lyrics to the native screen. */
+  oweLyrics(): void {
+    this._lyricFlushPending = 1;
+  }
+  /** True once for as long as a fault lasts. */
+  oncePerFault(mark: '_bufNoted' | '_idMisNoted' | '_idMisResync'): boolean {
+    const isFirst = !this[mark];
+    this[mark] = 1;
+    return isFirst;
+  }
+  /** True once for a work in one switch. */
+  oncePerSwitch(mark: '_slotClearedFor' | '_clearNoTitleNoted', workId: string): boolean {
+    const isFirst = this[mark] !== workId;
+    this[mark] = workId;
+    return isFirst;
   }
 
   // What others see

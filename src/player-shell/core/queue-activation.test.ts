@@ -1,7 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { installHomeWarm } from '../../random/home-warm';
-import { stampClick } from '../entries/play-work';
 import type { PlayerCore } from './player-core';
 import { setUpPlayer, works } from './player-fixture';
 import { installQueueActivation } from './queue-activation';
@@ -53,7 +52,7 @@ test('the work that waits in the mini player brings no list over one that was st
   onTestFinished(() => void vi.unstubAllGlobals());
   const activating = vi.spyOn(activate(), 'fromHomePlay');
   window.LmrContentCache!.fetchJson = async () => {
-    stampClick(core, waiting!);
+    core.stampClick(waiting!);
     core.submitQueue(works(1, 311), 0, 'play');
     return { items: works(1, 37, 54) } as never;
   };

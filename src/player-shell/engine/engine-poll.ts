@@ -164,12 +164,3 @@ declare module '../../kernel/work' {
     _lmrPlayWatch?: 1;
   }
 }
-
-declare module '../core/player-core' {
-  interface PlayerCore {
-    /** Marks of the diagnostics of the phone's engine, cleared when the fault is over. */
-    _bufNoted?: 0 | 1 | boolean;
-    _idMisNoted?: 0 | 1 | boolean;
-    _idMisResync?: 0 | 1 | boolean;
-  }
-}

@@ -72,6 +72,23 @@ export class PhoneEngine implements NativeEngine {
     return url === undefined || toNativeEngineUrl(url) !== '';
   }
 
+  /** Takes over a work that the engine has loaded before the tap was through, if it is that one. */
+  adoptPrepared(state: EngineState | null, track: WorkTrack, url: string): boolean {
+    const { core } = this;
+    const trackId = String(state?.trackId ?? '');
+    if (!state?.url || !trackId || trackId !== idOf(track)) return false;
+    this.enter();
+    core._nativeReady = Boolean(state.ready);
+    core._nativeTrackId = trackId;
+    core._nativeUrl = state.url;
+    core._nativeTime = state.currentTime || 0;
+    core._nativeBuffered = state.buffered || 0;
+    if (state.duration > 0) core._nativeDuration = state.duration;
+    const urlSame = state.url === url ? 1 : 0;
+    core._armSyncMeta = { trackId, urlSame, durValid: state.duration > 0 ? 1 : 0, at: Date.now() };
+    return true;
+  }
+
   /** A work that failed here once stays on the audio element. */
   mayPlay(track: WorkTrack): boolean {
     return this.canUse() && idOf(track) !== this.core._htmlFallbackFor;
@@ -158,6 +175,9 @@ export class PhoneEngine implements NativeEngine {
   }
   startPoll(): void {
     this.poll.start();
+  }
+  readClock(): Promise<void> {
+    return this.poll.pull();
   }
   stopPoll(): void {
     this.poll.stop();

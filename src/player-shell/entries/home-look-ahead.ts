@@ -3,7 +3,7 @@ import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { PhoneEngine } from '../engine/phone-engine';
 
-const LISTS = ['home-slideshow-slides', 'home-foryou', 'home-work-grid'];
+const LISTS = ['home-slideshow-slides', 'home-foryou', 'home-work-grid', 'home-view-host'];
 const MOST_SLIDES = 3;
 const FIRST_PAGE = { wide: 18, narrow: 6, from: '(min-width: 769px)' };
 

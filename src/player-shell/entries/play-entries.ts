@@ -3,7 +3,7 @@ import { fillRow, idOf, sameWork, type WorkId, type WorkTrack } from '../../kern
 import type { LmrRandomOpenContext } from '../../random/page-open';
 import { chooseList } from '../core/next-track';
 import type { PhoneEngine } from '../engine/phone-engine';
-import { type PlayWorkApi, type PlayWorkContext, stampClick } from './play-work';
+import type { PlayWorkApi, PlayWorkContext } from './play-work';
 import type { ArmOptions } from './press-arm';
 
 const SLOW_MS = 500;
@@ -87,7 +87,7 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
   function playSlot(track: WorkTrack, index: number): Promise<boolean> {
     const { player } = box;
     player.stateSource(track.square_share_id ? 'square' : 'work');
-    stampClick(player, track);
+    player.stampClick(track);
     box.fillTrackLyrics(track, index);
     return player.playAt(index);
   }
@@ -150,7 +150,7 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
     },
 
     playRandom() {
-      box.player._homeActivateTok++;
+      box.player.outdateLists();
       return window.LmrRandomPage!.play(box);
     },
 

@@ -32,14 +32,6 @@ declare global {
   }
 }
 
-/** Says which work the finger is on, for the play request that follows. Earlier lists are outdated. */
-export function stampClick(player: PlayerCore, track: WorkTrack): void {
-  player._homeActivateTok++;
-  player._playWantId = idOf(track);
-  player._playWantTrack = track;
-  player._playWantAt = Date.now();
-}
-
 /** Turns to the user's own recording of a work, without starting it. */
 async function turnToOwnRecording(
   player: PlayerCore,
@@ -78,7 +70,7 @@ function attach(context: PlayWorkContext): PlayWorkApi {
     }
 
     player.stateSource(from === 'myread' ? 'myRead' : track.square_share_id ? 'square' : 'work');
-    stampClick(player, track);
+    player.stampClick(track);
     state.items[slot] = track;
     window.LmrLyricRetry?.warm?.(track);
     player.submitQueue(state.items, slot, 'play');

@@ -131,23 +131,8 @@ export class PressArm {
     const token = core._loadToken;
     await items.prepareIdle(track, url);
     const state = await this.engine.state();
-    if (mine === this.newestPrepare && token === core._loadToken) this.adopt(state, track, url);
-    return true;
-  }
-
-  adopt(state: EngineState | null, track: WorkTrack, url: string): boolean {
-    const { core } = this.engine;
-    const trackId = String(state?.trackId ?? '');
-    if (!state?.url || !trackId || trackId !== idOf(track)) return false;
-    this.engine.enter();
-    core._nativeReady = Boolean(state.ready);
-    core._nativeTrackId = trackId;
-    core._nativeUrl = state.url;
-    core._nativeTime = state.currentTime || 0;
-    core._nativeBuffered = state.buffered || 0;
-    if (state.duration > 0) core._nativeDuration = state.duration;
-    const urlSame = state.url === url ? 1 : 0;
-    core._armSyncMeta = { trackId, urlSame, durValid: state.duration > 0 ? 1 : 0, at: Date.now() };
+    if (mine === this.newestPrepare && token === core._loadToken)
+      this.engine.adoptPrepared(state, track, url);
     return true;
   }
 }
@@ -156,6 +141,6 @@ export function installPressArm(engine: () => PhoneEngine | null): void {
   window.LmrPrefetchDoor = createPartRegistry();
   window.LmrPrefetchDoor.register('prefetch.arm', { urlOf: (id: string) => engine()?.arm.urlOf(id) ?? '' });
   window.LmrPrefetchArmSync = {
-    apply: (_core, state, track, url) => engine()?.arm.adopt(state, track, url) ?? false,
+    apply: (_core, state, track, url) => engine()?.adoptPrepared(state, track, url) ?? false,
   };
 }

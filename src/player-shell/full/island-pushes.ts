@@ -37,7 +37,7 @@ export function pushToIsland(name: keyof typeof ISLANDS, feed?: (bridge: IslandB
   const global = `LmrView${name[0]!.toUpperCase()}${name.slice(1)}`;
   const island = {
     key: `lmr-view-${name}`,
-    script: name === 'player' ? 'player-host' : `player-${name}-host`,
+    script: 'player-host',
     host: `${global}Host`,
   };
   void feedIsland(island, () => {

@@ -1,5 +1,6 @@
 /** The round key in the middle. It plays and pauses, and means what a reader needs next. */
 import { paintIcon } from '../../kernel/paint-icon';
+import { flag, probe } from '../../kernel/probe';
 import { pushToIsland } from './island-pushes';
 import { setPlayGain } from './page-gates';
 import type { PageParts, PageState } from './page-state';
@@ -14,6 +15,8 @@ export interface MainPlay {
 
 export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
   const { core, els, images } = state;
+
+  let toldGlyph = '';
 
   const playsOwnReading = () => core.getPlaybackSource() === 'myRead';
 
@@ -31,6 +34,11 @@ export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
     const said = recording ? '录音中' : label;
     els.btnPlay.setAttribute('aria-label', said);
     pushToIsland('player', ({ setPlayLabel }) => setPlayLabel?.(said));
+
+    const glyph = { rec: flag(recording), follow: flag(parts.follow.isOn()), playing: flag(workOn) };
+    const key = recording ? 'rec' : `${glyph.follow ? 'follow-' : ''}${workOn ? 'pause' : 'play'}`;
+    if (key !== toldGlyph) probe('follow-read.glyph', { reason: 'ok', ...glyph, key });
+    toldGlyph = key;
   }
 
   function showIcon(key: HTMLElement, playing: boolean, label: string): void {
@@ -43,6 +51,7 @@ export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
     await core.setPlaybackSource('work').catch(() => false);
     paintMainPlayBtn();
     parts.follow.sync();
+    probe('follow-read.work-play', { reason: 'ok', src: 'work', key: 'main' });
   }
 
   return {

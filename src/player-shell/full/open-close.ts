@@ -21,7 +21,7 @@ const BACK_KEY = 'full-player';
 const OPEN_CLASS = 'lmr-full-player-open';
 /** Layers that belong to the page and go with it. */
 const SHEET_KEYS = [
-  ...['player-comments', 'player-playlist', 'player-share', 'player-study'],
+  ...['player-comments', 'player-playlist', 'player-share', 'player-study', 'player-search'],
   ...['player-follow-rec', 'player-follow-save', 'player-mode-preview', 'player-mode', 'sleep-timer'],
   ...['study-extras', 'player-doc-export', 'player-doc-zoom'],
 ];

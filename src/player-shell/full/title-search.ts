@@ -14,6 +14,7 @@ export interface TitleSearch {
 }
 
 const NAMELESS = '佚名';
+const BACK_KEY = 'player-search';
 
 function labelOf({ full_title, title, artist }: WorkTrack): string {
   const label = full_title?.trim() || title?.trim() || '';
@@ -65,6 +66,7 @@ export function createTitleSearch(state: PageState): TitleSearch {
 
   function closeSearch(): void {
     newest.drop();
+    window.LmrOverlayStack!.discard(BACK_KEY);
     searchBox.classList.remove('active');
     show();
     document.documentElement.classList.remove('lmr-native-search-open');
@@ -75,6 +77,9 @@ export function createTitleSearch(state: PageState): TitleSearch {
     openSearch() {
       searchBox.classList.add('active');
       searchInput.focus();
+      // Over the phone's own screen it is a sheet like the others.
+      if (window.LumoraNativeApp?.isNativePlayerUiOpen?.())
+        window.LmrOverlayStack!.push(BACK_KEY, closeSearch);
     },
     closeSearch,
     isSearchOpen: () => searchBox.classList.contains('active'),

@@ -25,7 +25,7 @@ beforeEach(() => {
   window.LumoraNativeApp = {
     fetchJson: async (path: string, init?: RequestInit) => (await fetch(`/${path}`, init)).json(),
   } as never;
-  window.LmrPlayerCore = { getCore: () => ({ _loadWantId: wanted }) } as never;
+  window.LmrPlayerCore = { getCore: () => ({ _loadWantId: wanted, oweLyrics() {} }) } as never;
   window.LmrCutAlign = { flushAfterAlign: async () => ++pushes > 0 };
   installLyricSplit();
 });

@@ -107,7 +107,7 @@ export function repush(track: WorkTrack): void {
   if (isStale(track)) return;
   const core = currentCore();
   if (!core) return;
-  if (String(core._loadWantId) === splitMemKey(track)) core._lyricFlushPending = 1;
+  if (String(core._loadWantId) === splitMemKey(track)) core.oweLyrics();
   void window.LmrCutAlign?.flushAfterAlign?.(core);
 }
 
@@ -265,7 +265,7 @@ export async function prefetchSplit(track: WorkTrack | null | undefined, via: Sp
 
 export function installLyricSplit(): void {
   window.LmrLyricsSplit = {
-    finishNativeLyricsFetch: (...heard) => window.LumoraNativePlayer?.finishNativeLyricsFetch(...heard),
+    finishNativeLyricsFetch: (...heard) => window.LmrNativePlayerBridge?.finishNativeLyricsFetch(...heard),
     shouldCloudSplit,
     applySplitMissFallback: (track, _key, reply) => splitOpening(track, reply),
   };

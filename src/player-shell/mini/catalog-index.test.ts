@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer } from '../../../test/fake-server';
+import { emitPageEvent } from '../../kernel/page-events';
 import { readJson } from '../../kernel/storage';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import { plays } from '../../sync/list-storage';
@@ -30,7 +31,6 @@ test('the phone keeps the newest rows of the catalogue and shows the neighbours 
     rows(401, 9),
   ];
   const sent = fakeServer({ 'catalog-index.php': () => ({ success: true, items: pages.shift() ?? [] }) });
-  window.LmrShellOtaStay = { applyOtaDiskStay: vi.fn() };
   installCatalogIndex();
   await pass(2600);
   expect(sent.map(({ url }) => new URL(url).search)).toEqual(['?since=&limit=200']);
@@ -46,11 +46,7 @@ test('the phone keeps the newest rows of the catalogue and shows the neighbours 
   expect(ids({ id: 999, cid: 3 })).toEqual([]);
   expect(storedAround('author', { id: 400, zid: 7 })).toHaveLength(1);
 
-  window.LmrShellOtaStay.applyOtaDiskStay({} as never, {
-    entryUrl: 'index.html',
-    source: 'ota',
-    revision: '2',
-  });
+  emitPageEvent('lmr-update-applied');
   const asked = sent.length;
   await pass(1300);
   expect(sent).toHaveLength(asked + 1);

@@ -1,5 +1,6 @@
 /** Rows of the catalogue on the phone, so that a shelf shows at once and also without the network. */
 import { messageOf } from '../../kernel/message-of';
+import { onPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { requestJson, type ServerAnswer } from '../../kernel/request';
 import { onLeaving } from '../../kernel/run-soon';
@@ -131,11 +132,5 @@ export function installCatalogIndex(): void {
     isChanged = false;
   });
   setTimeout(refreshAll, START_MS);
-  const updates = window.LmrShellOtaStay;
-  if (!updates) return;
-  const apply = updates.applyOtaDiskStay;
-  updates.applyOtaDiskStay = (...update) => {
-    apply(...update);
-    setTimeout(refreshAll, AFTER_UPDATE_MS);
-  };
+  onPageEvent('lmr-update-applied', () => setTimeout(refreshAll, AFTER_UPDATE_MS));
 }

@@ -36,7 +36,7 @@ declare global {
   }
 }
 
-const ISLAND = { key: 'lmr-view-mini', script: 'player-mini-host', host: 'LmrViewMiniHost' };
+const ISLAND = { key: 'lmr-view-mini', script: 'player-host', host: 'LmrViewMiniHost' };
 const PLAYING = '暂停';
 const SILENT = '播放';
 

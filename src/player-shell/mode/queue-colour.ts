@@ -52,6 +52,8 @@ class QueueColour extends CoverColour {
     core.on('playstate', playing => {
       if (playing) this.prefetchNext(core);
     });
+    // The phone's engine goes from one work to the next without a change of play state.
+    core.on('engine-track', () => this.prefetchNext(core));
   }
 
   prefetchQueue(core: PlayerCore): void {

@@ -3,6 +3,7 @@
  * shows at once; the place takes the server longer, so it is asked for apart.
  */
 
+import { durationText } from '../../kernel/duration-text';
 import { createLatest } from '../../kernel/latest';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
@@ -45,16 +46,6 @@ let kind: Kind = 'listening';
 let userTimer = 0;
 
 export const currentRange = (): Range => range;
-
-export function durationText(seconds: unknown): string {
-  const total = wholeNumber(seconds);
-  const hours = Math.floor(total / 3600);
-  const minutes = Math.floor((total % 3600) / 60);
-  const rest = total % 60;
-  if (hours) return `${hours}小时${minutes ? `${minutes}分` : ''}`;
-  if (minutes) return `${minutes}分${rest ? `${rest}秒` : ''}`;
-  return `${rest}秒`;
-}
 
 function paintDurations({ online_seconds, listening_seconds }: StatsRow): void {
   write('onlineDurationText', durationText(online_seconds));

@@ -1,5 +1,6 @@
 /** For the staff the rank badges are buttons: they open the top hundred of the card's range. */
 
+import { durationText } from '../../kernel/duration-text';
 import { element } from '../../kernel/element';
 import { html, type Markup } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
@@ -11,7 +12,7 @@ import { currentUserId } from '../profile-data';
 import { hideModal, showModal } from '../profile-modals';
 import { isStaff } from '../roles';
 import { createStaffList, onRowButton, type Row, rowsIn } from '../staff/staff-list';
-import { currentRange, durationText } from './listening-card';
+import { currentRange } from './listening-card';
 import { KINDS, type Kind, labelOf } from './ranges';
 
 const MOST_ROWS = 100;

@@ -1,4 +1,5 @@
 /** Notes an update that lies on the phone. The page stays, and keeps running the code it started with. */
+import { emitPageEvent } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
 import type { OtaEntry } from '../outcome';
 import { isRunningFromOtaDir } from '../places';
@@ -11,7 +12,6 @@ export interface StayContext extends Pick<PageRevision, 'persistEntryMetaHot' | 
 
 declare global {
   interface Window {
-    /** Others replace the member to hear of updates, so it is looked up at each call. */
     LmrShellOtaStay?: { applyOtaDiskStay: typeof applyOtaDiskStay };
   }
 }
@@ -36,6 +36,7 @@ function applyOtaDiskStay(page: StayContext, result: OtaEntry, from = 'bg'): voi
   });
   page.refreshBuildInfoUi();
   window.LmrProfileCenter?.paintUpdateDots?.();
+  emitPageEvent('lmr-update-applied');
 }
 
 export function installUpdateStay(): void {

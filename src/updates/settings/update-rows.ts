@@ -1,6 +1,7 @@
 /** The red dots, the row "检查更新", the switch for packages, and the versions on the About page. */
 import { element } from '../../kernel/element';
 import { isNativeApp } from '../../kernel/native-bridge';
+import { declareIsland, feedIsland } from '../../kernel/open-island';
 import { flag, probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request';
 import { readText, writeText } from '../../kernel/storage';
@@ -143,12 +144,20 @@ function bindAutoApk(): void {
   });
 }
 
+const ISLAND = {
+  key: 'lmr-view-settings-main',
+  script: 'settings-main-host',
+  host: 'LmrViewSettingsMainHost',
+};
+
 export function bindUpdateRows(): void {
+  declareIsland({ key: ISLAND.key, label: '设置页主界面', file: 'settings-main-island', defaultOn: true });
   element('btn-check-update')?.addEventListener('click', () => void checkForUpdates());
   bindAutoApk();
   bindOverlay('btn-profile-settings', 'profile-settings', () => {
     paintUpdateDots(true);
     if (!isNativeApp()) return;
+    void feedIsland(ISLAND);
     window.LumoraAppBuildInfo?.paintCachedNow();
     void window.LumoraAppBuildInfo?.refresh();
   });

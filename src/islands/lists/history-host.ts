@@ -1,0 +1,3 @@
+import { installWorkList } from './work-list';
+
+installWorkList('History');

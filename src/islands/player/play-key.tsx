@@ -1,0 +1,41 @@
+/** The round key of the full player. Its picture, and what reading along does to it, follow the classic key. */
+import { createIsland, follow, press, publishIsland } from '../island-frame';
+
+const KEY = 'full-btn-play';
+
+export function installPlayKey(): void {
+  const key = document.getElementById(KEY) as HTMLButtonElement;
+  const read = () => ({
+    classes: key.className,
+    style: key.style.cssText,
+    disabled: key.disabled,
+    icon: key.querySelector('img')?.getAttribute('src') ?? undefined,
+  });
+  const state = window.View!.record({ label: '播放', ...read() });
+
+  const island = createIsland({
+    id: 'player',
+    classic: `#${KEY}`,
+    onOpen: () => follow(`#${KEY}`, () => Object.assign(state, read())),
+    draw: () => (
+      <button
+        class={state.classes}
+        style={state.style}
+        type="button"
+        data-row={KEY}
+        aria-label={state.label}
+        disabled={state.disabled}
+        onClick={press(KEY)}
+      >
+        <img src={state.icon} alt="" />
+      </button>
+    ),
+  });
+
+  publishIsland('Player', island, {
+    setPlayLabel(label: string): boolean {
+      state.label = label || '播放';
+      return island.active();
+    },
+  });
+}

@@ -1,0 +1,3 @@
+/** Works of the first page and of every further one. */
+export const FIRST = 20;
+export const CHUNK = 50;

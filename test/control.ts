@@ -1,0 +1,16 @@
+import type { Locator, Page } from 'playwright-core';
+
+/** The control with this id as the user sees it: the classic one, or what an island draws in its place. */
+export const control = (page: Page, id: string): Locator =>
+  page.locator(`:is(#${id}, [data-row="${id}"]):visible`);
+
+/** A tap that has found the classic control just before its island came would wait for it for ever. */
+export async function islandsSettled(page: Page): Promise<void> {
+  await page.waitForFunction(() => !window.__lmrIslandFeeds?.size);
+}
+
+export async function tapControl(page: Page, id: string): Promise<void> {
+  await control(page, id).waitFor();
+  await islandsSettled(page);
+  await control(page, id).tap();
+}

@@ -14,6 +14,11 @@ export interface Island {
   host: string;
 }
 
+interface Host {
+  open?(): unknown;
+  active?(): boolean;
+}
+
 export interface IslandEntry {
   key: string;
   /** What the developer panel calls it. */
@@ -65,9 +70,10 @@ export async function feedIsland(island: Island, feed = () => {}): Promise<void>
   const open = await openIsland(island);
   const newest = feeds.get(island.key);
   feeds.delete(island.key);
-  if (open) newest?.();
+  // One that was switched off stands until the page is loaded again, and must not go stale.
+  if (open || hostOf(island.host)?.active?.()) newest?.();
 }
 
-function hostOf(name: string): { open?(): unknown } | undefined {
-  return (window as unknown as Record<string, { open?(): unknown } | undefined>)[name];
+function hostOf(name: string): Host | undefined {
+  return (window as unknown as Record<string, Host | undefined>)[name];
 }

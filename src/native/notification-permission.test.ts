@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { installNativeConfig } from './native-config';
 import { installNativeNotify } from './notification-permission';
 
 test.each([
@@ -11,6 +12,7 @@ test.each([
     isNative: () => true,
     plugins: { LumoraStatusBar: { notificationPermissionState: async () => ({ enabled: given }) } },
   };
+  installNativeConfig();
   installNativeNotify();
   expect(await window.LmrNativeNotify!.notificationPermissionState()).toEqual({ enabled, noApi: false });
 });

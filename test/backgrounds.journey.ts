@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openApp } from './journey.ts';
+import { type AppOptions, openApp } from './journey.ts';
 
 const PATIENT = { timeout: 20_000 };
 const HOST = '#full-immersive-host';
@@ -14,6 +14,15 @@ async function openSky() {
   await app.page.tap('#full-player-mode-sheet >> text=静谧星空');
   await app.page.tap('text=立即使用');
   await app.page.waitForSelector('#divine-starfield-meteor-shower-btn', { state: 'attached' });
+  return app;
+}
+
+/** The player, in the look that its user had last. */
+async function openLook(mode: string, options: AppOptions = {}, before = '') {
+  const app = await openApp({ user: 'demo', ...options });
+  await app.page.addInitScript(`localStorage.setItem('lumora_player_visual_mode_v1', '${mode}'); ${before}`);
+  await app.page.goto(`${app.server.url}/lumora/?id=564`);
+  await app.page.waitForFunction(id => window.LmrZanferPluginRunner?.getMode() === id, mode);
   return app;
 }
 
@@ -56,9 +65,19 @@ test('fog, fire and ink draw, a lost context comes back, and switching leaves no
   ] as const) {
     await show(page, mode);
     await expect.poll(() => isLit(page, canvas), PATIENT).toBe(true);
-    await page.$eval(canvas, (lost: HTMLCanvasElement) =>
-      lost.getContext('webgl')!.getExtension('WEBGL_lose_context')!.loseContext(),
-    );
+    // As a phone does it: in the pocket, where the page gets no new one.
+    await page.$eval(canvas, async (lost: HTMLCanvasElement) => {
+      const { getContext } = HTMLCanvasElement.prototype;
+      const hide = (value: boolean) => {
+        Object.defineProperty(document, 'hidden', { value, configurable: true });
+        HTMLCanvasElement.prototype.getContext = value ? () => null : getContext;
+        document.dispatchEvent(new Event('visibilitychange'));
+      };
+      lost.getContext('webgl')!.getExtension('WEBGL_lose_context')!.loseContext();
+      hide(true);
+      await new Promise(heard => lost.addEventListener('webglcontextlost', heard));
+      hide(false);
+    });
     await expect.poll(() => isLit(page, canvas), PATIENT).toBe(true);
   }
   await show(page, 'wave');
@@ -82,6 +101,35 @@ test('without its 3D script the fireplace keeps picture and sound, and without W
   expect(await page.$eval(FOG, canvas => canvas.parentElement!.style.backgroundColor)).not.toMatch(
     /^(rgb\(0, 0, 0\))?$/,
   );
+});
+
+test('a refused loop starts at the next tap, but not against its button; the pond has a still picture in reserve', async () => {
+  const refuse = `const { play } = Audio.prototype;
+    Audio.prototype.play = function () {
+      return this.loop && !window.allowed ? Promise.reject(new DOMException('', 'NotAllowedError')) : play.call(this);
+    }`;
+  const { page, errors } = await openLook('wave', {}, refuse);
+  errors.expect(/hetang|ERR_FAILED/);
+  await page.route('**/hetang.gif', route => route.abort());
+  const allowAndTap = () => page.evaluate('allowed = true; document.body.click(); allowed = false');
+  await show(page, 'pond');
+  await page.waitForSelector('#divine-pond-layer img[src$="hetang.png"]');
+  await page.getByRole('button', { name: '音效：开启' }).tap();
+  await allowAndTap();
+  expect(await sounding(page)).toBe('');
+  await show(page, 'fireplace');
+  expect(await sounding(page)).toBe('');
+  await allowAndTap();
+  expect(await sounding(page)).toBe('fireplace-background');
+});
+
+test('under the phone’s engine the ink follows its levels around the middle, and no loop sounds', async () => {
+  const { page } = await openLook('wave', { shell: true });
+  await page.waitForFunction('__lmrActiveBgPlugin.amp > 0.1');
+  const envelope = await page.evaluate<number[]>('[...__lmrActiveBgPlugin.smooth]');
+  expect(Math.abs(envelope.reduce((sum, bin) => sum + bin) / envelope.length)).toBeLessThan(0.15);
+  await show(page, 'starfield');
+  expect(await page.evaluate(() => window.__lmrActiveBgPlugin!.backgroundAudio)).toBeFalsy();
 });
 
 test('a hosting page shows the particle cloud, and its panel tunes it', async () => {

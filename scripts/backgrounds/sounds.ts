@@ -8,7 +8,7 @@ const SECONDS = 20;
 const LENGTH = RATE * SECONDS;
 /** The loops stay below a half, so they can be doubled. */
 const PEAK = 2 * 32_767;
-const FADE = RATE * 0.03;
+const FADE = RATE * 0.004;
 const sine = (hertz: number, t: number) => Math.sin(2 * Math.PI * hertz * t);
 const swell = (times: number, t: number) => sine(times / 2 / SECONDS, t) ** 2;
 
@@ -61,5 +61,6 @@ for (const [name, sound] of Object.entries(LOOPS)) {
     (_, at) => PEAK * sound(at / RATE) * Math.min(1, at / FADE, (LENGTH - 1 - at) / FADE),
   );
   const file = fileURLToPath(new URL(`../../public/zanfer-assets/sound/${name}.mp3`, import.meta.url));
-  execFileSync('lame', [...'--quiet -r -s 22.05 -m m -b 32 -'.split(' '), file], { input: samples });
+  // At a fixed rate this low a frame has no room for the tag that tells players to skip the encoder's padding.
+  execFileSync('lame', [...'--quiet -r -s 22.05 -m m --abr 32 -'.split(' '), file], { input: samples });
 }

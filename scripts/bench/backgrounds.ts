@@ -1,24 +1,22 @@
+import type { Page } from 'playwright-core';
 import { type Bench, type Figure, newPhone } from './bench';
 import { longestText } from './lyrics';
 
 const MODES = ['cloud', 'starfield', 'wave', 'fireplace', 'pond'];
 const WATCH_MS = 3000;
 
-/** Counts the frames and timers that the backgrounds' script asks for, their time, and the contexts. */
+/** Counts the frames and timers that the backgrounds' script asks for, and the contexts. */
 const WATCH = `{
-  const spent = (window.spent = { calls: 0, frames: 0, ms: 0, contexts: new Set() });
+  const spent = (window.spent = { requestAnimationFrame: 0, setTimeout: 0, contexts: new Set() });
   let inside = false;
   for (const name of ['requestAnimationFrame', 'setTimeout']) {
     const ask = window[name];
     window[name] = (run, ...rest) => !inside && !new Error().stack.includes('divineModeEarlyInit.js') ? ask(run, ...rest) : ask(now => {
-      const start = performance.now();
       inside = true;
       try { run(now); } finally { inside = false; }
-      spent.ms += performance.now() - start;
-      spent.calls++;
+      spent[name]++;
     }, ...rest);
   }
-  requestAnimationFrame(function count() { spent.frames++; requestAnimationFrame(count); });
   const { getContext } = HTMLCanvasElement.prototype;
   HTMLCanvasElement.prototype.getContext = function (kind, options) {
     const context = getContext.call(this, kind, options);
@@ -27,9 +25,32 @@ const WATCH = `{
   };
 }`;
 
+interface TraceEvent {
+  name: string;
+  /** Microseconds of the thread's own time, which other programs on the machine don't lengthen. */
+  tdur?: number;
+  args: { data?: { url?: string } };
+}
+
+/** Every call into the backgrounds' script, that of the words too, shared among the page's frames. */
+async function scriptPerFrame({ browser }: Bench, page: Page) {
+  await page.waitForTimeout(3000);
+  await browser.startTracing(page, { categories: ['devtools.timeline'] });
+  const frames = await page.evaluate<number>(`(async () => {
+    let frames = 0;
+    for (const end = performance.now() + ${WATCH_MS}; performance.now() < end; frames++) await new Promise(requestAnimationFrame);
+    return frames;
+  })()`);
+  const events: TraceEvent[] = JSON.parse(String(await browser.stopTracing())).traceEvents;
+  const calls = events.filter(
+    ({ name, args }) => name === 'FunctionCall' && args.data?.url?.includes('divineModeEarlyInit.js'),
+  );
+  return { ms: calls.reduce((sum, { tdur = 0 }) => sum + tdur, 0) / 1000 / frames, frames };
+}
+
 export async function measureBackgrounds(bench: Bench): Promise<Figure[]> {
   const context = await newPhone(bench, { user: 'demo' });
-  await context.addInitScript(`localStorage.setItem('lumora_player_visual_mode_v1', 'cloud'); ${WATCH}`);
+  await context.addInitScript(`localStorage.setItem('lumora_player_visual_mode_v1', 'cloud')`);
   const page = await context.newPage();
   await page.goto(`${bench.server.url}/lumora/?id=${await longestText()}`);
   await page.waitForSelector('#volumetric-cloud-webgl-container');
@@ -38,9 +59,11 @@ export async function measureBackgrounds(bench: Bench): Promise<Figure[]> {
     page.evaluate(id => window.LmrZanferPluginRunner!.switchBackground(id), mode);
   const watch = async () => {
     await page.waitForTimeout(1000);
-    await page.evaluate('spent.calls = spent.frames = spent.ms = 0');
+    await page.evaluate('spent.requestAnimationFrame = spent.setTimeout = 0');
     await page.waitForTimeout(WATCH_MS);
-    return page.evaluate<Record<'calls' | 'frames' | 'ms', number>>('({ ...spent, contexts: 0 })');
+    return page.evaluate<Record<'frames' | 'timers', number>>(
+      '({ frames: spent.requestAnimationFrame, timers: spent.setTimeout })',
+    );
   };
   const held = async () => {
     await session.send('HeapProfiler.collectGarbage');
@@ -56,16 +79,17 @@ export async function measureBackgrounds(bench: Bench): Promise<Figure[]> {
   await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   for (const mode of MODES) {
     await show(mode);
-    const { ms, frames } = await watch();
+    const { ms, frames } = await scriptPerFrame(bench, page);
     figures.push({
       what: `${mode}: script per frame`,
-      value: ms / frames,
+      value: ms,
       goal: 4,
       unit: 'ms',
       from: `${frames} frames`,
     });
   }
   await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await page.evaluate(WATCH);
   await show('cloud');
   const before = await held();
   for (let turn = 1; turn <= 50; turn++) await show(MODES[turn % MODES.length]!);
@@ -76,10 +100,21 @@ export async function measureBackgrounds(bench: Bench): Promise<Figure[]> {
     unit: 'left',
     from: 'canvases, contexts, listeners',
   });
+  await page.evaluate(`Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'))`);
+  figures.push({
+    what: 'backgrounds, page hidden',
+    value: (await watch()).frames,
+    goal: 0,
+    unit: 'left',
+    from: 'frames',
+  });
+  await page.evaluate(`delete document.hidden; document.dispatchEvent(new Event('visibilitychange'))`);
   await page.evaluate(() => document.getElementById('full-player-close')!.click());
+  const closed = await watch();
   figures.push({
     what: 'backgrounds, player closed',
-    value: (await watch()).calls,
+    value: closed.frames + closed.timers,
     goal: 0,
     unit: 'left',
     from: 'frames and timers',

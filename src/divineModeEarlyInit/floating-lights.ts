@@ -3,12 +3,11 @@ import { clamp } from '../kernel/clamp';
 import { DivineModeUtils } from './colours';
 import type { DivineModeManager } from './manager';
 import { isDivine, wantsStillness } from './page-marks';
+import { between } from './plugins/background/shared/stage-layer';
 
 const LAYER_ID = 'divine-light-points';
 const TIMER = 'lightGenerationInterval';
 const START_HEIGHT = 110;
-
-const between = (least: number, most: number) => least + (most - least) * Math.random();
 
 /** 0 to 100. */
 function progress(): number {

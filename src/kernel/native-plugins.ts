@@ -272,6 +272,7 @@ export interface EnginePlaying {
 
 export interface EnginePcm {
   rms: number;
+  /** Bytes around 128. */
   samples: number[];
 }
 

@@ -3,7 +3,7 @@ import characters from '../divineModeEarlyInit/characters.css' with { type: 'tex
 import { installMainSheet } from '../divineModeEarlyInit/main-sheet';
 import {
   BACKGROUND_PLUGINS,
-  installStarfieldGlow,
+  installBackgroundHelpers,
 } from '../divineModeEarlyInit/plugins/background/backgrounds';
 import { installDivineManager, installDivineTools, runStack } from '../divineModeEarlyInit/stack';
 import { installStage } from '../divineModeEarlyInit/stage';
@@ -12,6 +12,6 @@ runStack({
   stage: installStage,
   divineModeTools: installDivineTools,
   divineModeStyles: () => installMainSheet(characters, buttons),
-  starfieldGlow: installStarfieldGlow,
+  starfieldGlow: installBackgroundHelpers,
   divineModeManager: () => installDivineManager(BACKGROUND_PLUGINS),
 });

@@ -45,6 +45,8 @@ function read(analyser: AnalyserNode): EnginePcm {
   analyser.getFloatTimeDomainData(wave);
   const square = wave.reduce((sum, value) => sum + value * value, 0) / wave.length;
   const step = wave.length / SAMPLES;
-  const samples = Array.from({ length: SAMPLES }, (_, n) => Number(wave[n * step]!.toFixed(4)));
+  const samples = Array.from({ length: SAMPLES }, (_, n) =>
+    Math.min(255, Math.round(128 + 128 * wave[n * step]!)),
+  );
   return { rms: Number(Math.sqrt(square).toFixed(4)), samples };
 }

@@ -53,7 +53,8 @@ export class ScreenView {
     this.frame.style.cssText = FRAME;
     this.pagePaint = page.document.createElement('div');
     this.pagePaint.style.cssText = PAGE_PAINT;
-    page.document.documentElement.append(this.frame, this.pagePaint);
+    page.document.documentElement.append(this.frame);
+    page.document.body.append(this.pagePaint);
     const own = this.frame.contentDocument!;
     own.write('<!doctype html><html lang="zh-CN"><style></style><body>');
     own.close();
@@ -100,7 +101,7 @@ export class ScreenView {
   paint(model: Model): void {
     this.model = model;
     const isBelow = model.suspended || model.revealed;
-    Object.assign(this.frame.style, { display: model.showing ? '' : 'none', zIndex: isBelow ? '-1' : TOP });
+    Object.assign(this.frame.style, { display: model.showing ? '' : 'none', zIndex: isBelow ? '-2' : TOP });
     this.frame.inert = isBelow;
     this.pagePaint.hidden = !(isBelow && model.showing);
     if (!model.showing) return;

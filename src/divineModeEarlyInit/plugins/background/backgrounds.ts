@@ -1,7 +1,7 @@
 import type { PluginClasses } from '../../plugin-table';
 import { FireplaceBackgroundPlugin } from './fireplace/fireplace-background-plugin';
 import { FloatingLightPointsPlugin } from './floating-light-points-plugin';
-import { VolumetricCloudWebGLPlugin } from './fog/volumetric-cloud-webgl-plugin';
+import { ScreenSizeHelper, VolumetricCloudWebGLPlugin } from './fog/volumetric-cloud-webgl-plugin';
 import { PondBackgroundPlugin } from './pond-background-plugin';
 import { LmrStarfieldGlow } from './starfield/glow';
 import { StarfieldBackgroundPlugin } from './starfield/starfield-background-plugin';
@@ -17,4 +17,5 @@ export const BACKGROUND_PLUGINS: PluginClasses = {
   WaveformBackgroundPlugin,
 };
 
-export const installStarfieldGlow = () => void Object.assign(window, { LmrStarfieldGlow });
+export const installBackgroundHelpers = () =>
+  void Object.assign(window, { LmrStarfieldGlow, ScreenSizeHelper });

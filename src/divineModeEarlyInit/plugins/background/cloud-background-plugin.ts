@@ -24,7 +24,8 @@ type Cloud = (typeof CLOUDS)[number];
 
 const RULES = `.divine-smoke-cloud { position: absolute; border-radius: 50%; transform: translate(-50%, -50%) }
 .divine-smoke-cloud.layer-back { filter: blur(40px) }
-.divine-smoke-cloud.layer-mid { filter: blur(30px) }`;
+.divine-smoke-cloud.layer-mid { filter: blur(30px) }
+@media (prefers-reduced-motion: reduce) { .divine-smoke-cloud { animation: none !important } }`;
 
 function generateCloudAnimation({ path, opacity }: Cloud, index: number): string {
   const stops = path.split(',').map((point, at, { length }) => {

@@ -18,6 +18,7 @@ const BLOB = [
 ] as const;
 /** By then the last ink has faded, and a black canvas needs no more paint. */
 const FADED_FRAMES = 60;
+const ASK_AGAIN_SEC = 2;
 
 /** As "r, g, b". */
 function shiftHue({ r, g, b }: Colour, degrees: number): string {
@@ -45,6 +46,7 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
   private tdata: Uint8Array<ArrayBuffer> | null = null;
   private readonly smooth = new Float32Array(BINS);
   private quietFrames = 0;
+  private askAgainAt = 0;
 
   protected build(manager: DivineModeManager, context: DivinePluginContext): void {
     this.baseColor = baseColourOf(manager, context);
@@ -81,7 +83,7 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
   readAmp(): number {
     const core = playerCore();
     const audio = core?.audio;
-    const playing = core?.getState().playing || (audio?.src && !audio.paused && !audio.ended);
+    const playing = (audio?.src && !audio.paused && !audio.ended) || core?.getState().playing;
     const pcm = playing && core?.getNativePcm();
     if (pcm) {
       const { samples } = pcm;
@@ -96,12 +98,18 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
       this.tdata = null;
       return 0;
     }
+    if (this.time < this.askAgainAt) return 0;
     const analyser = core?.getAnalyser();
-    if (!analyser) return 0;
+    if (!analyser) {
+      // A core that fails to make one tries anew, and logs it, each time it is asked.
+      this.askAgainAt = this.time + ASK_AGAIN_SEC;
+      return 0;
+    }
     const bytes = this.samples(analyser.fftSize);
     analyser.getByteTimeDomainData(bytes);
-    const power = bytes.reduce((sum, byte) => sum + ((byte - 128) / 128) ** 2, 0);
-    return level(Math.sqrt(power / bytes.length), audio.volume);
+    let power = 0;
+    for (let at = 0; at < bytes.length; at++) power += (bytes[at]! - 128) * (bytes[at]! - 128);
+    return level(Math.sqrt(power / bytes.length) / 128, audio.volume);
   }
 
   private samples(count: number): Uint8Array<ArrayBuffer> {
@@ -113,10 +121,11 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
     const { tdata, smooth } = this;
     const n = tdata?.length ?? 0;
     for (let bin = 0; bin < BINS; bin++) {
-      const part =
-        n > 1 && tdata!.subarray(Math.floor((bin * n) / BINS), Math.floor(((bin + 1) * n) / BINS) + 1);
-      const value = part ? part.reduce((sum, byte) => sum + byte - 128, 0) / 128 / part.length : 0;
-      smooth[bin]! += (value - smooth[bin]!) * (part ? 0.32 : 0.18);
+      const first = Math.floor((bin * n) / BINS);
+      const last = Math.min(n - 1, Math.floor(((bin + 1) * n) / BINS));
+      let sum = 0;
+      for (let at = first; at <= last; at++) sum += tdata![at]! - 128;
+      smooth[bin]! += n > 1 ? (sum / 128 / (last - first + 1) - smooth[bin]!) * 0.32 : -smooth[bin]! * 0.18;
     }
   }
 

@@ -5,7 +5,7 @@ import { wantsStillness } from '../../../page-marks';
 import type { DivinePluginContext } from '../../../plugin';
 import { backgroundMeta, LayerPlugin, NO_COLOUR } from '../shared/layer-plugin';
 import { ShaderError } from '../shared/shader-quad';
-import { fullCanvas, isClear, runFrames, StageLayer } from '../shared/stage-layer';
+import { fullCanvas, isClear, RECOVERY_MS, runFrames, StageLayer } from '../shared/stage-layer';
 import { FOG_COMBO, FogRenderer, RENDER_SCALE_LO } from './fog-renderer';
 import { applyTheme, pageColour, readableOpacity, TEAL, themeOf } from './fog-theme';
 
@@ -70,7 +70,7 @@ export class VolumetricCloudWebGLPlugin extends LayerPlugin {
     this.initGl(canvas);
     this.resizeCanvasBuffer();
     if (!this.renderer) return;
-    canvas.addEventListener('webglcontextlost', () => this.applyBackground(), { signal: layer.signal });
+    canvas.addEventListener('webglcontextlost', () => this.recover(canvas, layer), { signal: layer.signal });
     layer.onResize(() => this.refit(canvas, layer));
     if (!wantsStillness()) layer.whileShown(() => runFrames(seconds => this.frame(seconds)));
     this.settleTimer = window.setTimeout(
@@ -102,6 +102,14 @@ export class VolumetricCloudWebGLPlugin extends LayerPlugin {
       canvas.style.visibility = 'hidden';
       report(error.reason, error.log ? { log: error.log } : {});
     }
+  }
+
+  /** Phones take contexts from a page in the pocket, and give it no new one there. */
+  private recover(canvas: HTMLCanvasElement, layer: StageLayer): void {
+    canvas.style.visibility = 'hidden';
+    this.renderer = null;
+    this.show();
+    layer.afterShownFor(RECOVERY_MS, () => this.applyBackground());
   }
 
   private frame(seconds: number): void {
@@ -145,7 +153,7 @@ export class VolumetricCloudWebGLPlugin extends LayerPlugin {
       getBufferScale: () => RENDER_SCALE_LO,
       shader: 'FOG_FRAG, as in LmrGlCloudRenderer',
     };
-    Object.assign(window, { __lmrFog2d: handle, ScreenSizeHelper });
+    Object.assign(window, { __lmrFog2d: handle });
     window.LmrPlayerWebDoor?.register('web.fog2d', handle);
   }
 }

@@ -15,6 +15,11 @@ export function baseColourOf(manager: DivineModeManager, { dominantColor }: Divi
   );
 }
 
+/** A hosting page may number its pictures, in a table or one by one. */
+export function imageVersion(entry: string, global: string): number {
+  return Reflect.get(window, 'ImageVersions')?.[entry] || Reflect.get(window, global) || Date.now();
+}
+
 /** A background that is built at once and taken down whole. No build waits, so none can outlive its end. */
 export abstract class LayerPlugin extends DivineModePlugin {
   protected abstract build(manager: DivineModeManager, context: DivinePluginContext): void;

@@ -4,6 +4,13 @@ import type { DivinePluginContext } from '../../../plugin';
 import { LayerPlugin } from './layer-plugin';
 import type { StageLayer } from './stage-layer';
 
+declare global {
+  interface Window {
+    /** A hosting page's own player. */
+    AudioManager?: { instance?: Partial<EventTarget> };
+  }
+}
+
 export abstract class SoundingPlugin extends LayerPlugin {
   protected abstract readonly sound: { path: string; tag: string };
   layer: StageLayer | null = null;
@@ -64,7 +71,9 @@ export abstract class SoundingPlugin extends LayerPlugin {
         console.info(`${this.sound.tag} 背景音效自动播放被阻止，等待用户交互:`, error);
         const retry = () => audio.paused && this.play(audio, signal);
         document.addEventListener('click', retry, { once: true, signal });
-        document.getElementById('play')?.addEventListener('play', retry, { once: true, signal });
+        for (const player of [document.getElementById('play'), window.AudioManager?.instance]) {
+          player?.addEventListener?.('play', retry, { once: true, signal });
+        }
       },
     );
   }

@@ -7,6 +7,8 @@ type Activity = () => () => void;
 const MIN_FRAME_MS = 16;
 const FIRST_STEP_SEC = 0.016;
 const MAX_DT_SEC = 0.05;
+/** A graphics process that was taken away needs a moment to come back. */
+export const RECOVERY_MS = 500;
 const FALLBACK_STAGE = { width: 375, height: 667 };
 
 export const between = (least: number, most: number) => least + (most - least) * Math.random();
@@ -85,6 +87,18 @@ export class StageLayer {
     this.activities.add(activity);
     this.settle();
     return () => void (this.activities.delete(activity) && activity.stop?.());
+  }
+
+  /** Runs `act` once the layer has been on the screen for `ms`. Answers with how to call it off. */
+  afterShownFor(ms: number, act: () => void): () => void {
+    const end = this.whileShown(() => {
+      const timer = setTimeout(() => {
+        end();
+        act();
+      }, ms);
+      return () => clearTimeout(timer);
+    });
+    return end;
   }
 
   /** A page without a colour of its own would shine through. It gets its own back with the layer's end. */

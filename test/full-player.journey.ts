@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
 
 async function openPlayer(page: Page): Promise<void> {
@@ -69,7 +70,7 @@ test('without a network the player still opens, and every key says what is wrong
 test('the keyboard scrolls the words, and the status icons follow the comments over the player', async () => {
   const { page } = await openApp({ user: 'demo', shell: true, dark: true, path: '?id=101' });
   await current(page).first().waitFor();
-  await page.locator('#full-btn-play').tap();
+  await tapControl(page, 'full-btn-play');
   await page.locator('#full-lyrics-panel').tap({ position: { x: 20, y: 20 } });
   await page.locator('.panel-player.is-long-lyrics').waitFor();
   const words = page.locator('#full-lyrics-scroll');

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
 
 async function openPlayer(page: Page): Promise<void> {
@@ -64,4 +65,28 @@ test('without a network the player still opens, and every key says what is wrong
   server.weather.clear();
   await page.locator('#full-comment-list').getByText('重试').tap();
   await page.locator('#full-comment-list').getByText('重试').waitFor({ state: 'hidden' });
+});
+
+test('the keyboard scrolls the words, and the status icons follow the comments over the player', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true, dark: true, path: '?id=101' });
+  await current(page).first().waitFor();
+  await tapControl(page, 'full-btn-play');
+  await page.locator('#full-lyrics-panel').tap({ position: { x: 20, y: 20 } });
+  await page.locator('.panel-player.is-long-lyrics').waitFor();
+  const words = page.locator('#full-lyrics-scroll');
+  await page.locator('#full-lyrics-body').evaluate(text => text.style.setProperty('min-height', '200vh'));
+  await words.press('End');
+  const left = () => words.evaluate(box => box.scrollHeight - box.clientHeight - box.scrollTop);
+  await expect.poll(left, { timeout: 15_000 }).toBeLessThan(2);
+  expect(await words.evaluate(box => box.scrollTop)).toBeGreaterThan(0);
+
+  const icons = (light: boolean) =>
+    page.waitForFunction(wanted => window.__shell!.phone.state.lightIcons === wanted, light);
+  await page.evaluate(() => document.body.style.setProperty('--lmr-mode-accent', '#f4efe4'));
+  await page.evaluate(() => window.LmrStatusBar!.syncNow());
+  await icons(false);
+  await page.locator('#full-btn-comment').dispatchEvent('click');
+  await icons(true);
+  await page.goBack();
+  await icons(false);
 });

@@ -52,7 +52,8 @@ export async function serve(): Promise<DevServer> {
 /** Opens the built app on a phone of its own, as a person would who has just taken it in hand. */
 export async function openApp(options: AppOptions = {}): Promise<App> {
   const server = options.server ?? (await serve());
-  const device = phone(server, options);
+  // Without a graphics card, a quarter of the pixels is much less work.
+  const device = { ...phone(server, options), deviceScaleFactor: process.env['PICTURES'] ? 2 : 1 };
   if ((options.shell || options.screen) && !options.sessionOnly) await rememberUser(server, device);
   const context = await (await sharedBrowser()).newContext(device);
   context.setDefaultTimeout(PATIENCE_MS);

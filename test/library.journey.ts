@@ -165,3 +165,37 @@ test('a listening list is made, filled, played and emptied again', async () => {
   await page.locator('#profile-history-overlay').waitFor({ state: 'hidden' });
   expect(await page.evaluate(() => window.LmrOverlayStack!.isOpen())).toBe(false);
 });
+
+test.each([{ shell: false }, { shell: true }])(
+  'the work heard last waits without a server too, and leaves with its account, %o',
+  async options => {
+    const app = await openApp({ user: 'demo', ...options });
+    const { page, server, errors } = app;
+    errors.expect(/Failed to load resource|net::/);
+    const waiting = () => page.waitForFunction(() => window.LmrContentApp?.getCurrentTrack()?.id);
+    const work = Number(await (await waiting()).jsonValue());
+    await hear(app, work, 9);
+    await synced(app);
+
+    server.weather.set('api/*', 'vanish');
+    await page.reload();
+    expect(await (await waiting()).jsonValue()).toBe(work);
+    await page.locator('#mini-player').waitFor();
+    server.weather.clear();
+    await page.locator('#mini-play').tap();
+    const first = await page.waitForFunction(() => {
+      const { playing, currentTime } = window.LmrPlayerCore!.getCore().getState();
+      return playing && currentTime;
+    });
+    expect(await first.jsonValue()).toBeGreaterThanOrEqual(9);
+    await page.locator('#mini-play').tap();
+
+    await page.reload();
+    await waiting();
+    await page.locator('[data-tab="profile"]').click();
+    await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+    expect(await page.evaluate(() => window.LmrContentApp!.getCurrentTrack())).toBeNull();
+    await page.locator('#mini-player').waitFor({ state: 'hidden' });
+  },
+  120_000,
+);

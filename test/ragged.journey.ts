@@ -59,3 +59,15 @@ test('a phone that has only a session learns its user and asks for their message
   const { page } = await openApp({ user: 'demo', shell: true, sessionOnly: true });
   await page.getByRole('button', { name: /^消息 \d/ }).waitFor({ timeout: 10_000 });
 });
+
+test("the tables in the head of a server's page hold, ragged or not", async () => {
+  const { page } = await openApp({ path: 'legal/terms.php' });
+  await page.addInitScript(() => {
+    const items = [{ id: '311', title: '来自页首', artist: null }, null];
+    Object.assign(window, { LMR_RECOMMEND_BOOTSTRAP: { items, slideshow: null } });
+    window.__LMR_LAZY_LISTS__ = { other: ['other.js'] };
+  });
+  await page.goto(new URL('/lumora/', page.url()).href);
+  await page.locator('#home-work-grid').getByText('来自页首').waitFor();
+  expect(await page.evaluate(() => window.__LMR_LAZY_LISTS__)).toEqual({ other: ['other.js'] });
+});

@@ -1,29 +1,69 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openApp } from './journey.ts';
-import { disagreement, hearAll, playAtHome, Storm } from './storm.ts';
+import type { DevServer } from '../dev/server/server.ts';
+import { type AppOptions, openApp, serve } from './journey.ts';
+import { disagreement, hearAll, playAtHome, Storm, stayInApp } from './storm.ts';
 
-/** The whole storm: `STORM_STEPS=2000 STORM_SEED=7 npx vitest run --project=journeys test/storm.journey.ts`. */
+/** The whole storm: `STORM_STEPS=500 STORM_SEED=7 STORM_RUNS=20 npx vitest run --project=journeys test/storm.journey.ts`. */
 const STEPS = Number(process.env['STORM_STEPS'] ?? 150);
 const SEED = Number(process.env['STORM_SEED'] ?? 1);
+const RUNS = Number(process.env['STORM_RUNS'] ?? 1);
+const PATIENCE_MS = 20_000;
 
-test.each([{ shell: false }, { shell: true }])(
-  'after rough weather sound and screen agree, and Back leads home, %o',
-  { timeout: 120_000 + STEPS * 1000 },
-  async ({ shell }) => {
-    const app = await openApp({ user: 'demo', shell });
+const PHONES: Record<string, AppOptions> = { browser: {}, shell: { shell: true }, screen: { screen: true } };
+const storms = Array.from({ length: RUNS }, (_, run) => SEED + run).flatMap(seed =>
+  Object.keys(PHONES).map(phone => ({ phone, seed })),
+);
+
+/** Account id → a message that only this account has got. */
+const SECRETS = { 1: '只告诉站长', 2: '只告诉会员' };
+
+async function tellSecrets(server: DevServer): Promise<void> {
+  const headers = { 'X-Lumora-Session': server.signIn('松窗') };
+  for (const [receiver_id, content] of Object.entries(SECRETS)) {
+    const body = new URLSearchParams({ receiver_id, content });
+    const answer = await fetch(`${server.url}/lumora/api/send-message.php`, {
+      method: 'POST',
+      headers,
+      body,
+    });
+    expect(await answer.json()).toMatchObject({ success: true });
+  }
+}
+
+/** Also what is hidden counts. */
+const secretsOfOthers = (page: Page) =>
+  page.evaluate(secrets => {
+    const { id } = window.LumoraNativeApp!.currentUser();
+    const others = Object.entries(secrets).filter(([owner]) => Number(owner) !== id);
+    return others.filter(([, secret]) => document.body.textContent.includes(secret));
+  }, SECRETS);
+
+test.each(storms)(
+  'after rough weather sound and screen agree, accounts are apart, and Back leads home: $phone, seed $seed',
+  { timeout: 120_000 + STEPS * 2000 },
+  async ({ phone, seed }) => {
+    const server = await serve();
+    await tellSecrets(server);
+    const app = await openApp({ user: 'demo', server, ...PHONES[phone] });
     const { page, errors } = app;
-    errors.expect(/^console: Failed to load resource/);
+    errors.expect(/^console: (Failed to load resource|WebSocket connection)/);
     await page.addInitScript(hearAll);
+    await page.addInitScript(stayInApp);
     await page.reload();
     const before = await playAtHome(page);
 
-    const storm = new Storm(app, SEED);
-    const told = () => `Seed ${SEED}. The last steps:\n${storm.done.slice(-30).join('\n')}`;
-    await storm.blow(STEPS).catch(error => {
-      throw new Error(told(), { cause: error });
-    });
-    await expect.poll(() => disagreement(page), { timeout: 20_000, message: told() }).toBe('');
-    expect(await playAtHome(page), told()).toBe(before);
-    await expect.poll(() => disagreement(page), { timeout: 20_000 }).toBe('');
+    const storm = new Storm(app, seed);
+    try {
+      await storm.blow(STEPS);
+      await expect.poll(() => disagreement(page), { timeout: PATIENCE_MS }).toBe('');
+      expect(await secretsOfOthers(page)).toEqual([]);
+      expect(await playAtHome(page)).toBe(before);
+      await expect.poll(() => disagreement(page), { timeout: PATIENCE_MS }).toBe('');
+    } catch (error) {
+      await app.picture(`storm-${phone}-${seed}`);
+      throw new Error(`The last steps:\n${storm.done.slice(-30).join('\n')}`, { cause: error });
+    }
+    if (RUNS > 1) console.log(`Reached: ${[...storm.reached].join(', ')}`);
   },
 );

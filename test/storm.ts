@@ -1,13 +1,44 @@
 import type { CDPSession, Page } from 'playwright-core';
 import type { WeatherMode } from '../dev/server/weather.ts';
 import type { App } from './journey.ts';
+import { shown, WAYS } from './ways.ts';
 
 const WIDTH = 390;
 const HEIGHT = 844;
-const PRESSABLE = 'button, a, input, [role="button"], [role="tab"], [data-id], li';
+const PRESSABLE = 'button, a, input, textarea, [role="button"], [role="tab"], [data-id], li';
+const FIELDS = 'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=file])';
 /** In the shell the app's own files lie on the phone, so only answers of the server can fail there. */
-const ROUTES = ['api/*', 'api/content/*', 'api/audio_proxy.php', 'sync/*', 'images/*'];
+const ROUTES = ['api/*', 'api/content/*', 'api/audio_proxy.php', 'api/library/*', 'sync/*', 'images/*'];
 const MODES: WeatherMode[] = ['slow', 'fail', 'rubbish', 'vanish', 'ragged'];
+const TEXTS = [
+  '春',
+  '静夜思',
+  '13800000000',
+  '<img src=x onerror=oops()>',
+  '"\'%_\\(',
+  '#今日 مرحبا 🌙',
+  '长'.repeat(600),
+  ' ',
+];
+const PLUGINS = [
+  'LumoraPlayback',
+  'LumoraPlayerUi',
+  'LumoraFollowRead',
+  'LumoraVideo',
+  'LumoraGlBg',
+  'LumoraStatusBar',
+  'LmrSkinZip',
+  'Files',
+  'Preferences',
+  'Vault',
+  'Network',
+  'Clipboard',
+];
+/** The owner, who may go everywhere, more often than the member. */
+const ACCOUNTS = ['demo', 'demo', 'demo2'];
+const WAY_MS = 2500;
+/** Signing out and blocking someone load the page anew, under the storm's finger. */
+const RELOADED = /context was destroyed|Frame was detached|navigat/;
 
 type Random = () => number;
 
@@ -23,11 +54,14 @@ function seeded(seed: number): Random {
 }
 
 /**
- * Someone who presses, scrolls and goes back without aim while the network comes and goes. The same
- * seed makes the same choices. Gives the list of what was done, for the message of a failure.
+ * Someone who presses, types, scrolls, goes back and changes accounts without aim, while the network
+ * and the phone's plugins come and go. The same seed makes the same choices.
+ * Gives the list of what was done, for the message of a failure.
  */
 export class Storm {
   readonly done: string[] = [];
+  /** The ways that were walked to their end. */
+  readonly reached = new Set<string>();
   private readonly random: Random;
   private touch?: CDPSession;
   private isOffline = false;
@@ -42,26 +76,39 @@ export class Storm {
 
   async blow(steps: number): Promise<void> {
     const { page } = this.app;
-    if (!this.touch) await page.evaluate(stayInApp);
     this.touch ??= await page.context().newCDPSession(page);
     for (let step = 0; step < steps; step++) {
-      const chance = this.random();
-      if (chance < 0.4) await this.press();
-      else if (chance < 0.6) await this.tapAnywhere();
-      else if (chance < 0.8) await this.swipe();
-      else if (chance < 0.9) await this.back();
-      else if (chance < 0.96) await this.changeWeather();
-      else await this.wait(600);
+      await this.step().catch(error => {
+        if (!RELOADED.test(error.message)) throw error;
+      });
+      await page.waitForLoadState('domcontentloaded');
       await this.wait(60);
     }
     await this.calm();
+  }
+
+  private step(): Promise<void> {
+    const chance = this.random();
+    if (chance < 0.42) return this.press();
+    if (chance < 0.55) return this.tapAnywhere();
+    if (chance < 0.68) return this.swipe();
+    if (chance < 0.76) return this.back();
+    if (chance < 0.83) return this.type();
+    if (chance < 0.88) return this.visit();
+    if (chance < 0.93) return this.changeWeather();
+    if (chance < 0.95) return this.upsetPhone();
+    if (chance < 0.965) return this.changeAccount();
+    return this.wait(600);
   }
 
   /** The sun comes out, and the phone is in hand again. */
   async calm(): Promise<void> {
     this.app.server.weather.clear();
     await this.goOnline(true);
-    await this.app.page.evaluate(() => window.__shell?.phone.comeBack());
+    await this.app.page.evaluate(() => {
+      window.__shell?.mend();
+      window.__shell?.phone.comeBack();
+    });
   }
 
   private note(what: string): void {
@@ -77,10 +124,65 @@ export class Storm {
   }
 
   private async press(): Promise<void> {
-    const at = await this.app.page.evaluate(findPressable, [PRESSABLE, this.random()] as const);
+    const { page } = this.app;
+    const choice = [PRESSABLE, this.random()] as const;
+    // The phone's own player lies over the page, in a frame of the same size.
+    const at =
+      (await page.evaluate(findPressable, choice)) ??
+      (await page.frames()[1]?.evaluate(findPressable, choice));
     if (!at) return;
     this.note(`press ${at.name}`);
     await this.app.page.touchscreen.tap(at.x, at.y);
+  }
+
+  private async type(): Promise<void> {
+    const { page } = this.app;
+    const [text, sends] = [this.pick(TEXTS), this.random() < 0.4];
+    const at = await page.evaluate(findPressable, [FIELDS, this.random()] as const);
+    if (!at) return;
+    this.note(`type ${text.slice(0, 20)} into ${at.name}${sends ? ', Enter' : ''}`);
+    await page.touchscreen.tap(at.x, at.y);
+    await page.keyboard.insertText(text);
+    if (sends) await page.keyboard.press('Enter');
+  }
+
+  /** Chance alone seldom gets three screens deep. The way ends where the weather or the account bars it. */
+  private async visit(): Promise<void> {
+    const { page } = this.app;
+    const name = this.pick(Object.keys(WAYS));
+    this.note(`visit ${name}`);
+    await backToStart(page);
+    for (const step of WAYS[name]!.steps) {
+      const tapping = shown(page, step).tap({ timeout: WAY_MS });
+      if (
+        !(await tapping.then(
+          () => true,
+          () => false,
+        ))
+      )
+        return;
+    }
+    this.reached.add(name);
+  }
+
+  private async upsetPhone(): Promise<void> {
+    const [plugin, how] = [
+      this.pick(PLUGINS),
+      this.pick(['fail', 'silence', 'without', 'mend', 'mend'] as const),
+    ];
+    if (!(await this.app.page.evaluate(() => Boolean(window.__shell)))) return;
+    this.note(how === 'mend' ? 'plugins work' : `${how} ${plugin}`);
+    await this.app.page.evaluate(
+      ([name, fault]) => (fault === 'mend' ? window.__shell!.mend() : window.__shell![fault](name)),
+      [plugin, how] as const,
+    );
+  }
+
+  private async changeAccount(): Promise<void> {
+    const { page, server } = this.app;
+    const name = this.pick(ACCOUNTS);
+    this.note(`become ${name}`);
+    await page.evaluate(session => void window.LmrNativeAuth!.enterSession(session), server.signIn(name));
   }
 
   private async tapAnywhere(): Promise<void> {
@@ -160,13 +262,16 @@ export function goBack(page: Page): Promise<boolean> {
   });
 }
 
-/** Neither leaves for another site nor signs out: as a guest there is little to hear. */
-function stayInApp(): void {
-  const waysOut = 'a[target="_blank"], #logoutConfirmOk';
+export async function backToStart(page: Page): Promise<void> {
+  for (let press = 0; (await goBack(page)) && press < 60; press++) await page.waitForTimeout(100);
+}
+
+/** Links to other sites would end the journey. */
+export function stayInApp(): void {
   window.addEventListener(
     'click',
     event => {
-      if (!(event.target as Element).closest?.(waysOut)) return;
+      if (!(event.target as Element).closest?.('a[target="_blank"]')) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     },
@@ -203,16 +308,23 @@ export function hearAll(): void {
 /** What sounds, and what the screen says about it. */
 function soundAndScreen() {
   const { heard } = window as unknown as { heard: Set<HTMLMediaElement> };
-  const sounding = [...heard].filter(({ paused, readyState }) => !paused && readyState > 2);
+  // What loops is the sound of a background.
+  const playing = [...heard].filter(
+    ({ paused, readyState, loop, muted }) => !paused && readyState > 2 && !loop && !muted,
+  );
+  const sounding = playing.filter(element => element instanceof HTMLAudioElement);
   const text = (id: string) => document.getElementById(id)!.textContent!;
   const label = (id: string) => document.getElementById(id)!.getAttribute('aria-label');
-  const { track, playing } = window.__lmrMiniCore!.getState();
+  const state = window.__lmrMiniCore!.getState();
+  const { track } = state;
   const isShown = (id: string) => !document.getElementById(id)!.hidden;
   return {
-    works: sounding.map(({ src }) => new URL(src).searchParams.get('work_id') ?? src),
+    // The address of a stored copy or of a recording doesn't say which work it is.
+    works: sounding.map(({ src }) => new URL(src).searchParams.get('work_id')),
     track: String(track?.id ?? ''),
     title: track?.title,
-    playing,
+    playing: state.playing,
+    videos: playing.length - sounding.length,
     mini: isShown('mini-player') ? [text('mini-title'), label('mini-play')] : null,
     // While the user's own reading sounds, its main key offers the work's.
     full:
@@ -226,9 +338,9 @@ export async function disagreement(page: Page): Promise<string> {
   const now = await page.evaluate(soundAndScreen);
   const right = [now.title, now.works.length ? '暂停' : '播放'];
   const agrees =
-    now.works.length <= 1 &&
+    now.works.length + now.videos <= 1 &&
     now.playing === (now.works.length === 1) &&
-    now.works.every(work => work === now.track) &&
+    now.works.every(work => work === null || work === now.track) &&
     [now.mini, now.full].every(shown => !shown || String(shown) === String(right));
   return agrees ? '' : JSON.stringify(now);
 }
@@ -241,7 +353,7 @@ const marks = (page: Page) =>
 
 /** Finds the way home as a lost user does, with Back, and listens to a work there. */
 export async function playAtHome(page: Page): Promise<string> {
-  for (let press = 0; (await goBack(page)) && press < 60; press++) await page.waitForTimeout(100);
+  await backToStart(page);
   const layers = await page.evaluate(() => window.LmrOverlayStack!.isOpen());
   if (layers) throw new Error('Back leaves layers open');
   await page.locator('.bottom-nav-item[data-tab="home"]').tap();

@@ -50,3 +50,27 @@ test.each(['the phone', 'the page'])('%s downloads a theme at the second try, an
   await page.goto(page.url().replace(/[?#].*/, ''));
   await expect.poll(() => modeOf(page), { timeout: 20_000 }).toBe('shuimo');
 });
+
+test("a theme taken over the phone's own player page is drawn there, also after a restart without the store", async () => {
+  const { page, server, errors } = await openApp({ user: 'demo', screen: true });
+  errors.expect(/status of 500/);
+  const drawn = () =>
+    page.evaluate(
+      () => window.LumoraNativeApp?.isNativePlayerUiOpen?.() && window.LmrFullPlayerView?.active?.getModeId(),
+    );
+  await page.waitForFunction(() => window.LumoraNativePlayerAccept);
+  await page.locator('#mini-track-info').tap();
+  await page
+    .frameLocator('#phone-player')
+    .getByRole('button', { name: /播放模式|样式/ })
+    .tap();
+  await page.locator('[data-mode-block] [data-store-id="pond"]').tap();
+  await page.locator(USE).tap();
+  await page.getByText('使用中，去看看').tap();
+  await expect.poll(drawn, { timeout: 20_000 }).toBe('pond');
+
+  server.weather.set('skins/*', 'fail');
+  await page.goto(page.url().replace(/[?#].*/, ''));
+  await page.locator('#mini-track-info').tap();
+  await expect.poll(drawn, { timeout: 20_000 }).toBe('pond');
+});

@@ -214,3 +214,13 @@ test("the phone's own player screen drops the marks of the account before", asyn
   await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
   await expect.poll(marks, { timeout: 20_000 }).toEqual(['false', 'false']);
 });
+
+test('what is chosen for a session of an unknown user is not kept for guests', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo', path: 'legal/terms.php' });
+  errors.expect(/status of 500/);
+  server.weather.set('api/app-state.php', 'fail');
+  await page.context().clearCookies();
+  await page.goto(`${server.url}/lumora/`);
+  await page.locator('.home-foryou-row').first().waitFor();
+  expect(await page.evaluate(() => localStorage['lmr_foryou_paint_v1'])).toBeUndefined();
+});

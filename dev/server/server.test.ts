@@ -128,3 +128,15 @@ it('answers its own pages only, and shows reports to the owner alone', async () 
   expect((await ask('https://elsewhere.example', 'POST')).status).toBe(403);
   expect(await (await fetch(`${server.url}/dev/reports`)).json()).toMatchObject({ success: false });
 });
+
+it('listens to other addresses only when it is told to', async () => {
+  const reaches = ({ port }: DevServer) =>
+    fetch(`http://127.0.0.2:${port}/api/app-state.php`).then(
+      answer => answer.status,
+      () => 0,
+    );
+  const open = await startServer({ quiet: true, host: '0.0.0.0' });
+  const answers = [await reaches(server), await reaches(open)];
+  await open.close();
+  expect(answers).toEqual([0, 200]);
+});

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { guestRules } from './guest-rules';
 import { followAccount } from './hub-bindings';
 import type { Hub } from './hub-box';
-import { absMaybe, isPlaceholderAva } from './page-openers';
+import { offlineDownload } from './offline-download';
+import { absMaybe, isPlaceholderAva, pageOpeners } from './page-openers';
 import { playProgress } from './progress-glue';
 
 const KEY = 'lumora_play_progress_v1';
@@ -67,4 +68,23 @@ test('pictures named "0" are none', () => {
     `${location.origin}/avatar/0a.jpg`,
     'https://a.example/b.jpg',
   ]);
+});
+
+test('a genre or an author without an id opens nothing', () => {
+  const accept = vi.fn();
+  vi.stubGlobal('LumoraCrashLog', { accept });
+  const openers = pageOpeners({} as Hub);
+  openers.openCategoryList({ id: 0, name: '诗' });
+  openers.openAuthorList(null);
+  expect(accept.mock.calls.map(([, { reason }]) => reason)).toEqual(['no-id', 'no-id']);
+  vi.unstubAllGlobals();
+});
+
+test('two taps on download make one transfer', async () => {
+  const downloadTrack = vi.fn(async () => {});
+  vi.stubGlobal('LumoraAudioCache', { isCached: async () => false, downloadTrack });
+  const { downloadCurrentTrack } = offlineDownload({ player: { track: { id: 7 } } } as Hub);
+  await Promise.all([downloadCurrentTrack(), downloadCurrentTrack()]);
+  expect(downloadTrack).toHaveBeenCalledOnce();
+  vi.unstubAllGlobals();
 });

@@ -10,7 +10,15 @@ import { installPageConfig } from '../kernel/page-config';
 import { rowsOf } from '../kernel/ragged';
 import { PLACES } from './first-screen';
 import { type Slide, startingFeed } from './home-state';
-import { type FirstPage, feedQuery, keepFirstPage, lastFirstPage, openRun, pageSize } from './recommend-run';
+import {
+  type FirstPage,
+  feedQuery,
+  keepFirstPage,
+  lastFirstPage,
+  openRun,
+  pageSize,
+  sentFirstPage,
+} from './recommend-run';
 import { slideElement } from './slide';
 
 const hasStarted = () => window.LmrHomeShellState !== undefined;
@@ -47,8 +55,7 @@ function show(slide: Slide): void {
 }
 
 async function showFirstSlide(): Promise<void> {
-  const sent = window.LMR_RECOMMEND_BOOTSTRAP;
-  const page = sent?.items.length ? sent : (lastFirstPage() ?? (await askFirstPage()));
+  const page = sentFirstPage() ?? lastFirstPage() ?? (await askFirstPage());
   const slide = page?.slideshow[0];
   if (slide) requestAnimationFrame(() => show(slide));
 }

@@ -1,6 +1,6 @@
 /** Works chosen for the user, in columns that scroll sideways. */
 
-import { accountId, watchAccount } from '../kernel/account';
+import { accountId, isAccountUnknown, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { messageOf } from '../kernel/message-of';
@@ -70,12 +70,12 @@ export function createForYou(home: Home): ForYou {
     const note = empty ? [toElement(html`<p class="home-empty-inline">${empty}</p>`)] : [];
     renewChildren(scroller, columns.length ? columns : note);
     wrap.hidden = scroller.children.length === 0;
-    if (columns.length) {
+    if (columns.length && !isAccountUnknown()) {
       const kept: Kept = { items, user: accountId() || undefined };
       writeJson(KEY, kept);
       writeJson(KEY, kept, 'session');
-      home.grid.hideEmpty();
     }
+    if (columns.length) home.grid.hideEmpty();
     const groups = columns.length;
     const err = messageOf(error).slice(0, 40);
     const told = { reason: groups ? 'ok' : reason, n: items.length, hid: wrap.hidden ? 1 : 0, groups };

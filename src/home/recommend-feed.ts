@@ -12,13 +12,13 @@ import { type Home, isWork } from './home-state';
 import { loadRecommendPage } from './page-load-order';
 import { FAILED, type FeedReply, paintAnswer, paintFailure } from './recommend-paint';
 import {
-  type FirstPage,
   feedQuery,
   keepPool,
   lastFirstPage,
   openRun,
   pageSize,
   poolOf,
+  sentFirstPage,
 } from './recommend-run';
 import { bindTaps, type Target } from './recommend-taps';
 
@@ -215,9 +215,8 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   return {
     start() {
       openRun(feed);
-      const sent = window.LMR_RECOMMEND_BOOTSTRAP;
-      const isSent = Boolean(sent?.items.length);
-      const first: FirstPage | null = isSent ? sent! : lastFirstPage();
+      const sent = sentFirstPage();
+      const first = sent ?? lastFirstPage();
       if (!first) return;
       feed.items = [...first.items];
       if (first.pool) feed.pool = poolOf(first.pool);
@@ -225,7 +224,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
       home.grid.show(first.items);
       if (first.slideshow.length) home.slideshow.renderSlideshow(first.slideshow);
       setLoadMoreText(MORE, true);
-      if (!isSent) return;
+      if (!sent) return;
       feed.page = 1;
       state.loaded.recommend = true;
       window.LmrHomeLaneHold?.markFirstPaint('recommend');

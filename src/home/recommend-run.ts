@@ -2,6 +2,7 @@
  * The identity of the recommendations in one run of the app, and what they showed last. A run lasts
  * as long as the session storage, so a reload asks for the same works in the same order again.
  */
+import { mendAnswer } from '../kernel/mend-answer';
 import { rowsOf } from '../kernel/ragged';
 import { readAnswer, readNumber, readText, writeJson, writeText } from '../kernel/storage';
 import type { WorkTrack } from '../kernel/work';
@@ -102,6 +103,18 @@ export function keepFirstPage({ items, pool, mode, seed }: FeedState, slideshow:
 
 const hasItems = (page: unknown) => rowsOf((page as FirstPage).items).length > 0;
 
+const withRows = (page: FirstPage) => ({
+  ...page,
+  items: rowsOf(page.items),
+  slideshow: rowsOf(page.slideshow),
+});
+
+/** The first page that the server has put into the page's head. */
+export function sentFirstPage(): FirstPage | null {
+  const sent = window.LMR_RECOMMEND_BOOTSTRAP;
+  return sent && rowsOf(sent.items).length ? withRows(mendAnswer(sent)) : null;
+}
+
 /** The first page as it was painted last. Its addresses may have run out since. */
 export function lastFirstPage(): FirstPage | null {
   const page =
@@ -112,5 +125,5 @@ export function lastFirstPage(): FirstPage | null {
     window.LmrStateWrite?.playbackUrl(work, '');
     window.LmrStateWrite?.audioExpiresAt(work, 0);
   }
-  return page && { ...page, items: rowsOf(page.items), slideshow: rowsOf(page.slideshow) };
+  return page && withRows(page);
 }

@@ -7,6 +7,8 @@
  *
  * What was kept or painted is emptied in `onAccountChange` of ./page-events.
  */
+import { readText } from './storage';
+import { SESSION_KEY } from './stored-keys';
 import { userIdOf } from './user';
 
 declare global {
@@ -20,6 +22,11 @@ declare global {
 export function accountId(): number {
   const user = window.LumoraNativeApp?.currentUser?.();
   return user?.logged_in ? userIdOf(user.id) : 0;
+}
+
+/** A session may go with the requests and the page doesn't know whose: their answers must not be kept. */
+export function isAccountUnknown(): boolean {
+  return !accountId() && Boolean(window.LMR_BOOTSTRAP?.unknown || readText(SESSION_KEY));
 }
 
 /** Tells, when asked later, whether the page still has the same account, or still none. */

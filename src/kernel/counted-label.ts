@@ -1,4 +1,4 @@
 /** A button's label takes the place of all that it shows, so the count has to stand in the label too. */
-export function labelWithCount(button: Element | null, name: string, count: number): void {
-  button?.setAttribute('aria-label', count > 0 ? `${name} ${count}` : name);
+export function labelWithCount(button: Element | null, name: string, count: number | string): void {
+  button?.setAttribute('aria-label', count ? `${name} ${count}` : name);
 }

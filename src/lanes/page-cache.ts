@@ -1,9 +1,8 @@
-import { accountId } from '../kernel/account';
+import { accountId, isAccountUnknown } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { probe } from '../kernel/probe';
 import { runSoon } from '../kernel/run-soon';
-import { readAnswer, readText, writeText } from '../kernel/storage';
-import { SESSION_KEY } from '../kernel/stored-keys';
+import { readAnswer, writeText } from '../kernel/storage';
 import { PageAnswer } from './page-answer';
 
 /** The last answers of pages, so that a page opened again shows at once what it showed last. */
@@ -66,11 +65,11 @@ function isGood(answer: unknown): boolean {
   return success !== false && !(_httpStatus && _httpStatus >= 400);
 }
 
-/** Nothing for a guest. Null while a session goes with the requests and the page doesn't know whose. */
+/** Nothing for a guest. Null while the page can't tell. */
 function viewer(): string | undefined | null {
   const id = accountId();
   if (id) return String(id);
-  return window.LMR_BOOTSTRAP?.unknown || readText(SESSION_KEY) ? null : undefined;
+  return isAccountUnknown() ? null : undefined;
 }
 
 export function createPageCache(): PageCache {
@@ -98,6 +97,7 @@ export function createPageCache(): PageCache {
     const started = performance.now();
     const text = JSON.stringify(Object.fromEntries(load()));
     const written = writeText(KEY, text);
+    // A measurement. It names no outcome, so the log keeps it, under its default "fail".
     probe('page.last', {
       ms: Math.round(performance.now() - started),
       kb: written ? Math.round(text.length / 1024) : 0,

@@ -53,6 +53,8 @@ const LOAD_LIMIT_MS = 10_000;
 const LONG_PRESS_MS = 800;
 
 let held: List | undefined;
+/** Who comes back from a thread goes on at its row. */
+let lastFocused: HTMLElement | undefined;
 let wasOpened = false;
 
 const host = () => neededElement('messageList');
@@ -206,6 +208,9 @@ function bind(): void {
     const row = rowAt(event);
     if (row) window.switchToMessageDetailPage!(row.user_id, row.conversation_id);
   });
+  neededElement('message-list-container').addEventListener('focusin', ({ target }) => {
+    lastFocused = target as HTMLElement;
+  });
   bindLongPress();
 }
 
@@ -215,7 +220,8 @@ function init(): void {
   wasOpened = true;
   renderMessageList();
   host().scrollTop = 0;
-  takeFocus(neededElement('message-list-container'));
+  if (lastFocused?.isConnected) lastFocused.focus({ preventScroll: true });
+  else takeFocus(neededElement('message-list-container'));
   connect();
   void loadMessageList();
   void loadNotificationCounts();

@@ -2,6 +2,7 @@
  * The layers that lie over the page, newest on top, each with an entry of the page's history,
  * so that Back closes what the user sees last and never leaves the page beneath it.
  */
+
 import { openScreenThat } from '../kernel/covering-screens';
 import {
   historyKey,
@@ -14,14 +15,18 @@ import {
 import { onNative } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { readText, removeStored, writeText } from '../kernel/storage';
+import { takeFocus } from '../kernel/take-focus';
 import { throwLater } from '../kernel/throw-later';
 
 /** Hides the layer, and touches neither the stack nor the history. */
 type Closer = () => void;
 
 export interface OverlayStack {
-  /** A layer has opened. The same key again, while on top, only changes the closer. */
-  push(key: string, closer: Closer): void;
+  /**
+   * A layer has opened. The same key again, while on top, only changes the closer. Its element, if
+   * given, takes the focus, and gives it back by whichever road it leaves the stack.
+   */
+  push(key: string, closer: Closer, layer?: HTMLElement): void;
   contains(key: string): boolean;
   isOpen(): boolean;
   /** Closes the topmost layer; with `fromPop` its history entry is gone already. */
@@ -48,13 +53,14 @@ interface Entry {
   closer: Closer;
   /** The key of its entry in the history. */
   at?: string;
+  giveFocusBack?(): void;
 }
 
 const RESUME_TAB = 'lmr_resume_tab';
 
 const messagesOpen = () => Boolean(openScreenThat('ownsBack'));
 
-function runCloser({ key, closer }: Entry): void {
+function runCloser({ key, closer, giveFocusBack }: Entry): void {
   probe('overlay-stack.close', { reason: 'closer', stackKey: key, key: `stk-${Date.now()}` });
   try {
     closer();
@@ -62,6 +68,7 @@ function runCloser({ key, closer }: Entry): void {
     // The layer counts as closed all the same.
     throwLater(error);
   }
+  giveFocusBack?.();
 }
 
 interface Stack extends OverlayStack {
@@ -74,13 +81,14 @@ export function createOverlayStack(): Stack {
   let entries: Entry[] = [];
 
   function without(key: string): void {
+    entries.find(entry => entry.key === key)?.giveFocusBack?.();
     entries = entries.filter(entry => entry.key !== key);
   }
 
   return {
     keys: () => entries.map(entry => entry.key),
     isStranded: () => stepsSince(entries[entries.length - 1]?.at ?? '') < 0,
-    push(name, closer) {
+    push(name, closer, layer) {
       const key = String(name ?? '');
       if (!key || typeof closer !== 'function') return;
       const top = entries[entries.length - 1];
@@ -88,7 +96,7 @@ export function createOverlayStack(): Stack {
         top.closer = closer;
         return;
       }
-      const entry: Entry = { key, closer };
+      const entry: Entry = { key, closer, giveFocusBack: layer && takeFocus(layer) };
       entries.push(entry);
       pushEntry({ lmrOverlay: key });
       onceHistoryRests(() => {
@@ -116,7 +124,7 @@ export function createOverlayStack(): Stack {
       if (!entries.length) return false;
       const key = String(name ?? '');
       if (entries[entries.length - 1]!.key === key) {
-        entries.pop();
+        entries.pop()!.giveFocusBack?.();
         stepBack();
       } else without(key);
       return true;

@@ -46,6 +46,7 @@ export function createMessageRoot(): MessageRoot {
   const root = () => byId('lmr-message-root');
   const isOpen = () => Boolean(root()?.classList.contains('is-open'));
   const isSub = () => OVER_LIST.some(has);
+  let opener: HTMLElement | null = null;
   let hasEntry = false;
   let returnUid = 0;
 
@@ -102,6 +103,7 @@ export function createMessageRoot(): MessageRoot {
       return pane;
     }
 
+    if (!isOpen()) opener = document.activeElement as HTMLElement | null;
     markSliding(true);
     openMessageRoot();
     const comesBack = state.screen === 'sub' || isSub();
@@ -144,6 +146,7 @@ export function createMessageRoot(): MessageRoot {
   }
 
   function finishClose(): void {
+    const hadFocus = root()?.contains(document.activeElement) || document.activeElement === document.body;
     hideMessagePanes();
     slide.clear();
     markSliding(false);
@@ -151,6 +154,7 @@ export function createMessageRoot(): MessageRoot {
     layer?.classList.remove('is-open');
     if (layer) layer.hidden = true;
     document.body.classList.remove('lmr-message-open');
+    if (hadFocus) opener?.focus({ preventScroll: true });
     window.LmrStatusBar?.syncNow();
   }
 

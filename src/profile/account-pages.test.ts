@@ -233,3 +233,36 @@ test('a closed page keeps no password', async () => {
   $('profile-change-password-close').click();
   expect($('old-password').value).toBe('');
 });
+
+test('the proof for a change of WeChat goes with the page that it was typed into', async () => {
+  const sent = fakeServer({ 'wx-bind-state.php': { bound: true, rebind_available: true }, 'api/': OK });
+  for (const isClosed of [false, true]) {
+    $('btn-wx-bind').click();
+    $('wxRebindPhone').value = '13800000001';
+    $('wxRebindSmsCode').value = '123456';
+    $('wxRebindConfirm').click();
+    if (isClosed) $('wx-bind-manage-close').click();
+    await window.LmrWxBind!.onNativeResult({ mode: 'rebind', code: 'c' });
+  }
+  const bodies = sent.filter(({ url }) => url.includes('wx-bind.php')).map(({ body }) => String(body));
+  expect(bodies.map(body => body.includes('123456'))).toEqual([true, false]);
+});
+
+test('a first binding bears a list that is null, and through an account leaves no ticket', async () => {
+  fakeServer({
+    'wx-bind.php': { need_candidates: true },
+    'wx-bind-candidates.php': { ...OK, candidates: null },
+    'login.php': { ...OK, native_session: 's', data: { user_id: 1 } },
+    'api/': noNetwork,
+  });
+  await window.LmrWxBind!.onNativeResult({ needBind: true, ticket: 'ticket' });
+  $('wxBindPhone').value = '13800000001';
+  $('wxBindSmsCode').value = '123456';
+  $('wxBindSubmit').click();
+  await vi.waitFor(() => expect($('wx-bind-msg').textContent).toBe('无可选账号'));
+  $('wxBindUsername').value = $('wxBindPassword').value = 'demo';
+  $('wxBindAccountLogin').click();
+  await vi.waitFor(() => expect(shown('wx-bind')).toBe(false));
+  expect([localStorage['lmr_wx_bind_ticket'], $('wxBindPhone').value]).toEqual([undefined, '']);
+  window.LMR_SERVER_BOOT = undefined;
+});

@@ -2,6 +2,7 @@
 
 import { watchAccount } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
+import { mendAnswer } from '../kernel/mend-answer';
 import type { ServerAnswer } from '../kernel/request';
 import { userIdOf } from '../kernel/user';
 
@@ -82,7 +83,7 @@ export async function postParts<T = ServerAnswer>(
   const body = new FormData();
   for (const [name, value] of Object.entries(fields)) body.append(name, value);
   const response = await post(path, body);
-  return response.json();
+  return mendAnswer(await response.json());
 }
 
 export function postJson(path: string, fields: object): Promise<Response> {

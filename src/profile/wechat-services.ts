@@ -1,4 +1,5 @@
 /** Asks the phone and the server about WeChat, and says what becomes of it. */
+import { mendAnswer } from '../kernel/mend-answer';
 import { messageOf } from '../kernel/message-of';
 import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
 import { encodeFields, type Fields } from '../kernel/request';
@@ -69,7 +70,7 @@ export interface BindAnswer extends SignInAnswer {
 export async function ask(path: string, fields: Fields, tell: Tell): Promise<BindAnswer | null> {
   try {
     const response = await post(path, encodeFields(fields));
-    return await response.json().catch(() => ({}));
+    return mendAnswer(await response.json().catch(() => null)) ?? {};
   } catch {
     tell('网络异常');
     return null;

@@ -26,7 +26,7 @@ function paintCount(buttonId: string, name: string, given: unknown): number {
   badge.hidden = !count;
   badge.textContent = count > MOST ? `${MOST}+` : String(count || '');
   button.classList.toggle('has-count', count > 0);
-  labelWithCount(button, name, count);
+  labelWithCount(button, name, badge.textContent);
   return count;
 }
 

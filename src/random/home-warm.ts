@@ -9,6 +9,7 @@ import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import type { ServerAnswer } from '../kernel/request';
 import { idOf, sameWork, WORTH_SEEKING_S, type WorkTrack } from '../kernel/work';
+import { isAbort } from '../lanes/fetch-abort';
 import { currentCore } from '../player-shell/core/current-core';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import { itemsToShow } from './page-open';
@@ -41,11 +42,18 @@ const PACK = 10;
 
 const isMember = () => window.LumoraNativeApp?.currentUser().logged_in === true;
 
+/** Without an answer, as the phone remembers it. */
 async function lastHeard(): Promise<WorkTrack | undefined> {
   const url = window.LmrNativeConfig!.absApi(HISTORY);
   const start = window.LmrPageDirectFetch!.startAbort<History>(url);
-  const { items } = await window.LmrFetchLane!.run(url, 1, start, 'home').fresh;
-  return items?.[0];
+  try {
+    const { items } = await window.LmrFetchLane!.run(url, 1, start, 'home').fresh;
+    if (items) return items[0];
+  } catch (error) {
+    // The user has left the home page; the next look at it asks again.
+    if (isAbort(error)) return undefined;
+  }
+  return window.LumoraUserWorks?.lastPlayed();
 }
 
 /** A work in the player brings requests of its own, and the browser has few connections to share. */
@@ -58,8 +66,11 @@ async function leftAt(track: WorkTrack): Promise<number> {
   return seconds > WORTH_SEEKING_S ? seconds : 0;
 }
 
-/** The work shows before the cloud has answered, and goes where another phone has left it until it is touched. */
-function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number): void {
+/**
+ * The work shows before the cloud has answered. Until it is touched it goes where another phone has
+ * left it, and it leaves with its account.
+ */
+function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number, loading: Promise<unknown>): void {
   const sameAccount = watchAccount();
   let at = shownAt;
   let isTouched = false;
@@ -69,9 +80,16 @@ function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number): void 
   core.on('seek', seconds => {
     isTouched ||= Math.abs(seconds - at) > 1;
   });
+  const isWaiting = () => !isTouched && !core.wantsPlaying() && sameWork(core.track, track);
+  onPageEvent('lmr-account-left', () => void (isWaiting() && core.load(null)), { once: true });
   const follow = async () => {
+    await loading;
     const left = await leftAt(track);
-    if (isTouched || core.wantsPlaying() || !sameWork(core.track, track) || !sameAccount()) return;
+    if (!isWaiting() || !sameAccount()) return;
+    if (core.missedStart && left !== core.missedStart.from) {
+      at = left;
+      return void core.load(track, { autoplay: false, force: true, from: left });
+    }
     // The audio element takes no position before it knows its length.
     if (left === at || (!core._usingNative && !core.audio.duration)) return;
     at = left;
@@ -113,8 +131,10 @@ function createWarmUp(): HomeWarm {
     if (!core || core.track || !sameAccount()) return;
     const activateTok = core._homeActivateTok;
     core.submitQueue([track], 0, 'play');
-    await core.playAt(0, { autoplay: false, from });
-    followCloud(core, track, from);
+    const loading = core.playAt(0, { autoplay: false, from });
+    followCloud(core, track, from, loading);
+    await loading;
+    if (!sameAccount()) return;
     // A queue of one work would play it for ever.
     void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok });
     void window.LmrHomeIdleAhead?.pump(core);
@@ -122,8 +142,7 @@ function createWarmUp(): HomeWarm {
 
   async function bar(): Promise<void> {
     if (barDone || !isMember()) return;
-    // Without an answer the next look at the home page asks again.
-    const track = await lastHeard().catch(() => undefined);
+    const track = await lastHeard();
     if (track) await showBar(track);
   }
 

@@ -43,7 +43,7 @@ export function showAddSheet(trackId: WorkId, title = ''): void {
   probe('native-sheet.show', { reason: 'shown', hid: 0, hasTrack, key: 'lib-add' });
   // The phone's own player page would lie above the sheet.
   window.LumoraNativeApp?.setNativePlayerUiSuspended?.(true, 'tingdan');
-  if (!window.LmrOverlayStack!.contains(LAYER)) window.LmrOverlayStack!.push(LAYER, hide);
+  if (!window.LmrOverlayStack!.contains(LAYER)) window.LmrOverlayStack!.push(LAYER, hide, sheet());
 }
 
 /** The user's own lists, as known until the server has answered. */

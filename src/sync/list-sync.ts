@@ -56,6 +56,7 @@ export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Pr
   const atFirst = new Set(tombs && list.read().map(rowId));
   // What arrives in the cloud while it counts may be missing from its answer.
   const expected = new Set(wasInCloud && list.read().filter(wasInCloud).map(rowId));
+  const deleted = tombs?.read() ?? [];
 
   function planNow(ids: unknown[]) {
     const rows = list.read();
@@ -74,7 +75,10 @@ export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Pr
 
   // What the user has added and removed meanwhile holds.
   const plan = planNow(ids);
-  const gone = new Set(isComplete(answer) ? plan.extraLocal.filter(id => expected.has(id)) : []);
+  const isAll = isComplete(answer);
+  // The mark of what the cloud lacks anyway would delete it when another phone adds it again.
+  for (const id of deleted) if (isAll && !plan.order.includes(id)) tombs!.mark(id, false);
+  const gone = new Set(isAll ? plan.extraLocal.filter(id => expected.has(id)) : []);
   const rows = applyFills(plan, fetched).filter(row => !gone.has(rowId(row)));
   if (!plan.order.length && !gone.size && rows.length === plan.pending.length) return list.read();
   list.write(rows.slice(0, cap));

@@ -1,5 +1,6 @@
 /** What the cloud has yet to hear, and how far the phone has heard the cloud. Both survive without a database. */
 import { isPlainObject } from '../kernel/is-plain-object';
+import { rowsOf } from '../kernel/ragged';
 import { readJson, writeJson } from '../kernel/storage';
 import type { WorkId } from '../kernel/work';
 
@@ -22,7 +23,7 @@ const CURSORS_KEY = 'lumora_sync_cursors_v1';
 const store = () => window.LumoraOfflineStore!;
 
 // The copies among the page's stored values serve where the database doesn't.
-export const storedOutbox = () => readJson<OutboxOp[]>(OUTBOX_KEY, [], Array.isArray);
+export const storedOutbox = () => rowsOf(readJson<OutboxOp[]>(OUTBOX_KEY, []));
 export const storedCursors = () => readJson<Cursors>(CURSORS_KEY, {}, isPlainObject);
 
 export function readOutbox(): Promise<OutboxOp[]> {

@@ -84,7 +84,7 @@ function readingRow(
 
 async function askStates(): Promise<void> {
   const sameAccount = watchAccount();
-  const answer = await loadSquareMine();
+  const answer = await loadSquareMine(states);
   if (!sameAccount()) return;
   states = answer;
   paintStates();

@@ -3,7 +3,7 @@ import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { NO_NETWORK, type ServerAnswer } from '../kernel/request';
 import type { WorkId } from '../kernel/work';
-import { ask } from './ask';
+import { ask, demand } from './ask';
 import { rowId } from './user-lists';
 
 /** By take id: "pending", "approved" or "rejected" with the reason; others have not been offered. */
@@ -27,11 +27,11 @@ const IN_REVIEW = '审核中';
 const ON_SQUARE = '已经在广场';
 const NO_TAKE = '缺少录音';
 
-/** Never rejects. */
-export async function loadSquareMine(): Promise<SquareStates> {
+/** Never rejects: without an answer they stand as `known`. */
+export async function loadSquareMine(known: SquareStates = {}): Promise<SquareStates> {
   const report = (reason: string, n: number) => probe('square.mine', { n, reason, key: 'mine' });
   try {
-    const { items = [] } = await ask<MineAnswer>('api/square/mine.php');
+    const { items = [] } = await demand<MineAnswer>('api/square/mine.php', undefined, 'refused');
     report(items.length ? 'ok' : 'empty', items.length);
     const states = items
       .filter(({ take_id }) => take_id)
@@ -39,7 +39,7 @@ export async function loadSquareMine(): Promise<SquareStates> {
     return Object.fromEntries(states);
   } catch {
     report('http', 0);
-    return {};
+    return known;
   }
 }
 

@@ -159,3 +159,19 @@ test('days without network leave the last position of every work, not a full pho
   ];
   expect(pushes()).toEqual([last]);
 });
+
+test('a pull that the server refused is made again too', async () => {
+  pull = () => Response.json({ success: false }, { status: 500 });
+  await sync().init();
+  pull = () => ({ ...done, play_progress: [{ work_id: 7, progress: 70 }] });
+  window.dispatchEvent(new Event('online'));
+  await vi.waitFor(async () => expect(await sync().loadProgress(7)).toBe(70));
+});
+
+test('a damaged row of the stored outbox does not hold up the others', async () => {
+  holdTimers();
+  localStorage['lumora_sync_outbox_v1'] = '[null]';
+  sync().saveProgress(7, 70);
+  await sync().flushOutbox();
+  expect(await window.LumoraOfflineStore!.getOutbox()).toEqual([]);
+});

@@ -122,7 +122,11 @@ export function createSyncEngine(): LibrarySync {
     let cursors = await readCursors();
     for (let page = 1; page <= PAGES_MAX; page++) {
       const answer = await post<PullAnswer>('pull.php', { scopes: SCOPES, cursors, limit: PAGE });
-      if (!answer?.success || before !== forgotten) return;
+      if (before !== forgotten) return;
+      if (!answer?.success) {
+        isBehind = true;
+        return;
+      }
       const { play_progress, next_cursors, has_more, playlists } = answer;
       const changed = await mergeMany(rowsOf(play_progress), () => before === forgotten);
       if (before !== forgotten) return;
@@ -139,7 +143,8 @@ export function createSyncEngine(): LibrarySync {
     isBehind = false;
     try {
       await pull();
-      reportPull('ok', 0);
+      if (isBehind) reportPull('fail', 1);
+      else reportPull('ok', 0);
     } catch (error) {
       isBehind = true;
       reportPull('fail', 1);

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Answer, SentRequest } from '../../test/fake-server';
+import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
+import { NO_NETWORK } from '../kernel/request';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
+import { applySquareShare, loadSquareMine, squareShareToast } from './square-share';
 import { installUserWorks } from './user-works';
 
 type Row = { id?: number; clientKey?: string };
@@ -182,4 +184,24 @@ test('a recording goes up once, however often it is asked for', async () => {
   await expect(deleteMyRead(60)).rejects.toThrow('稍后再试');
   await loadMyReads(true);
   expect(stored(key).map(({ id }) => id)).not.toContain(60);
+});
+
+test('a heart given and taken back without network does not undo a later one of another phone', async () => {
+  change = noNetwork;
+  await lists().toggleFavorite(9, true, work(9));
+  await lists().toggleFavorite(9, false);
+  await vi.waitFor(() => expect(changes()).toContainEqual({ action: 'remove', work_id: '9' }));
+  await lists().syncQuiet(true);
+  change = () => ({ success: true });
+  cloud = [9];
+  sent.length = 0;
+  await lists().syncQuiet(true);
+  expect([loved(), changes()]).toEqual([[9], []]);
+});
+
+test('without an answer a recording stands with the square as it stood, and an offer says why it failed', async () => {
+  const known = { 7: { status: 'pending', reason: '' } };
+  for (fill of [noNetwork, () => ({ success: false })]) expect(await loadSquareMine(known)).toEqual(known);
+  change = noNetwork;
+  expect(squareShareToast(await applySquareShare(8))).toBe(NO_NETWORK);
 });

@@ -8,7 +8,7 @@ import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
 import { forgetFavoritesPanel, refreshFavoritesPanel } from './favourites-panel';
 import { forgetHistoryPanel, refreshHistoryPanel } from './history-panel';
 import { deleteMyRead, flushPendingReads, loadMyReads, stageRead } from './own-recordings';
-import { loadHistory, recordPlay } from './play-history';
+import { loadHistory, ownPlays, recordPlay } from './play-history';
 import { forgetMyReadPanel, refreshMyReadPanel } from './recordings-panel';
 import type { MyReadRow } from './user-lists';
 
@@ -40,6 +40,7 @@ const userWorks = {
   syncQuiet,
   syncWorks,
   recordPlay,
+  lastPlayed: () => ownPlays().read()[0] as WorkTrack | undefined,
   isFavorite,
   toggleFavorite,
   stageRead,

@@ -33,8 +33,8 @@ const LAYER = () => html`
     </div>
     <button id="lmr-vp-rotate" class="lmr-vp-rotate" type="button" hidden>${icon('expand')}全屏观看</button>
     <div id="lmr-vp-actions" class="lmr-vp-actions">
-      <button id="lmr-vp-like" class="lmr-vp-act" type="button" aria-label="赞" aria-describedby="lmr-vp-like-n">${icon('like')}<span id="lmr-vp-like-n" class="lmr-vp-n">0</span></button>
-      <button id="lmr-vp-cmt" class="lmr-vp-act" type="button" aria-label="评论" aria-describedby="lmr-vp-cmt-n">${icon('comment')}<span id="lmr-vp-cmt-n" class="lmr-vp-n">0</span></button>
+      <button id="lmr-vp-like" class="lmr-vp-act" type="button" aria-label="赞 0">${icon('like')}<span id="lmr-vp-like-n" class="lmr-vp-n">0</span></button>
+      <button id="lmr-vp-cmt" class="lmr-vp-act" type="button" aria-label="评论 0">${icon('comment')}<span id="lmr-vp-cmt-n" class="lmr-vp-n">0</span></button>
       <button id="lmr-vp-fav" class="lmr-vp-act" type="button" aria-label="收藏">${icon('heart')}</button>
       <button id="lmr-vp-share-btn" class="lmr-vp-act" type="button" aria-label="分享">${icon('share')}</button>
     </div>

@@ -1,5 +1,7 @@
 /** What stands around the picture: title, author, like, favourite, comments. */
+
 import { watchAccount } from '../kernel/account';
+import { labelWithCount } from '../kernel/counted-label';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
@@ -52,9 +54,14 @@ export function createMeta({ state, infos, layer }: Pager) {
   function paintSocial({ is_liked, like_count, comment_count }: Partial<VideoPlayInfo>): void {
     liked = flagOf(is_liked);
     paintSwitch('like', 'like', liked);
-    part('like-n').textContent = fmtN(like_count);
-    if (comment_count !== undefined) part('cmt-n').textContent = fmtN(comment_count);
+    paintCount('like', '赞', like_count);
+    if (comment_count !== undefined) paintCount('cmt', '评论', comment_count);
     void paintFavState();
+  }
+
+  function paintCount(key: 'like' | 'cmt', name: string, count: Parameters<typeof fmtN>[0]): void {
+    part(`${key}-n`).textContent = fmtN(count);
+    labelWithCount(part(key), name, fmtN(count));
   }
 
   async function paintFavState(): Promise<void> {

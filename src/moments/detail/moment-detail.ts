@@ -57,7 +57,6 @@ export function createMomentDetail(): (id: string | number) => void {
   let wantedId = 0;
   let moment: Moment | null = null;
   let isLiking = false;
-  let shareOpener: HTMLElement | undefined;
 
   const bar = createReplyBar({
     page,
@@ -75,7 +74,7 @@ export function createMomentDetail(): (id: string | number) => void {
   onEscape(neededElement('sharePanel'), hideShare);
 
   function hideShare(): void {
-    if (share.hide()) shareOpener?.focus();
+    share.hide();
   }
 
   function setLikes(liked: boolean, disabled: boolean): void {
@@ -162,9 +161,8 @@ export function createMomentDetail(): (id: string | number) => void {
     like,
     play: () => playWork(moment!),
     retry: () => moment || open(wantedId),
-    share(button) {
+    share() {
       if (!moment) return;
-      shareOpener = button;
       share.show();
       neededElement('shareOptionCopy').focus();
     },

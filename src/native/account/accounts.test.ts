@@ -224,3 +224,9 @@ test.each([
   });
   window.LmrNativeApk = undefined;
 });
+
+test('a server that still names a guest right after its yes takes no sign-in back', async () => {
+  network = async () => Response.json({ success: true, user: { logged_in: false } });
+  await auth().handleLoginResult(answerOf(1));
+  expect(everywhere()).toEqual(madeFor(1));
+});

@@ -1,4 +1,4 @@
-/** A dialog over the whole page, with an entry on the back stack. */
+/** A dialog over the whole page, with an entry on the back stack and the focus. */
 export interface DialogLayer {
   isOpen(): boolean;
   show(): void;
@@ -24,7 +24,7 @@ export function createDialogLayer(dialog: HTMLElement, key: string, close: () =>
     isOpen,
     show() {
       mark(true);
-      window.LmrOverlayStack?.push(key, close);
+      window.LmrOverlayStack?.push(key, close, dialog);
     },
     hide() {
       if (!isOpen()) return false;

@@ -7,7 +7,7 @@ import { SESSION_KEY } from '../../kernel/stored-keys';
 import type { UserBootstrap, UserRecord } from '../../kernel/user';
 import { becomeGuest, becomeSignedIn, dropSessionCookie, reloadPage } from './account-change';
 import { readNativeSession } from './server-session';
-import { askAppState, whileSigningOut } from './user-bootstrap';
+import { askAppState, fetchBootstrapFromServer, whileSigningOut } from './user-bootstrap';
 import {
   buildLoggedInBootstrap,
   currentUser,
@@ -45,7 +45,7 @@ async function enter(answer: SignInAnswer): Promise<UserBootstrap> {
   const record = buildLoggedInBootstrap(answer);
   await becomeSignedIn(record, answer.native_session);
   const sameAccount = watchAccount();
-  const fresh = await window.LmrNativeBootstrap!.bootstrap(true);
+  const fresh = await fetchBootstrapFromServer(true);
   if ((fresh?.user?.logged_in && !fresh.unknown) || !sameAccount()) return window.LMR_BOOTSTRAP!;
   // The server has said yes: no failure afterwards takes that back.
   return publishBootstrap(record);

@@ -80,7 +80,8 @@ export async function whileSigningOut<T>(signOut: () => Promise<T>): Promise<T> 
   }
 }
 
-async function fetchBootstrapFromServer(): Promise<UserBootstrap | null> {
+/** `isJustSignedIn`: the server has said yes a moment ago, so an answer that names a guest is behind. */
+export async function fetchBootstrapFromServer(isJustSignedIn = false): Promise<UserBootstrap | null> {
   if (isSigningOut()) return window.LMR_BOOTSTRAP!;
   const sameAccount = watchAccount();
   let answer: AppState | null;
@@ -94,6 +95,7 @@ async function fetchBootstrapFromServer(): Promise<UserBootstrap | null> {
   if (!sameAccount()) return window.LMR_BOOTSTRAP!;
   if (!answer?.success) return answer;
   const isMember = answer.user?.logged_in;
+  if (isJustSignedIn && !isMember) return answer;
   if (isMember && answer.native_session) writeText(SESSION_KEY, answer.native_session);
   records.publishBootstrap(answer);
   if (isMember) window.LmrNativeAccounts!.rememberDeviceAccount(answer.user, answer.native_session);

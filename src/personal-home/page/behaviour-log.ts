@@ -82,7 +82,7 @@ export function createBehaviourLog(userId: () => number) {
     latest.drop();
     tabs.replaceChildren();
     paintNote(body, '请选择日期');
-    if (layer.hide()) button.focus();
+    layer.hide();
   }
 
   button.addEventListener('click', () => {

@@ -28,7 +28,7 @@ function createFollowList(target: () => TargetUser) {
   function close(): void {
     latest.drop();
     body.replaceChildren();
-    if (layer.hide()) neededElement(LISTS[kind].button).focus();
+    layer.hide();
   }
 
   async function load(): Promise<void> {

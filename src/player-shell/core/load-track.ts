@@ -35,6 +35,9 @@ export async function load(
 }
 
 function unload(core: PlayerCore): boolean {
+  // A load whose address is still on its way must not bring the work back.
+  core._loadToken++;
+  core.inFlight = 0;
   core.track = null;
   if (core._usingNative) core.engine.leave();
   stripHtmlAudio(core.audio);
@@ -69,6 +72,7 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   };
   core.track = track;
   core.inFlight = run.token;
+  core.missedStart = null;
   core._lastLoadMark = { token: run.token, trackId: idOf(track), mark: run.mark };
   track._authRetry = 0;
   if (run.autoplay) wantSound(core);
@@ -81,7 +85,9 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   } catch (error) {
     run.mark.auth ||= Date.now() - run.mark.t0;
     run.mark.authBag = track._authBag;
-    if (!overtaken()) tellFailure(core, error);
+    if (overtaken()) return false;
+    core.missedStart = { track, from: run.from };
+    tellFailure(core, error);
   }
   if (overtaken()) return false;
   core.inFlight = 0;

@@ -287,3 +287,25 @@ test('"next" goes on from the recording that plays, also among several of one wo
   chooseList('', []);
   expect(core.audio.src).toContain('#myRead-2');
 });
+
+test('an emptied player stays silent when the address comes after all', async () => {
+  const server = heldBack();
+  const { core } = setUpPlayer(server.address);
+  const playing = playList(core, works(1));
+  const asked = await server.to(1);
+  await core.load(null);
+  asked.give();
+  expect([await playing, core.audio.getAttribute('src')]).toEqual([false, null]);
+});
+
+test('a work that could not be loaded begins where it was left at the next press', async () => {
+  let isDown = true;
+  const { core } = setUpPlayer(async () => {
+    if (isDown) throw new Error('no server');
+  });
+  await core.load(works(1)[0]!, { autoplay: false, from: 12 });
+  isDown = false;
+  const load = vi.spyOn(core, 'load');
+  core.toggle();
+  expect(load.mock.calls[0]![1]).toMatchObject({ from: 12 });
+});

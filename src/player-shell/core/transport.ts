@@ -62,7 +62,8 @@ export function toggle(core: PlayerCore): void {
   if (held === 'stale' && core._usingNative) core.engine.reloadFresh(track).catch(() => {});
   else {
     const goesOn = held === 'stale' && !core.audio.ended;
-    void core.load(track, { force: true, from: goesOn ? core.audio.currentTime : 0 });
+    const missed = core.missedStart?.track === track ? core.missedStart.from : 0;
+    void core.load(track, { force: true, from: missed || (goesOn ? core.audio.currentTime : 0) });
   }
 }
 

@@ -24,9 +24,9 @@ const PAGE_CHECKS: SelfCheck<HTMLElement>[] = [
 
 function slotOf(paper: HTMLElement, number: number): HTMLElement {
   const slot = toElement(
-    html`<button class="lmr-doc-preview-slot" type="button" aria-label="放大第 ${number} 页"></button>`,
+    html`<div class="lmr-doc-preview-slot"><button type="button" aria-label="放大第 ${number} 页"></button></div>`,
   );
-  slot.append(paper);
+  slot.prepend(paper);
   slot.addEventListener('click', () => openCloseView(slot.closest('.lmr-doc-export')!, paper));
   return slot;
 }

@@ -1,6 +1,8 @@
 /** Raises the player over the app, and gives the app back where it was left. */
+
 import { createLatest } from '../../kernel/latest';
 import { probe } from '../../kernel/probe';
+import { takeFocus } from '../../kernel/take-focus';
 import { warmIcons } from '../../kernel/warm-icons';
 import { within } from '../../kernel/within';
 import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
@@ -57,6 +59,8 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   const app = () => window.LumoraNativeApp;
   const stack = () => window.LmrOverlayStack!;
   const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen?.());
+  let giveFocusBack: (() => void) | undefined;
+
   const isDrawnNatively = () => state.modeRegistry.surfaceOwner().startsWith('native-');
 
   function markOpen(open: boolean): void {
@@ -126,6 +130,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     panel.hidden = false;
     // Laid out below the screen first, or there would be nothing to rise from.
     void panel.offsetHeight;
+    giveFocusBack ??= takeFocus(panel);
   }
 
   function settle(outcome: OpenOutcome, tap: Window['__lmrMiniExpandPending']): void {
@@ -224,6 +229,8 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     window.LmrScrollHold!.restore();
     divineManager()?.getScreenRotationManager?.()?.updateButtonVisibility?.();
     showMiniBar();
+    giveFocusBack?.();
+    giveFocusBack = undefined;
     app()?.endNativePlayerSheetChrome?.();
     window.LmrAudioStandby?.webClose(state.modeRegistry);
     if (byUser) state.onClose();

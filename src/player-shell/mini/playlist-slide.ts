@@ -46,7 +46,7 @@ export function createSlide(): Slide {
     const current = latest.begin();
     lift(false);
     show(true);
-    window.LmrOverlayStack?.push(BACK_KEY, lower);
+    window.LmrOverlayStack?.push(BACK_KEY, lower, sheet);
     await startIsPainted();
     if (current()) lift(true);
     return current();

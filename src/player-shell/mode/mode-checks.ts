@@ -2,10 +2,14 @@
 import { luminance, parseColour } from '../../kernel/colour';
 import type { SelfCheck } from '../../kernel/self-check';
 import { ensureVivid } from './colour-math';
+import { isSheetHidden, type PlayerVisualMode } from './mode-spec';
 
 /** Black words need paper at least that light. */
 const LIGHT_PAPER = 230;
 const LEAST_PX = 8;
+const EXPECTED_MODES = ['color', 'minimal', 'image', 'cloud', 'starfield', 'wave'];
+const EXPECTED_LABELS = { wave: '水墨丹青', cloud: '云雾升腾' };
+const BLOCKS = 3;
 const OUTLINES: Record<string, string> = { 'rgb(0, 0, 0)': 'black', 'rgb(255, 255, 255)': 'white' };
 
 export const PAPER_CHECKS: SelfCheck<Record<'natural' | 'light' | 'painted', string>>[] = [
@@ -27,7 +31,46 @@ export const PAPER_CHECKS: SelfCheck<Record<'natural' | 'light' | 'painted', str
   },
 ];
 
-export const PICKER_CHECKS: SelfCheck<{ sheet: HTMLElement; key: HTMLElement }>[] = [
+interface Picker {
+  sheet: HTMLElement;
+  key: HTMLElement;
+  modes: PlayerVisualMode[];
+}
+
+const listed = (modes: PlayerVisualMode[]) => ({
+  count: modes.length,
+  ids: modes.map(({ id }) => id).join(),
+});
+
+export const PICKER_CHECKS: SelfCheck<Picker>[] = [
+  {
+    probe: 'mode-sheet.list',
+    find: ({ modes }) =>
+      modes.some(({ id }) => isSheetHidden(id)) && { reason: 'web-listed-minimal', ...listed(modes) },
+  },
+  {
+    probe: 'mode-sheet.list',
+    key: 'list',
+    find({ modes }) {
+      const missing = EXPECTED_MODES.filter(id => !isSheetHidden(id) && !modes.some(mode => mode.id === id));
+      return missing.length > 0 && { reason: 'missing', ...listed(modes), missing: missing.join() };
+    },
+  },
+  ...Object.entries(EXPECTED_LABELS).map(([id, expected]) => ({
+    probe: 'mode-sheet.list',
+    find({ modes }: Picker) {
+      const label = modes.find(mode => mode.id === id)?.label ?? expected;
+      return label !== expected && { reason: `${id}-label`, label };
+    },
+  })),
+  {
+    probe: 'mode-sheet.list',
+    key: 'one-page',
+    find({ sheet }) {
+      const n = sheet.querySelectorAll('[data-mode-block]').length;
+      return n !== BLOCKS && { reason: 'one-page-missing', n };
+    },
+  },
   {
     probe: 'mode-sheet.hit',
     find: ({ sheet }) => getComputedStyle(sheet).pointerEvents === 'none' && { reason: 'pe-none' },

@@ -114,3 +114,42 @@ test('a look that needs its font fetches it at the first press, and is put on at
   use.click();
   expect(setMode).toHaveBeenCalledWith('wave', false, true);
 });
+
+test('a theme whose files are gone comes down in sight, once, and the focus returns to its card', async () => {
+  const plum = { id: 'plum', name: '梅', desc: '', cat: 'sleep', minEngine: 1 };
+  let state = 'ready-need-shell';
+  let notify = () => {};
+  const ensurePack = vi.fn((_: string, { onProgress }: { onProgress(share: number): void }) => {
+    state = 'downloading';
+    notify();
+    onProgress(0.5);
+    return new Promise(() => {});
+  });
+  window.LmrThemeEngine = {
+    isStoreId: (id: string) => id === 'plum',
+    specOf: () => null,
+    itemOf: () => plum,
+    catalog: () => ({ items: [plum] }),
+    refreshCatalog: async () => false,
+    onChange: (listener: () => void) => (notify = listener),
+    cardState: (id: string) => (id === 'plum' ? state : 'need-update'),
+    thumbUrl: () => '',
+    previewUrl: () => '',
+    canWebRemote: () => false,
+    apply: () => false,
+    ensurePack,
+  } as unknown as Window['LmrThemeEngine'];
+  await openSheet();
+  expect(document.activeElement).toBe(el('sheet'));
+  const plumCard = () => el('list').querySelector<HTMLElement>('[data-mode-block] [data-store-id]')!;
+  plumCard().click();
+  expect(document.activeElement).toBe(el('preview'));
+  el('preview-use').click();
+  el('preview-back').click();
+  await vi.waitFor(() => expect(document.activeElement).toBe(plumCard()));
+  plumCard().click();
+  expect([ensurePack.mock.calls.length, el('preview-use').querySelector('span')!.style.width]).toEqual([
+    1,
+    '50%',
+  ]);
+});

@@ -4,11 +4,13 @@ import { resolveAsset } from '../../kernel/assets/asset-base';
 import { html, type Markup, paint } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
+import { takeFocus } from '../../kernel/take-focus';
 import { PICKER_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
 import { nativeModeSpec, type PlayerVisualMode } from './mode-spec';
 import { createThemePreview } from './theme-preview';
 import {
+  blockPick,
   createDurableThumbs,
   newestBlock,
   reportHearth,
@@ -45,9 +47,12 @@ const CATEGORIES = [
   { id: 'sleep', label: '助眠', modes: ['starfield'] },
   { id: 'immersive', label: '沉浸', modes: ['cloud', 'wave'] },
 ];
+const CARD = '[data-mode], [data-store-id]';
 const PICTURES: Record<string, string> = { wave: 'shuimo' };
 
 const pictureOf = (id: string) => resolveAsset(`/images/skin-thumbs/${PICTURES[id] ?? id}.png`);
+
+const idOf = (card?: HTMLElement | null) => card?.dataset['mode'] ?? card?.dataset['storeId'];
 
 function featuresOf(id: string): Markup | null {
   const { hasEffect, hasAudio } = nativeModeSpec(id).extras;
@@ -78,7 +83,10 @@ function create(options: ModeSheetOptions): ModeSheet {
   const { registry, fabEl, sheetEl, overlayEl, listEl, closeBtn, peerHide } = options;
   const tabs = [...sheetEl.querySelectorAll<HTMLElement>('[data-mode-cat]')];
   const bindDurableThumbs = createDurableThumbs();
-  const preview = createThemePreview(registry, hide, bindDurableThumbs);
+  const preview = createThemePreview(registry, hide, bindDurableThumbs, onPreviewGone);
+  let giveFocusBack = () => {};
+  /** The card that was tapped last. */
+  let pickedId = '';
 
   /** The modes by category, in the order of their cards. A category whose modes didn't load isn't shown. */
   function shelves() {
@@ -113,7 +121,19 @@ function create(options: ModeSheetOptions): ModeSheet {
     }
   }
 
+  /** A download paints the cards anew, so the focus finds its card by the id. */
+  function focusCard(id: string): void {
+    const cards = [...listEl.querySelectorAll<HTMLElement>(CARD)].filter(card => idOf(card) === id);
+    (cards.at(-1) ?? sheetEl).focus({ preventScroll: true });
+  }
+
+  function onPreviewGone(): void {
+    const isOnCard = listEl.contains(document.activeElement);
+    if (!sheetEl.hidden && !isOnCard) focusCard(pickedId);
+  }
+
   function openPreview(id: string): void {
+    pickedId = id;
     const entries = shelves().flatMap(({ modes, themes }) => [
       ...modes
         .filter(({ available }) => available)
@@ -139,33 +159,46 @@ function create(options: ModeSheetOptions): ModeSheet {
     markTab('classic');
     renderList();
     setShown(true);
-    window.LmrOverlayStack!.push(SHEET_KEY, hideNow);
+    giveFocusBack = takeFocus(sheetEl);
+    if (window.LmrOverlayStack) window.LmrOverlayStack.push(SHEET_KEY, hideNow);
+    else probe('mode-sheet.back', { reason: 'no-api', key: 'no-api' });
     listEl.scrollTop = 0;
     void window.LmrThemeEngine?.refreshCatalog().then(() => reportHearth(listEl));
-    void runChecks(PICKER_CHECKS, { sheet: sheetEl, key: fabEl }, () => !sheetEl.hidden);
+    void runChecks(
+      PICKER_CHECKS,
+      { sheet: sheetEl, key: fabEl, modes: registry.listModes() },
+      () => !sheetEl.hidden,
+    );
   }
 
   function hideNow(): void {
     preview.hideNow();
     setShown(false);
-    window.LmrOverlayStack!.detach(SHEET_KEY);
+    giveFocusBack();
+    giveFocusBack = () => {};
+    window.LmrOverlayStack?.detach(SHEET_KEY);
     window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
   }
 
   function hide(): void {
-    if (!window.LmrOverlayStack!.closeUntil(SHEET_KEY)) hideNow();
+    if (!window.LmrOverlayStack?.closeUntil(SHEET_KEY)) hideNow();
   }
 
   fabEl.addEventListener('click', () => (sheetEl.hidden ? show() : hide()));
   closeBtn.addEventListener('click', hide);
   overlayEl.addEventListener('click', hide);
   listEl.addEventListener('click', ({ target }) => {
-    const card = (target as Element).closest<HTMLElement>('[data-mode], [data-store-id]');
-    const id = card?.dataset['mode'] ?? card?.dataset['storeId'];
-    if (id && !card!.matches(':disabled')) openPreview(id);
+    const card = (target as Element).closest<HTMLElement>(CARD);
+    const id = idOf(card);
+    if (!card || !id) return;
+    const isRefused = card.dataset['storeId'] ? blockPick(id) : card.matches(':disabled');
+    if (!isRefused) openPreview(id);
   });
   window.LmrThemeEngine?.onChange(() => {
-    if (!sheetEl.hidden) renderList();
+    if (sheetEl.hidden) return;
+    const focusedId = idOf(listEl.querySelector<HTMLElement>(':focus'));
+    renderList();
+    if (focusedId) focusCard(focusedId);
   });
   for (const tab of tabs) {
     tab.addEventListener('click', () => {

@@ -5,6 +5,7 @@ import { html } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
+import { takeFocus } from '../../kernel/take-focus';
 import { toast } from '../../kernel/toast';
 import { PREVIEW_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
@@ -42,13 +43,18 @@ function needsDownload(id: string): boolean {
   if (!store) return false;
   if (id === 'wave') return ['idle', 'downloading'].includes(store.fontState(WAVE_FONT));
   if (!store.isStoreId(id) || (!isNativeApp() && store.canWebRemote(id))) return false;
-  return ['idle', 'downloading', 'need-shell'].includes(store.cardState(id));
+  const state = store.cardState(id);
+  // Without a disk a pack's files are gone after a restart, though its card is still known.
+  return state === 'ready-need-shell'
+    ? !store.apply(id)
+    : ['idle', 'downloading', 'need-shell'].includes(state);
 }
 
 export function createThemePreview(
   modes: PlayerModeController,
   closeSheet: () => void,
   bindDurableThumbs: (root: Element) => void,
+  onGone: () => void,
 ): ThemePreview {
   const page = neededElement('full-player-mode-preview');
   const name = neededElement('full-player-mode-preview-name');
@@ -60,7 +66,9 @@ export function createThemePreview(
   const carousel = createCarousel(viewport, neededElement('full-player-mode-preview-rail'), showEntry);
 
   let entries: PreviewEntry[] = [];
-  const downloading = new Set<string>();
+  /** With the share that has come. */
+  const downloading = new Map<string, number>();
+  let giveFocusBack = () => {};
   const downloaded = new Set<string>();
 
   const shownId = () => entries[carousel.index()]?.id ?? '';
@@ -78,19 +86,19 @@ export function createThemePreview(
     name.textContent = entry.name;
     desc.textContent = entry.desc;
     useButton.dataset['previewUse'] = entry.id;
-    const isReady = downloaded.has(entry.id);
-    paintUse(entry.id, isReady ? 'done' : downloading.has(entry.id) ? 'progress' : 'idle');
+    if (downloading.has(entry.id)) paintUse(entry.id, 'progress', downloading.get(entry.id));
+    else paintUse(entry.id, downloaded.has(entry.id) ? 'done' : 'idle');
   }
 
   async function download(id: string): Promise<void> {
     const store = engine()!;
-    downloading.add(id);
-    paintUse(id, 'progress', FIRST_SHARE);
     const options = {
       onProgress(share: number) {
-        if (downloading.has(id)) paintUse(id, 'progress', share);
+        downloading.set(id, share);
+        paintUse(id, 'progress', share);
       },
     };
+    options.onProgress(FIRST_SHARE);
     let outcome = 'pack-throw';
     try {
       // The style does without its font, too.
@@ -139,10 +147,15 @@ export function createThemePreview(
     window.LmrStatusBar?.sync();
   }
 
-  const hideNow = () => show(false);
+  function hideNow(): void {
+    if (page.hidden) return;
+    show(false);
+    giveFocusBack();
+    onGone();
+  }
 
   neededElement('full-player-mode-preview-back').addEventListener('click', () => {
-    if (!window.LmrOverlayStack!.closeUntil(PREVIEW_KEY)) hideNow();
+    if (!window.LmrOverlayStack?.closeUntil(PREVIEW_KEY)) hideNow();
   });
   useButton.addEventListener('click', use);
 
@@ -155,7 +168,7 @@ export function createThemePreview(
         ({ id: entryId, picture, thumbKey }) => html`
           <div class="full-player-mode-preview__slide" data-preview-id="${entryId}">
             <div class="full-player-mode-preview__art">
-              <img class="full-player-mode-preview__art-img" src="${picture}" ${thumbKey && html`data-lmr-thumb-key="${thumbKey}"`} width="3" height="4" alt="" draggable="false">
+              ${picture && html`<img class="full-player-mode-preview__art-img" src="${picture}" ${thumbKey && html`data-lmr-thumb-key="${thumbKey}"`} width="3" height="4" alt="" draggable="false">`}
             </div>
           </div>`,
       );
@@ -169,10 +182,13 @@ export function createThemePreview(
       showEntry();
       bindDurableThumbs(page);
       for (const { id: entryId } of entries) {
-        if (engine()?.cardState(entryId) === 'downloading') void download(entryId);
+        if (!downloading.has(entryId) && engine()?.cardState(entryId) === 'downloading')
+          void download(entryId);
       }
       show(true);
-      window.LmrOverlayStack!.push(PREVIEW_KEY, hideNow);
+      giveFocusBack = takeFocus(page);
+      if (window.LmrOverlayStack) window.LmrOverlayStack.push(PREVIEW_KEY, hideNow);
+      else report('no-stack');
       void runChecks(PREVIEW_CHECKS, { page, id }, () => !page.hidden);
     },
   };

@@ -52,6 +52,15 @@ export function newestBlock(current: string): Markup {
     </section>`;
 }
 
+/** True for a theme that this app can't run. */
+export function blockPick(id: string): boolean {
+  const store = window.LmrThemeEngine!;
+  if (!itemNeedUpdate(store.itemOf(id))) return false;
+  const facts = { id, st: store.cardState(id), disk: flag(store.nativeDisk()), upd: 1 };
+  probe('player-skin.preview', { reason: 'need-update', ...facts, via: 'click', key: id });
+  return true;
+}
+
 export function createDurableThumbs() {
   /** The cache releases an address when it is asked for the same picture again, so each is asked for once. */
   const addresses = new Map<string, Promise<string>>();

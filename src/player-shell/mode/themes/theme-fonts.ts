@@ -1,28 +1,19 @@
 /** Two large fonts that don't come with the app: fetched when first needed, then kept. */
 import { DURABLE_CACHE } from '../../../kernel/assets/durable-cache';
-import { bytesOfBase64 } from '../../../kernel/base64';
 import { messageOf } from '../../../kernel/message-of';
-import { nativePlugin, toPageUrl } from '../../../kernel/native-bridge';
 import { flag, probe } from '../../../kernel/probe';
-import { numberOf } from '../../../kernel/ragged';
-import { withinOrNull } from '../../../kernel/within';
 import { WAVE_FONT } from '../mode-spec';
 import { type DownloadOptions, type Downloads, packFetch } from './downloads';
 import { FONTS, isFont, siteBase } from './theme-manifest';
-import { PATIENCE_MS, SKIN_FOLDER, writeNativeFile } from './theme-storage';
+import { hasNativeFile, nativeFileUrl, writeNativeFile } from './theme-storage';
 
 const FOLDER = '_fonts';
 
 const fontUrl = (id: string) => (isFont(id) ? `${siteBase()}/skins/${FONTS[id]}` : '');
-const onDisk = (id: string) => ({ path: `${SKIN_FOLDER}/${FOLDER}/${FONTS[id]}` });
 
-async function readFromDisk(id: string): Promise<string> {
-  const files = nativePlugin('Files');
-  const read = await files?.readBase64?.(onDisk(id)).catch(() => null);
-  if (read?.data) return URL.createObjectURL(new Blob([bytesOfBase64(read.data)]));
-  const found = await files?.uri?.(onDisk(id)).catch(() => null);
-  return found?.uri ? toPageUrl(found.uri) : '';
-}
+/** What a portal or a broken server sends in a font's place would be kept for good. */
+const holdsFont = async (file: Blob) =>
+  /^(OTTO|wOF[F2]|true|ttcf|\0.\0\0)/s.test(await file.slice(0, 4).text());
 
 async function inCache<T>(id: string, use: (cache: Cache, key: string) => Promise<T>): Promise<T | null> {
   try {
@@ -32,7 +23,12 @@ async function inCache<T>(id: string, use: (cache: Cache, key: string) => Promis
   }
 }
 
-const readFromCache = (id: string) => inCache(id, async (cache, key) => (await cache.match(key))?.blob());
+/** Others fill the cache too, and with whatever the address gives. */
+const readFromCache = (id: string) =>
+  inCache(id, async (cache, key) => {
+    const kept = await (await cache.match(key))?.blob();
+    return kept && (await holdsFont(kept)) ? kept : null;
+  });
 
 export function createThemeFonts(downloads: Downloads, started: () => Promise<void>, hasDisk: () => boolean) {
   const ready = new Set<string>();
@@ -41,8 +37,7 @@ export function createThemeFonts(downloads: Downloads, started: () => Promise<vo
     probe('player-font.get', { reason, ...facts, name: id, key: id });
 
   async function probeDisk(id: string): Promise<void> {
-    const found = await withinOrNull(PATIENCE_MS, nativePlugin('Files', 'stat')?.stat(onDisk(id)));
-    if (numberOf(found?.size)) ready.add(id);
+    if (await hasNativeFile(FOLDER, FONTS[id]!)) ready.add(id);
   }
 
   async function download(id: string, emit: (share: number) => void): Promise<Blob> {
@@ -53,8 +48,7 @@ export function createThemeFonts(downloads: Downloads, started: () => Promise<vo
       emit,
       record: {},
     });
-    // What a portal or a broken server sends in its place would be kept for good.
-    if (!/^(OTTO|wOF[F2]|true|ttcf|\0.\0\0)/s.test(await font.slice(0, 4).text())) throw new Error('no-font');
+    if (!(await holdsFont(font))) throw new Error('no-font');
     const headers = { 'Content-Type': 'font/otf' };
     await inCache(id, (cache, key) => cache.put(key, new Response(font, { headers })));
     return font;
@@ -82,7 +76,7 @@ export function createThemeFonts(downloads: Downloads, started: () => Promise<vo
     await started();
     if (!ready.has(id)) return downloads.join(id, options, emit => bring(id, emit));
     if (id !== WAVE_FONT && !pageUrls.get(id)) {
-      pageUrls.set(id, await readFromDisk(id).catch(() => ''));
+      pageUrls.set(id, await nativeFileUrl(FOLDER, FONTS[id]!));
       report(id, 'disk-hit', { blob: flag(pageUrls.get(id)) });
     }
     options.onProgress?.(1);

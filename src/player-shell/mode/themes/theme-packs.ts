@@ -17,7 +17,7 @@ import {
   specFromTheme,
   type ThemeManifest,
 } from './theme-manifest';
-import { keep, readKept, readNativeTheme, writePackFiles } from './theme-storage';
+import { keep, nativeFileUrl, readKept, readNativeTheme, writePackFiles } from './theme-storage';
 
 /** Only what is whole becomes one. */
 interface SkinPack {
@@ -27,7 +27,7 @@ interface SkinPack {
   rels?: string[];
   onDisk?: boolean;
   remote?: boolean;
-  /** The object URL of its background. */
+  /** The address of its background in the page. */
   picture?: string;
 }
 
@@ -43,7 +43,7 @@ const SHADE = 'linear-gradient(rgb(16 20 18 / 0.6), rgb(16 20 18 / 0.6))';
 const PICTURE_KINDS = ['gif', 'image'];
 
 const report = (name: string, reason: string, id: string, facts = {}) =>
-  probe(`player-skin.${name}`, { reason, id, ...facts, key: id });
+  probe(name, { reason, id, ...facts, key: id });
 
 const backgroundOf = (theme: ThemeManifest) => specFromTheme(theme).extras.bgAsset;
 
@@ -69,7 +69,7 @@ export function createThemePacks({ downloads, itemOf, started, hasDisk }: Store)
 
   function accepts(id: string, pack: SkinPack | undefined): boolean {
     const refuse = (reason: string, facts = {}) => {
-      report('apply', reason, id, facts);
+      report('player-skin.apply', reason, id, facts);
       return false;
     };
     if (!pack) return refuse('no-theme');
@@ -115,10 +115,10 @@ export function createThemePacks({ downloads, itemOf, started, hasDisk }: Store)
       if (downloads.isRunning(id) || !(await takeFromDisk(id))) {
         const item = itemOf(id);
         if (item && !itemNeedUpdate(item)) return downloads.join(id, options, emit => download(item, emit));
-        report('pack', item ? 'reject-engine' : 'no-item', id);
+        report('player-skin.pack', item ? 'reject-engine' : 'no-item', id);
         return false;
       }
-      report('pack', 'hydrate-disk', id);
+      report('player-skin.pack', 'hydrate-disk', id);
       downloads.notify();
       await persistPacks();
     }
@@ -138,7 +138,7 @@ export function createThemePacks({ downloads, itemOf, started, hasDisk }: Store)
     if (packs.get(id)?.remote || packs.get(id)?.files) return apply(id);
     const item = itemOf(id);
     if (!item) {
-      report('pack', 'no-item', id);
+      report('player-skin.pack', 'no-item', id);
       return false;
     }
     const theme: unknown =
@@ -149,18 +149,20 @@ export function createThemePacks({ downloads, itemOf, started, hasDisk }: Store)
     const pack = isManifestOf(id, theme) ? { theme, remote: true } : undefined;
     if (!accepts(id, pack)) return false;
     packs.set(id, pack!);
-    report('pack', 'web-remote', id);
+    report('player-skin.pack', 'web-remote', id);
     downloads.notify();
     void persistPacks();
     return true;
   }
 
-  /** A picture of the site is kept, so that the theme shows without a network too. */
+  /** The pack's own picture, else the site's, which is kept: the theme shows without a network too. */
   async function pictureOf(id: string, pack: SkinPack): Promise<string> {
     const asset = backgroundOf(pack.theme);
-    const file = pack.files?.get(packRelOf(asset));
-    if (file) pack.picture ??= URL.createObjectURL(file);
-    const url = pack.picture ?? webAssetUrl(id, asset);
+    const rel = packRelOf(asset);
+    const file = pack.files?.get(rel);
+    if (file) pack.picture ||= URL.createObjectURL(file);
+    else if (rel && pack.onDisk) pack.picture ||= await nativeFileUrl(id, rel);
+    const url = pack.picture || webAssetUrl(id, asset);
     const cache = window.LmrDurableCache;
     if (pack.picture || !url || !cache) return url;
     const isKept = await cache.has(url).catch(() => false);
@@ -172,7 +174,7 @@ export function createThemePacks({ downloads, itemOf, started, hasDisk }: Store)
     if (!apply(id)) return false;
     const pack = packs.get(id)!;
     const url = await pictureOf(id, pack);
-    report('web-gif', !url ? 'gif-fail' : pack.picture ? 'blob' : 'remote', id);
+    report('player-skin.web-gif', !url ? 'gif-fail' : pack.picture ? 'blob' : 'remote', id);
     if (!url) return false;
     const fit = { backgroundSize: 'cover', backgroundPosition: 'center', backgroundRepeat: 'no-repeat' };
     // The page writes in white on every theme, also on those that the phone's own player inks in black.

@@ -1,14 +1,20 @@
 /** What outlasts a restart: catalogue and manifests in a database, the files on the disk that the phone's own player reads. */
-import { base64Of } from '../../../kernel/base64';
-import { nativePlugin } from '../../../kernel/native-bridge';
+import { base64Of, bytesOfBase64 } from '../../../kernel/base64';
+import { nativePlugin, toPageUrl } from '../../../kernel/native-bridge';
+import { numberOf } from '../../../kernel/ragged';
 import { withinOrNull } from '../../../kernel/within';
 import { isManifestOf, MANIFEST, type PackFiles, type ThemeManifest } from './theme-manifest';
 
 const DATABASE = 'lmr-theme-v1';
 const STORE = 'kv';
-export const SKIN_FOLDER = 'lumora-skins';
-/** All themes and fonts wait for the first reads, so a phone that never answers must not hold them. */
-export const PATIENCE_MS = 3000;
+const SKIN_FOLDER = 'lumora-skins';
+/**
+ * A phone that never answers must not hold all themes and fonts for good. But the first reads share
+ * the thread with the app's start, and one that is given up costs the user's theme: so it is long.
+ */
+const PATIENCE_MS = 30_000;
+
+const onDisk = (folder: string, path: string) => ({ path: `${SKIN_FOLDER}/${folder}/${path}` });
 
 function inStore<T>(mode: IDBTransactionMode, ask: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
@@ -50,7 +56,8 @@ export async function hasNativeDisk(): Promise<boolean> {
 export async function writeNativeFile(id: string, path: string, content: Blob): Promise<boolean> {
   try {
     const disk = nativePlugin('LumoraPlayerUi', 'saveSkinFile');
-    return Boolean((await disk?.saveSkinFile({ id, path, base64: await base64Of(content) }))?.ok);
+    const writing = disk?.saveSkinFile({ id, path, base64: await base64Of(content) });
+    return Boolean((await withinOrNull(PATIENCE_MS, writing))?.ok);
   } catch {
     return false;
   }
@@ -64,8 +71,23 @@ export async function writePackFiles(id: string, files: PackFiles): Promise<void
   }
 }
 
+export async function hasNativeFile(folder: string, path: string): Promise<boolean> {
+  const found = await withinOrNull(PATIENCE_MS, nativePlugin('Files', 'stat')?.stat(onDisk(folder, path)));
+  return numberOf(found?.size) > 0;
+}
+
+/** An address under which the page can load a file of the disk; empty when there is none. */
+export async function nativeFileUrl(folder: string, path: string): Promise<string> {
+  const files = nativePlugin('Files');
+  const reading = files?.readBase64?.(onDisk(folder, path)).then(({ data }) => bytesOfBase64(data));
+  const bytes = await withinOrNull(PATIENCE_MS, reading);
+  if (bytes?.length) return URL.createObjectURL(new Blob([bytes]));
+  const found = await withinOrNull(PATIENCE_MS, files?.uri?.(onDisk(folder, path)));
+  return found?.uri ? toPageUrl(found.uri) : '';
+}
+
 export async function readNativeTheme(id: string): Promise<ThemeManifest | null> {
-  const reading = nativePlugin('Files', 'readText')?.readText({ path: `${SKIN_FOLDER}/${id}/${MANIFEST}` });
+  const reading = nativePlugin('Files', 'readText')?.readText(onDisk(id, MANIFEST));
   const theme = await withinOrNull<unknown>(
     PATIENCE_MS,
     reading?.then(({ data }) => JSON.parse(data)),

@@ -1,5 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DURABLE_CACHE, installDurableCache } from '../../../kernel/assets/durable-cache';
 import { base64Of, bytesOfBase64 } from '../../../kernel/base64';
 import { sha256Hex } from '../../../kernel/sha256';
 import { packUrlOk } from './pack-address';
@@ -23,16 +24,18 @@ interface Case {
   cut?: number;
   /** How many files the disk still takes. */
   room?: number;
+  /** Comes down in the archive's place. */
+  served?: string;
 }
 
 let disk: Map<string, string>;
 let told: string[];
 
-async function phoneWith({ files = FILES, item, cut = 0, room = 9 }: Case = {}) {
+async function phoneWith({ files = FILES, item, cut = 0, room = 9, served }: Case = {}) {
   const whole = zipSync(
     Object.fromEntries(Object.entries(files).map(([path, text]) => [path, strToU8(text)])),
   );
-  const archive = whole.slice(0, whole.length - cut);
+  const archive = served ? strToU8(served) : whole.slice(0, whole.length - cut);
   const pack = `${siteBase()}/skins/packs/plum.zip`;
   const catalog = {
     version: 1,
@@ -54,12 +57,16 @@ async function phoneWith({ files = FILES, item, cut = 0, room = 9 }: Case = {}) 
   const plugins = {
     LmrSkinZip: { download, readChunk },
     LumoraPlayerUi: { skinEngine: async () => ({ disk: true }), saveSkinFile },
-    Files: { readText: async ({ path }: { path: string }) => ({ data: disk.get(path) }) },
+    Files: {
+      readText: async ({ path }: { path: string }) => ({ data: disk.get(path) }),
+      readBase64: async ({ path }: { path: string }) => ({ data: btoa(disk.get(path)!) }),
+      stat: async ({ path }: { path: string }) => ({ size: disk.get(path)?.length }),
+    },
   };
   vi.stubGlobal('LumoraBridge', { plugins });
   const engine = createThemeEngine();
   await engine.refreshCatalog();
-  return { engine, download, catalog };
+  return { engine, download, catalog, plugins };
 }
 
 async function restarted() {
@@ -68,7 +75,9 @@ async function restarted() {
   return engine;
 }
 
-beforeEach(() => {
+beforeEach(async () => {
+  await caches.delete(DURABLE_CACHE);
+  installDurableCache();
   disk = new Map();
   told = [];
   indexedDB.deleteDatabase('lmr-theme-v1');
@@ -96,6 +105,39 @@ test('two who ask share one download, and the theme is there after a restart wit
   const next = await restarted();
   await next.refreshCatalog();
   expect([next.cardState('plum'), next.apply('plum')]).toEqual(['ready', true]);
+  const host = document.createElement('div');
+  await next.paintWebGif(host, 'plum');
+  expect(host.style.backgroundImage).toContain('blob:');
+});
+
+test('a start that keeps the thread busy for seconds costs no theme', async () => {
+  await (await phoneWith()).engine.ensurePack('plum');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const next = createThemeEngine();
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await next.whenDiskReady();
+  expect([next.nativeDisk(), next.apply('plum')]).toEqual([true, true]);
+});
+
+const FONT = 'OTTO glyphs';
+const FONT_PATH = 'lumora-skins/_fonts/fonts/dakai.ttf';
+
+test.each<[string, Case]>([
+  ["a portal's page", { served: '<html>' }],
+  ['a full disk', { served: FONT, room: 0 }],
+])('after %s a font is not ready, and the next try brings it', async (_, given) => {
+  const { engine } = await phoneWith(given);
+  expect([await engine.ensureFont('dakai'), engine.fontState('dakai')]).toEqual([false, 'idle']);
+  expect(await (await phoneWith({ served: FONT })).engine.ensureFont('dakai')).toBe(true);
+  expect([disk.get(FONT_PATH), (await restarted()).fontState('dakai')]).toEqual([FONT, 'ready']);
+});
+
+test("a portal's page that the cache holds under a font's address is not taken for the font", async () => {
+  const { engine } = await phoneWith({ served: FONT });
+  await (await caches.open(DURABLE_CACHE)).put(engine.fontUrl('dakai'), new Response('<html>'));
+  await engine.ensureFont('dakai');
+  expect(disk.get(FONT_PATH)).toBe(FONT);
 });
 
 test.each<[string, Case, RegExp]>([
@@ -137,3 +179,18 @@ test.each([
   ['https://lumora.example@evil.example/skins/packs/a.zip', false],
   ['https://evil-object-storage.example/skins/packs/a.zip', false],
 ])('a pack from %s: %s', (url, passes) => expect(packUrlOk('a', url)).toBe(passes));
+
+test('a page that is killed between two files leaves no theme behind', async () => {
+  const { engine, plugins } = await phoneWith();
+  const { saveSkinFile } = plugins.LumoraPlayerUi;
+  await new Promise<void>(killed => {
+    plugins.LumoraPlayerUi.saveSkinFile = async file => {
+      const answer = await saveSkinFile(file);
+      if (file['id'] !== 'plum') return answer;
+      killed();
+      return new Promise(() => {});
+    };
+    void engine.ensurePack('plum');
+  });
+  expect((await restarted()).cardState('plum')).toBe('idle');
+});

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { fakeServer, noNetwork } from '../../test/fake-server';
+import { mountMarkup } from '../../test/page';
+import { installNativeConfig } from '../native/native-config';
+import { pollUnread, updateUnreadBadge } from './unread-badge';
+
+test.each([
+  ['no network', noNetwork, '3'],
+  ['a refusal', Response.json({ success: false, unread_count: 0 }, { status: 500 }), '3'],
+  ['a count as text', { success: true, unread_count: '5' }, '5'],
+])('the badge after %s', async (_name, answer, shown) => {
+  await mountMarkup('content/header.html');
+  installNativeConfig();
+  vi.stubGlobal('UserHeader', { isLoggedIn: () => true });
+  fakeServer({ api: answer });
+  updateUnreadBadge(3);
+  await pollUnread();
+  const { textContent, hidden } = document.getElementById('message-badge')!;
+  expect([textContent, hidden]).toEqual([shown, false]);
+});

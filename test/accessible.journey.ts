@@ -1,0 +1,64 @@
+/** Everyone can use every screen: by axe-core's rules in both themes, and with the keyboard's focus. */
+import axe from 'axe-core';
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openApp } from './journey.ts';
+import { backToStart } from './storm.ts';
+import { shown, WAYS, type Way } from './ways.ts';
+
+const PATIENT = { timeout: 10_000 };
+/** Each test walks so many ways, on a phone of its own. */
+const AT_ONCE = 12;
+
+async function violations(root: string): Promise<string[]> {
+  const found: string[] = [];
+  for (const theme of ['dark', 'light']) {
+    document.documentElement.dataset['theme'] = theme;
+    // Colours are judged where they come to rest.
+    for (const animation of document.getAnimations()) {
+      if (animation.effect?.getComputedTiming().endTime !== Infinity) animation.finish();
+    }
+    const { axe: checker } = window as unknown as { axe: typeof axe };
+    const result = await checker.run(root, { resultTypes: ['violations'], iframes: false, preload: false });
+    for (const { id, impact, nodes } of result.violations) {
+      if (impact !== 'serious' && impact !== 'critical') continue;
+      for (const { target, any } of nodes.slice(0, 3))
+        found.push(`${theme}, ${id}: ${target} ${any[0]?.message ?? ''}`);
+    }
+  }
+  return found;
+}
+
+const holdsFocus = (place: Locator) => () =>
+  place.evaluate(element => element.contains(document.activeElement));
+
+async function inspect(page: Page, name: string, { steps, shows, layer }: Way): Promise<void> {
+  const opener = steps.at(-1)!;
+  for (const step of steps.slice(0, -1)) await shown(page, step).tap();
+  await shown(page, opener).tap({ trial: true });
+  await (layer ? shown(page, opener).press('Enter') : shown(page, opener).tap());
+  await shown(page, shows).waitFor();
+  expect.soft(await page.evaluate(violations, layer ?? 'body'), name).toEqual([]);
+  if (!layer) return;
+  await expect
+    .poll(holdsFocus(page.locator(layer)), { ...PATIENT, message: `${name} takes the focus` })
+    .toBe(true);
+  await page.evaluate(() => history.back());
+  await expect
+    .poll(holdsFocus(shown(page, opener)), { ...PATIENT, message: `${name} gives it back` })
+    .toBe(true);
+}
+
+const names = Object.keys(WAYS);
+const rounds = Array.from({ length: Math.ceil(names.length / AT_ONCE) }, (_, round) => ({
+  screens: names.slice(round * AT_ONCE, (round + 1) * AT_ONCE),
+}));
+
+test.each(rounds)('from $screens.0 on, the screens can be used by everyone', async ({ screens }) => {
+  const { page } = await openApp({ user: 'demo' });
+  await page.evaluate(axe.source);
+  for (const name of screens) {
+    await inspect(page, name, WAYS[name]!);
+    await backToStart(page);
+  }
+});

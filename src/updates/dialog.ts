@@ -58,5 +58,23 @@ export function createDialog({ id, title, text, buttons, onAgree }: Question): D
   decline?.addEventListener('click', dialog.close);
   layer.querySelector('.btn-primary')!.addEventListener('click', onAgree);
   document.body.append(layer);
-  return dialog;
+  if (!decline) return dialog;
+  layer.dataset['takesBack'] = '';
+  layer.addEventListener('cancel', dialog.close);
+  return afterPlayer(dialog);
+}
+
+/** An offer waits until the player is closed: it would cover a reader's words, or lie under the phone's own screen. */
+function afterPlayer(dialog: Dialog): Dialog {
+  const watch = new MutationObserver(open);
+  function open(): void {
+    watch.disconnect();
+    if (!document.body.classList.contains('lmr-full-player-open')) dialog.open();
+    else watch.observe(document.body, { attributeFilter: ['class'] });
+  }
+  function close(): void {
+    watch.disconnect();
+    dialog.close();
+  }
+  return { ...dialog, open, close };
 }

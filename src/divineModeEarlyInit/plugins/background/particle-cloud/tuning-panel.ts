@@ -48,7 +48,7 @@ function panelMarkup(light: CloudConfig['lightSource']) {
     axis =>
       html`<input type="number" name="${axis}" aria-label="${axis}" step="0.1" value="${light[axis] || 0}" style="width: 30%">`,
   );
-  return html`<button name="close" aria-label="关闭" style="float: right">×</button><b>🌫️ 立体云雾调试工具</b>
+  return html`<button name="close" aria-label="关闭" style="float: right; border: 0; background: none; color: #fff; font-size: 20px">×</button><b>🌫️ 立体云雾调试工具</b>
     ${heading('性能信息')}<div data-fps style="color: #0f0">FPS: --</div><div id="debug-particle-count"></div>
     ${heading('粒子参数')}
     ${slider('粒子数量', 'particleCount', 50, 1000, 50)}
@@ -75,7 +75,8 @@ function panelMarkup(light: CloudConfig['lightSource']) {
 export class VolumetricCloudDebugTool {
   readonly panel = block(
     `position: fixed; top: 10px; right: 10px; z-index: 99999; box-sizing: border-box; width: 320px; max-height: 90vh;
-    padding: 14px; overflow-y: auto; background: rgba(0, 0, 0, 0.85); color: #fff; font: 12px monospace`,
+    padding: 14px; overflow-y: auto; background: rgba(0, 0, 0, 0.85); color: #fff; font: 12px monospace;
+    text-align: left`,
     'volumetric-cloud-debug-panel',
   );
   private request = 0;

@@ -97,7 +97,7 @@ function createLoginModal(): LoginModal {
     veil.preload();
     layer.show();
     emitPageEvent('lmr-login-modal-open');
-    window.LumoraNativeApp?.setNativePlayerUiSuspended?.(true, 'login');
+    window.LumoraNativeApp?.setNativePlayerUiSuspended(true, 'login');
     forms.clearMessages();
     forms.setMode(mode);
     if (window.__lmrLoginPrefill) {
@@ -122,8 +122,8 @@ function createLoginModal(): LoginModal {
     window.LmrStatusBar?.restoreOverlay();
     if (focusBefore instanceof HTMLElement && focusBefore.isConnected) focusBefore.focus();
     focusBefore = null;
-    window.LumoraNativeApp?.setNativePlayerUiSuspended?.(false, 'login');
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+    window.LumoraNativeApp?.setNativePlayerUiSuspended(false, 'login');
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
     emitPageEvent('lmr-login-modal-close');
   }
 

@@ -58,7 +58,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   const app = () => window.LumoraNativeApp;
   const stack = () => window.LmrOverlayStack!;
-  const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen?.());
+  const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen());
   let giveFocusBack: (() => void) | undefined;
 
   const isDrawnNatively = () => state.modeRegistry.surfaceOwner().startsWith('native-');
@@ -76,7 +76,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   }
 
   function open(): boolean {
-    if (!core.getState().track && !window.LmrPlaySlots?.allowEmptyOpen?.()) return false;
+    if (!core.getState().track && !window.LmrPlaySlots?.allowEmptyOpen()) return false;
     if (state.isOpen && !isLeaving) {
       parts.view.syncUi();
       return true;
@@ -91,7 +91,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     window.LmrScrollHold!.stash();
     markOpen(true);
     void reportHomeLift('open');
-    const takeover = Boolean(app()?.prepareNativePlayerOpen?.());
+    const takeover = Boolean(app()?.prepareNativePlayerOpen());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
     pushBackEntry();
@@ -110,7 +110,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
     const overlay = isNativeScreenOpen();
     if (!overlay) showPanel();
-    app()?.settleWebFullPlayerAccept?.();
+    app()?.settleWebFullPlayerAccept();
     keepWorkPlaying(core, 'open');
     const outcome: OpenOutcome = {
       openMs: Date.now() - window.__lmrOpenQueueAt!,
@@ -165,7 +165,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     if (!isNativeScreenOpen()) return collapse(byUser);
 
     // Its own end closes this page too.
-    app()?.closeNativePlayerUi?.({ deferChrome: true });
+    app()?.closeNativePlayerUi({ deferChrome: true });
     isLeaving = true;
     opening.drop();
     clearTimeout(movement);
@@ -227,11 +227,11 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     parts.view.syncDivineLyricBodyClasses(false);
     markOpen(false);
     window.LmrScrollHold!.restore();
-    divineManager()?.getScreenRotationManager?.()?.updateButtonVisibility?.();
+    divineManager()?.getScreenRotationManager()?.updateButtonVisibility();
     showMiniBar();
     giveFocusBack?.();
     giveFocusBack = undefined;
-    app()?.endNativePlayerSheetChrome?.();
+    app()?.endNativePlayerSheetChrome();
     window.LmrAudioStandby?.webClose(state.modeRegistry);
     if (byUser) state.onClose();
   }

@@ -24,7 +24,7 @@ async function installedLabel(): Promise<string> {
   const app = window.LumoraNativeApp;
   if (!isNativeApp() || !app?.getInstalledAppInfo) return '';
   const info = await app.getInstalledAppInfo()?.catch(() => undefined);
-  return (info && app.formatInstalledShellLabel?.(info)) || '';
+  return (info && app.formatInstalledShellLabel(info)) || '';
 }
 
 function setPackages({ apk_url_oss, apk_url, apk_vendors_oss = {}, version_code }: Versions): void {
@@ -65,7 +65,7 @@ async function shareDownloadPage(): Promise<void> {
     if (!(await app.shareToWeChat(url))) probe('share-app.wechat', { reason: 'fail', key: 'wx', url });
     return;
   }
-  const copied = await app?.copyText?.(url);
+  const copied = await app?.copyText(url);
   // Whoever can't have it copied can still read it.
   toast(copied ? '已复制下载页链接' : url);
 }

@@ -44,7 +44,7 @@ function startHome(hub: Hub): void {
   if (isNativeApp() && !document.querySelector('#home-work-grid .home-work-item')) {
     window.LmrHomeChromeReady?.setShellLoading(true);
   }
-  window.LmrHomeShell?.init?.({
+  window.LmrHomeShell?.init({
     api: contentApi(),
     libraryApi: libraryApi(),
     toast,
@@ -101,7 +101,7 @@ function followLinks(hub: Hub, address: URLSearchParams): void {
   }
   if (address.get('view') === 'player') setTimeout(hub.openFullPlayer, PLAYER_LINK_MS);
   const video = idOf('video');
-  if (video > 0) setTimeout(() => window.LmrVideoPager?.openId(video), VIDEO_LINK_MS);
+  if (video > 0) setTimeout(() => window.LmrVideoPager!.openId(video), VIDEO_LINK_MS);
   const work = idOf('id');
   if (work > 0) void playLinkedWork(hub, work);
 }
@@ -121,9 +121,9 @@ export function bootHub(hub: Hub): void {
   void hub.refreshProfile().then(startSync);
   void loadCategories(hub);
   probe('home.boot', { reason: 'parallel', key: 'boot' });
-  app?.revealHomeAfterPaint?.();
+  app?.revealHomeAfterPaint();
   const tab = chooseTab(hub, address);
   reportTabRestore(tab);
-  app?.scheduleProfileRefreshEnter?.();
+  app?.scheduleProfileRefreshEnter();
   followLinks(hub, address);
 }

@@ -95,7 +95,7 @@ export function startingState(): HubState {
 const GUEST = { logged_in: false };
 
 /** Who uses the app; a guest also when the native runtime has not loaded. */
-export const currentUser = (): UserRecord => window.LumoraNativeApp?.currentUser?.() ?? GUEST;
+export const currentUser = (): UserRecord => window.LumoraNativeApp?.currentUser() ?? GUEST;
 
 export const contentApi = () => window.LMR_CONTENT_CONFIG!.contentApiBase;
 export const libraryApi = () => `${window.LMR_CONTENT_CONFIG!.apiBase}/api/library`;

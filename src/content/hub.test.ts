@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { QUIET_APP } from '../../test/quiet-app';
 import { guestRules } from './guest-rules';
 import { followAccount } from './hub-bindings';
 import type { Hub } from './hub-box';
@@ -43,13 +44,19 @@ test.each([
   ["a guest and a member's reading", false, { id: 1, share_id: 3 }, false],
   ['a member and a work', true, { id: 1 }, false],
 ])('%s', (_name, logged_in, work, mustLogin) => {
-  window.LumoraNativeApp = { currentUser: () => ({ logged_in }) } as unknown as Window['LumoraNativeApp'];
+  window.LumoraNativeApp = {
+    ...QUIET_APP,
+    currentUser: () => ({ logged_in }),
+  } as unknown as Window['LumoraNativeApp'];
   expect(guestRules({} as Hub).guestMustLogin(work)).toBe(mustLogin);
 });
 
 test('a sign-out that the server confirms late leaves alone who has signed in since', () => {
   let logged_in = true;
-  window.LumoraNativeApp = { currentUser: () => ({ logged_in }) } as unknown as Window['LumoraNativeApp'];
+  window.LumoraNativeApp = {
+    ...QUIET_APP,
+    currentUser: () => ({ logged_in }),
+  } as unknown as Window['LumoraNativeApp'];
   const paintLoggedOutProfile = vi.fn();
   followAccount({ paintLoggedOutProfile } as Partial<Hub> as Hub);
   for (const isIn of [true, false]) {

@@ -95,7 +95,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
 
   function onTrackChange(track: WorkTrack | null): void {
     const { player } = hub;
-    const owner = track?._lmrSlotOwner ?? window.LmrPlaySlots?.owner?.() ?? 'play';
+    const owner = track?._lmrSlotOwner ?? window.LmrPlaySlots!.owner() ?? 'play';
     // While one work takes over from another, the mark follows what was asked for.
     const playing = track !== null && (player._cutPending ? player._wantPlaying : isPlayerPlaying());
     if (owner === 'play') notifyHomePlaying(Boolean(playing), track);
@@ -116,8 +116,8 @@ export function playerGlue(hub: Hub): PlayerGlue {
   function pushToNativePage(track: WorkTrack): void {
     const { _cutPending, _loadWantId } = hub.player;
     const isWanted = sameWork(track, { id: _loadWantId });
-    if (_cutPending && isWanted) native()?.updateNativePlayerUi?.(track, { cutHead: true, lite: true });
-    if (!_cutPending && (isWanted || !_loadWantId)) native()?.updateNativePlayerUi?.(track);
+    if (_cutPending && isWanted) native()?.updateNativePlayerUi(track, { cutHead: true, lite: true });
+    if (!_cutPending && (isWanted || !_loadWantId)) native()?.updateNativePlayerUi(track);
   }
 
   function onPlayState(playing: boolean): void {
@@ -170,7 +170,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
   }
 
   function closeFullPlayer(skipNav = false): void {
-    native()?.closeNativePlayerUi?.();
+    native()?.closeNativePlayerUi();
     if (hub.shell?.fullView?.isOpen()) hub.shell.fullView.close(skipNav);
     hub.maybeOpenWxGuestLogin('close');
   }

@@ -73,7 +73,7 @@ export function profileHeader(hub: Hub): ProfileHeader {
     write('profile-promoter-title', user.promoter_title?.trim() || '推荐官');
     show('profile-promoter-title', loggedIn && Boolean(user.is_promoter));
     window.LmrProfileCenter?.paintDefaultNameEdit((loggedIn && user.username) || '');
-    window.LmrProfileCenter?.syncAdminVisibility?.(loggedIn ? level : '');
+    window.LmrProfileCenter?.syncAdminVisibility(loggedIn ? level : '');
   }
 
   async function refreshProfile(force = false): Promise<void> {
@@ -84,8 +84,8 @@ export function profileHeader(hub: Hub): ProfileHeader {
       const user = currentUser();
       applyProfileView(user.logged_in, user);
       hub.refreshUserWorksPanels();
-      void window.LumoraAppBuildInfo?.refresh?.();
-      window.LmrProfileCenter?.paintUpdateDots?.();
+      void window.LumoraAppBuildInfo?.refresh();
+      window.LmrProfileCenter?.paintUpdateDots();
       if (!byId('panel-profile')?.hidden) await window.LmrProfileCenter?.kickNumbers();
     } catch (error) {
       console.warn('The profile was not refreshed', error);

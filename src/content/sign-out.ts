@@ -18,7 +18,7 @@ export function signOut(hub: Hub): SignOut {
       window.LumoraSync?.clearOnLogout();
       hub.applyProfileView(false);
       window.UserHeader?.refreshStatus();
-      void window.LumoraAppBuildInfo?.refresh?.();
+      void window.LumoraAppBuildInfo?.refresh();
     },
     afterLogoutCloseSettings() {
       hub.closeFullPlayer(true);

@@ -115,9 +115,9 @@ export function tabSwitch(hub: Hub): TabSwitch {
   async function enterProfile(): Promise<void> {
     const center = window.LmrProfileCenter;
     document.documentElement.classList.remove('lmr-native-sheet-out');
-    window.LumoraAppBuildInfo?.ensureBadgeElements?.();
+    window.LumoraAppBuildInfo?.ensureBadgeElements();
     center?.paintCachedStats();
-    center?.paintUpdateDots?.();
+    center?.paintUpdateDots();
     window.LmrProgressKeep?.pin();
     await Promise.all([hub.refreshProfile(true), center?.refreshStats()]);
     if (!byId('panel-profile')?.hidden) window.LumoraUserWorks?.syncQuiet(hub.isAppLoggedIn());

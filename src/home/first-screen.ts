@@ -39,7 +39,7 @@ export function createFirstScreen(): FirstScreen {
         const all = Object.fromEntries(MODULES.map(name => [name, 1]));
         probe('home.mods.ready', { reason: 'all', key: 'six', ...all, n: MODULES.length });
       }
-      window.LumoraNativeApp?.pingHomeReady?.();
+      window.LumoraNativeApp?.pingHomeReady();
     },
     isSettled,
   };

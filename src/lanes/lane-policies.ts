@@ -70,7 +70,7 @@ export function jobToGiveWay(fly: readonly Job[], key: string): Job | undefined 
       isBackground(job) &&
       !(isPool(job.key) && isPool(key)) &&
       !(work && workOf(job.key) === work) &&
-      !window.LmrLyricNextPrefetch?.keepUrl?.(job.key),
+      !window.LmrLyricNextPrefetch?.keepUrl(job.key),
   );
 }
 

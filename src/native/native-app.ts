@@ -131,7 +131,7 @@ function assemble() {
       'sharePdfToWeChat',
       'exportAudio',
     ),
-    followReadRec: window.LmrNativeFollowRead?.followReadRecBundle?.(),
+    followReadRec: window.LmrNativeFollowRead?.followReadRecBundle(),
   };
 }
 
@@ -139,5 +139,5 @@ function assemble() {
 export function installNativeApp(): void {
   startNativeRuntime();
   window.LumoraNativeApp = assemble();
-  window.LumoraCrashLog?.register?.('native.app', window.LumoraNativeApp);
+  window.LumoraCrashLog?.register('native.app', window.LumoraNativeApp);
 }

@@ -73,7 +73,7 @@ export function createNativeConfig(): NativeConfig {
 
   function bootstrapData(): Partial<UserBootstrap> {
     return (
-      parts.part<UserBootstrap>('native.bootstrapData') ?? window.LmrNativeBootstrap?.readBootstrap?.() ?? {}
+      parts.part<UserBootstrap>('native.bootstrapData') ?? window.LmrNativeBootstrap?.readBootstrap() ?? {}
     );
   }
 

@@ -30,9 +30,9 @@ function followLink(event: MouseEvent): void {
   if (!(link instanceof HTMLAnchorElement)) return;
   const written = link.getAttribute('href') ?? '';
   const apk = window.LmrNativeApk;
-  if ([link.href, written].some(href => apk?.isExternalApkHref?.(href))) {
+  if ([link.href, written].some(href => apk?.isExternalApkHref(href))) {
     event.preventDefault();
-    void apk?.openExternalUrl?.(link.href, apk.apkGate?.apkFileName);
+    void apk?.openExternalUrl(link.href, apk.apkGate?.apkFileName);
     return;
   }
   const resolved = resolveLink(written);

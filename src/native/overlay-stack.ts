@@ -182,7 +182,7 @@ export function installOverlayStack(): void {
   window.addEventListener('pageshow', event => {
     if (!event.persisted) return;
     const tab = stack.consumeResumeTab();
-    if (tab) window.LmrContentApp?.switchTab?.(tab);
+    if (tab) window.LmrContentApp?.switchTab(tab);
   });
   onNative('Lifecycle', 'backButton', event => onBackButton(event?.canGoBack === true));
 }

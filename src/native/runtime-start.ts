@@ -7,12 +7,12 @@ import { takePageUser } from './account/user-record';
 const isNative = () => window.LmrNativeConfig?.isNative() === true;
 
 function rememberRevision(): void {
-  window.LmrNativeOta?.hydrateOtaRevisionFromMeta?.();
-  window.LmrNativeOta?.rememberPageBootRevision?.();
+  window.LmrNativeOta?.hydrateOtaRevisionFromMeta();
+  window.LmrNativeOta?.rememberPageBootRevision();
 }
 
 function reportPlayerScript(): void {
-  const facts = window.LmrNativePlayerBridge?.nativePlayerScriptDiag?.();
+  const facts = window.LmrNativePlayerBridge?.nativePlayerScriptDiag();
   if (!facts) return;
   probe('native-player.script', {
     ...facts,
@@ -25,25 +25,25 @@ function reportPlayerScript(): void {
 /** An update that the page before left pending waits until the shell's version is known. */
 async function applyPendingUpdate(): Promise<void> {
   try {
-    await window.LmrNativeApk?.resolveApkRequired?.({ force: true });
+    await window.LmrNativeApk?.resolveApkRequired({ force: true });
   } finally {
-    window.LmrNativeOta?.consumePendingBackgroundHot?.();
+    window.LmrNativeOta?.consumePendingBackgroundHot();
   }
 }
 
 function startParsedPage(): void {
   const ota = window.LmrNativeOta;
   runList([
-    () => ota?.beginPageContext?.(),
-    () => window.LmrNativeSplash?.scheduleHideSplashWhenHomeReady?.(),
+    () => ota?.beginPageContext(),
+    () => window.LmrNativeSplash?.scheduleHideSplashWhenHomeReady(),
     () => void window.LmrNativeSession?.syncNativeSessionCookie(),
-    () => window.LmrNativeNav?.bindNativeLinkNavigation?.(),
-    () => ota?.bindOtaBackgroundReady?.(),
-    () => ota?.bindOtaLifecycleCheck?.(),
+    () => window.LmrNativeNav?.bindNativeLinkNavigation(),
+    () => ota?.bindOtaBackgroundReady(),
+    () => ota?.bindOtaLifecycleCheck(),
     rememberRevision,
-    () => ota?.bootstrapBuildInfoUi?.(),
-    () => window.LmrNativeEngine?.syncEnginePrefFromFlag?.(),
-    () => ota?.scheduleBootOtaBehindCheck?.(),
+    () => ota?.bootstrapBuildInfoUi(),
+    () => window.LmrNativeEngine?.syncEnginePrefFromFlag(),
+    () => ota?.scheduleBootOtaBehindCheck(),
     () => void applyPendingUpdate(),
   ]);
 }
@@ -53,9 +53,9 @@ export function startNativeRuntime(): void {
     ? [rememberRevision, takePageUser, () => oncePageParsed(startParsedPage)]
     : [];
   runList([
-    () => window.LmrNativeApk?.attachApkGate?.(),
+    () => window.LmrNativeApk?.attachApkGate(),
     ...nativeOnly,
-    () => window.LmrNativePlayerBridge?.bindAfterShell?.(),
+    () => window.LmrNativePlayerBridge?.bindAfterShell(),
     reportPlayerScript,
   ]);
 }

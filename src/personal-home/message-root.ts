@@ -59,7 +59,7 @@ export function createMessageRoot(): MessageRoot {
   }
 
   function leaveThread(): void {
-    if (has(THREAD)) window.MessageDetailModule?.cleanup?.();
+    if (has(THREAD)) window.MessageDetailModule?.cleanup();
   }
 
   function markSliding(on: boolean): void {

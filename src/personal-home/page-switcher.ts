@@ -34,7 +34,7 @@ const shows = (bodyClass: string) => document.body.classList.contains(bodyClass)
 
 function leaveFor(tab: string): void {
   layers().hideSocialOverlays();
-  window.LmrContentApp?.switchTab?.(tab);
+  window.LmrContentApp?.switchTab(tab);
 }
 
 function needSignIn(): boolean {
@@ -47,7 +47,7 @@ function switchToMessageListPage(): void {
   if (needSignIn()) return;
   messages().setReturnUid(0);
   messages().showMessagePane(LIST.id, LIST.bodyClass);
-  window.MessageListModule?.init?.();
+  window.MessageListModule?.init();
 }
 
 function switchToMessageDetailPage(userId?: string | number, conversationId?: string | number): void {
@@ -55,13 +55,13 @@ function switchToMessageDetailPage(userId?: string | number, conversationId?: st
   if (needSignIn()) return;
   messages().setReturnUid(shows(PERSONAL_HOME.bodyClass) ? wholeNumber(userId) : 0);
   messages().showMessagePane(THREAD.id, THREAD.bodyClass);
-  window.MessageDetailModule?.init?.(userId, conversationId);
+  window.MessageDetailModule?.init(userId, conversationId);
 }
 
 async function switchToMomentDetailPage(momentId: string | number): Promise<void> {
   layers().showOverlay(MOMENT.id, MOMENT.bodyClass);
   try {
-    await window.LmrContentApp?.ensureLazyList?.('js-05-moments');
+    await window.LmrContentApp?.ensureLazyList('js-05-moments');
     window.LmrMomentsDoor!.part<(id: string | number) => void>('moments.detail')!(momentId);
   } catch {
     const content = document.getElementById('momentContentArea');
@@ -73,7 +73,7 @@ async function switchToPersonalHomePage(user: string | number): Promise<void> {
   const userId = wholeNumber(user);
   if (!userId) return;
   layers().showOverlay(PERSONAL_HOME.id, PERSONAL_HOME.bodyClass);
-  await window.LmrContentApp?.ensureLazyList?.('js-06-profile');
+  await window.LmrContentApp?.ensureLazyList('js-06-profile');
   const home = window.LmrSocialDoor!.get<{ initPersonalHomePage?(id: number): void }>('social.home');
   home?.initPersonalHomePage?.(userId);
 }
@@ -112,16 +112,16 @@ function leaveLayer(key: string, fromPop: boolean, hide: () => void): void {
 
 export function installPageSwitcher(): void {
   const nav: SocialNav = {
-    switchToSearchPage: (query = '') => void window.LmrContentApp?.openSearchPage?.(query),
+    switchToSearchPage: (query = '') => void window.LmrContentApp?.openSearchPage(query),
     switchToMessageListPage,
     switchToMessageDetailPage,
     switchToCommentNotificationsPage() {
       messages().showMessagePane(COMMENTS.id, COMMENTS.bodyClass);
-      window.NotificationModule?.initCommentNotificationsPage?.();
+      window.NotificationModule?.initCommentNotificationsPage();
     },
     switchToLikeNotificationsPage() {
       messages().showMessagePane(LIKES.id, LIKES.bodyClass);
-      window.NotificationModule?.initLikeNotificationsPage?.();
+      window.NotificationModule?.initLikeNotificationsPage();
     },
     switchToMomentDetailPage: momentId => void switchToMomentDetailPage(momentId),
     switchToPersonalHomePage: userId => void switchToPersonalHomePage(userId),

@@ -58,7 +58,7 @@ declare global {
 }
 
 function bootUser(): Viewer {
-  const own: Partial<UserRecord> = window.LumoraNativeApp?.currentUser?.() ?? {};
+  const own: Partial<UserRecord> = window.LumoraNativeApp?.currentUser() ?? {};
   const server = window.LMR_SERVER_BOOT;
   const record = window.LMR_BOOTSTRAP;
   // A server that could not be asked has signed nobody out.
@@ -105,7 +105,7 @@ function publishUserContext(): Viewer {
 
 function showLogin(): void {
   if (window.LumoraLoginModal) window.LumoraLoginModal.show();
-  else window.LmrContentApp?.switchTab?.('profile');
+  else window.LmrContentApp?.switchTab('profile');
 }
 
 export function installViewerContext(): void {

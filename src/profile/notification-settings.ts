@@ -12,7 +12,7 @@ async function paintStates(): Promise<void> {
   const { enabled, noApi } = await window.LmrNativeNotify!.notificationPermissionState();
   const label = noApi ? ONLY_APP : enabled ? '已开启' : '未开启';
   for (const place of ['bar', 'lock']) write(`notify-${place}-state`, label);
-  const paintIsland = () => window.LmrViewNotifyBridge?.setState?.(label) === true;
+  const paintIsland = () => window.LmrViewNotifyBridge?.setState(label) === true;
   if (!paintIsland()) void feedIsland(ISLAND, paintIsland);
 }
 

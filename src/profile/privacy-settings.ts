@@ -24,7 +24,7 @@ function paintAllowed(allow: string, unknown = ''): void {
   const label = allow ? (allow === 'system' ? '仅系统消息' : '所有人') : unknown;
   write('dm-allow-state', label);
   for (const choice of ['all', 'system']) element(`dm-check-${choice}`)!.hidden = allow !== choice;
-  const paintIsland = () => window.LmrViewPrivacyBridge?.setState?.(label) === true;
+  const paintIsland = () => window.LmrViewPrivacyBridge?.setState(label) === true;
   if (!paintIsland() && label) void feedIsland(ISLAND, paintIsland);
 }
 
@@ -70,7 +70,7 @@ function writeToOwner(): void {
 
 async function copyContact(): Promise<void> {
   const name = buildSettings.contactWechat;
-  if (await window.LumoraNativeApp?.copyText?.(name)) toast(`已复制微信号 ${name}`);
+  if (await window.LumoraNativeApp?.copyText(name)) toast(`已复制微信号 ${name}`);
 }
 
 export function bindPrivacySettings(): void {

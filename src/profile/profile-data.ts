@@ -24,7 +24,7 @@ export const NOT_LOADED = '加载失败，请重试';
 
 /** 0 for a guest. A user whom the server could not confirm is still the page's user. */
 export function currentUserId(): number {
-  return userIdOf(window.LumoraNativeApp?.currentUser?.().id) || userIdOf(window.LMR_SERVER_BOOT?.userId);
+  return userIdOf(window.LumoraNativeApp?.currentUser().id) || userIdOf(window.LMR_SERVER_BOOT?.userId);
 }
 
 /** Goes through the lane of the profile: equal questions are asked once, and the open page goes first. */

@@ -6,7 +6,7 @@ const OWNER = '站长';
 const STAFF = [OWNER, '管理员'];
 const INTERNAL = [...STAFF, '编辑'];
 
-const record = (): Partial<UserRecord> => window.LumoraNativeApp?.currentUser?.() ?? {};
+const record = (): Partial<UserRecord> => window.LumoraNativeApp?.currentUser() ?? {};
 const levelOf = (user?: Partial<UserRecord>) => String(user?.level || user?.user_level || '');
 
 /**

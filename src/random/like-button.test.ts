@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { mountMarkup } from '../../test/page';
+import { QUIET_APP } from '../../test/quiet-app';
 import type { WorkTrack } from '../kernel/work';
 import type { NativeApp } from '../native/native-app';
 import type { PlayerCore } from '../player-shell/core/player-core';
@@ -33,6 +34,7 @@ beforeEach(async () => {
   posts = [];
   overlayToast.mockClear();
   window.LumoraNativeApp = {
+    ...QUIET_APP,
     currentUser: () => ({ logged_in: true, id: user }),
     overlayToast,
     fetchJson(path: string, request?: { body: URLSearchParams }) {

@@ -66,7 +66,7 @@ async function resume(hub: LmrRandomOpenContext): Promise<boolean> {
   const { player } = hub;
   slots().commit(player);
   player.submitQueue([...player.queue], player.index, 'random');
-  window.LmrNativePlayDiag?.resumeCore?.(player);
+  window.LmrNativePlayDiag?.resumeCore(player);
   if ((await showPage(hub)) && !player.wantsPlaying()) player.toggle();
   return true;
 }
@@ -100,7 +100,7 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
     if (isDry && chosenTags().length) window.LmrRandomPick!.open();
     return false;
   }
-  window.LmrNativePlayDiag?.snapTid?.(player);
+  window.LmrNativePlayDiag?.snapTid(player);
   slots().commit(player);
   hub.setTingdanCtx(null);
   player.submitQueue(items, 0, 'random');
@@ -113,8 +113,8 @@ async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number)
   const tLoad = Date.now();
   const playing = player.playAt(0, { force: true });
   const request = player._playAtGeneration;
-  window.LmrCoverColorExtractor?.ingestPoolFog({ items });
-  window.LmrNativePlayDiag?.randomOpen?.({ accept }, items, null, window.LumoraNativeApp!.isNative());
+  window.LmrCoverColorExtractor!.ingestPoolFog({ items });
+  window.LmrNativePlayDiag?.randomOpen({ accept }, items, null, window.LumoraNativeApp!.isNative());
   const times = { openMs: Date.now() - t0, loadMs: Date.now() - tLoad, paintMs: 0 };
   const showing = showPage(hub).then(() => {
     times.paintMs = Date.now() - tLoad;

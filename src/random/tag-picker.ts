@@ -121,7 +121,7 @@ export function installTagPicker(): void {
 
     const screen = listedPlugin('LumoraPlayerUi');
     if (screen?.setActionChrome) screen.setActionChrome({ pickLabel: label }).catch(() => {});
-    else if (app().isNativePlayerUiOpen?.()) report('js', 'no-btn', { pickV: 0 });
+    else if (app().isNativePlayerUiOpen()) report('js', 'no-btn', { pickV: 0 });
     if (hearsPhone || !screen) return;
     hearsPhone = true;
     onNative('LumoraPlayerUi', 'action', ({ kind }) => kind === 'randomPick' && openOverPhone());
@@ -191,13 +191,13 @@ export function installTagPicker(): void {
     giveFocusBack();
     overlay.hidden = true;
     overlay.classList.remove('is-open');
-    app().scheduleReleaseNativePlayerSheet?.();
+    app().scheduleReleaseNativePlayerSheet();
     if (setAtOpening === chosenSet()) probe('random.pick', { reason: 'same' });
     else void replay();
   }
 
   function openOverPhone(): void {
-    if (app().openNativeWebSheet) void app().openNativeWebSheet?.(open, 'pick');
+    if (app().openNativeWebSheet) void app().openNativeWebSheet(open, 'pick');
     else open();
   }
 

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import { type Answer, fakeServer, type SentRequest } from '../../test/fake-server';
+import { QUIET_APP } from '../../test/quiet-app';
 import { installServerSession } from '../native/account/server-session';
 import { fetchJson } from '../native/account/user-bootstrap';
 import { installNativeConfig } from '../native/native-config';
@@ -11,12 +12,13 @@ import { installSyncEngine } from './sync-engine';
 export function signIn(id: number): void {
   const user = { logged_in: id > 0, id };
   window.LumoraNativeApp = {
+    ...QUIET_APP,
     currentUser: () => user,
     isNative: () => false,
     apiBase: () => '/lumora',
     syncApiBase: () => '/lumora/sync/api',
     fetchJson,
-  } as Partial<Window['LumoraNativeApp']> as Window['LumoraNativeApp'];
+  } as never;
 }
 
 /** A phone with the library of member 1 and nothing in it. */

@@ -20,7 +20,7 @@ export interface Marks {
 export const PLAYS_KEY = 'lumora_play_history_v1';
 
 export function accountId(): string {
-  const user = window.LumoraNativeApp?.currentUser?.();
+  const user = window.LumoraNativeApp?.currentUser();
   return String(window.LMR_SERVER_BOOT?.userId || userIdOf(user?.id || user?.user_id));
 }
 

@@ -96,7 +96,7 @@ async function uploadAll(): Promise<number> {
   if (!app || !recording) return 0;
   const target = {
     url: `${app.apiBase()}/api/follow-read/upload.php`,
-    session: app.readNativeSession?.() ?? '',
+    session: app.readNativeSession() ?? '',
   };
   let arrived = 0;
   const list = recordings();

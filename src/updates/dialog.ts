@@ -1,5 +1,6 @@
 /** The questions that updates ask. Each is built when it is first needed. */
 import { html, type Markup, toElement } from '../kernel/html';
+import { focusOpener } from '../kernel/take-focus';
 
 export interface Dialog {
   layer: HTMLElement;
@@ -29,7 +30,7 @@ export function asDialog(layer: HTMLElement, onEscape?: () => void): Dialog {
     },
     close() {
       layer.hidden = true;
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      focusOpener(opener);
       opener = null;
     },
   };

@@ -23,7 +23,7 @@ import {
 
 const POP_MS = 650;
 
-const isLoggedIn = () => Boolean(window.LumoraNativeApp!.currentUser?.().logged_in);
+const isLoggedIn = () => Boolean(window.LumoraNativeApp!.currentUser().logged_in);
 
 function paintSwitch(name: string, icon: string, on: boolean): void {
   const button = part(name);

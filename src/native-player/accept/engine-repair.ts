@@ -13,7 +13,7 @@ let lastPair = '';
  */
 export function mismatch(core: PlayerCore, state: EngineState, engineTid: string, wantTid: string): void {
   const report = readReport({ ...state });
-  const isStandby = window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.();
+  const isStandby = window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding();
   if (!rootHas('lmr-native-player-ui') || !report.on('showing') || !report.has('currentTime') || isStandby)
     return;
   const pair = `${engineTid}>${wantTid}`;

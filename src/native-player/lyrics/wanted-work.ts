@@ -24,7 +24,7 @@ export function flushLyrics(core: PlayerCore, track: WorkTrack): void {
   const wanted = core._loadWantId ? { id: core._loadWantId } : core.track;
   if (!sameWork(wanted, track)) return;
   if (core._cutPending) core.oweLyrics();
-  window.LmrCutAlign?.flushAfterAlign?.(core)?.catch(() => {});
+  window.LmrCutAlign?.flushAfterAlign(core)?.catch(() => {});
   if (!track._lmrLyricsHead && track.yuanwen?.trim()) window.LmrLyricSplitMiss?.repush(track);
 }
 
@@ -40,7 +40,7 @@ export function wantedTrack(core: PlayerCore, track: WorkTrack | null): WorkTrac
 export async function clearSlot(core: PlayerCore, wantId: string): Promise<void> {
   const found = wantedTrack(core, core.track);
   const track = wantId && idOf(found) !== wantId ? { id: wantId } : found;
-  window.LmrLyricPaintAfter?.clearShownCueTid?.();
+  window.LmrLyricPaintAfter?.clearShownCueTid();
   const app = window.LumoraNativeApp;
   if (!app?.updateNativePlayerUi || !track) return;
   if (wantId && !core.oncePerSwitch('_slotClearedFor', wantId)) return;
@@ -69,7 +69,7 @@ export async function blankOtherCue(
   nextId: string,
   paint?: ((core: PlayerCore, track: WorkTrack | null) => unknown) | null,
 ): Promise<unknown> {
-  if (!nextId || window.LmrLyricPaintAfter?.shownCueTid?.() === nextId) return false;
+  if (!nextId || window.LmrLyricPaintAfter?.shownCueTid() === nextId) return false;
   if (engineId !== nextId) await clearSlot(core, nextId);
   if (core._cutPending) {
     core.oweLyrics();
@@ -97,7 +97,7 @@ export function dropStaleFetch(
     want: wantId,
     engine,
     screen: core._loadWantId,
-    shownCueTid: engine && (window.LmrLyricPaintAfter?.shownCueTid?.() ?? ''),
+    shownCueTid: engine && (window.LmrLyricPaintAfter?.shownCueTid() ?? ''),
   });
   flushWhenQueued(core, wantId);
   return true;

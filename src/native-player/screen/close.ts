@@ -95,6 +95,6 @@ export function onClosed(): void {
 }
 
 async function leaveRandomPage(view: ReturnType<typeof fullPlayerApi>): Promise<void> {
-  await window.LmrRandomPage?.leave(view);
-  await window.LmrAudioStandby?.paintLeaveMode(view);
+  await window.LmrRandomPage!.leave(view);
+  await window.LmrAudioStandby!.paintLeaveMode(view);
 }

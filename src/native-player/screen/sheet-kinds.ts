@@ -31,7 +31,7 @@ export const sheetOfKind = (kind: string) => SHEETS.find(([name]) => name === ki
 export function nativeWebSheetKind(): string {
   const kind = SHEETS.find(([, showing]) => find(showing))?.[0] ?? '';
   const picker = window.LmrRandomPick;
-  return kind === 'extras' ? kind : picker?.sheetKind?.() || kind;
+  return kind === 'extras' ? kind : picker?.sheetKind() || kind;
 }
 
 export const nativeHomeHidden = () => styleOf('#panel-home', 'visibility') !== 'visible';

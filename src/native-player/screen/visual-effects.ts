@@ -121,7 +121,7 @@ async function toggleAmbient(asset: string): Promise<void> {
 }
 
 function nativeActiveBgPlugin(): BackgroundPlugin | null | undefined {
-  return window.LmrZanferPluginRunner?.getActive() as BackgroundPlugin | null | undefined;
+  return window.LmrZanferPluginRunner!.getActive() as BackgroundPlugin | null | undefined;
 }
 
 /** What the screen doesn't draw itself is left to the page's own background. */

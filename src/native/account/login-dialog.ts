@@ -97,7 +97,7 @@ function createLoginModal(): LoginModal {
     veil.preload();
     layer.show();
     emitPageEvent('lmr-login-modal-open');
-    window.LumoraNativeApp?.setNativePlayerUiSuspended?.(true, 'login');
+    window.LumoraNativeApp?.setNativePlayerUiSuspended(true, 'login');
     forms.clearMessages();
     forms.setMode(mode);
     if (window.__lmrLoginPrefill) {
@@ -114,6 +114,7 @@ function createLoginModal(): LoginModal {
   /** Every signed-in paint of the profile calls it, also while the dialog is closed. */
   function hide(): void {
     if (!layer.hide()) return;
+    veil.hide();
     autofill.cancel();
     agreement.hide();
     layout.forget();
@@ -121,8 +122,8 @@ function createLoginModal(): LoginModal {
     window.LmrStatusBar?.restoreOverlay();
     if (focusBefore instanceof HTMLElement && focusBefore.isConnected) focusBefore.focus();
     focusBefore = null;
-    window.LumoraNativeApp?.setNativePlayerUiSuspended?.(false, 'login');
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+    window.LumoraNativeApp?.setNativePlayerUiSuspended(false, 'login');
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
     emitPageEvent('lmr-login-modal-close');
   }
 

@@ -17,11 +17,11 @@ export function createLoginVeil(): LoginVeil {
     preload: () => void loaded(),
     show() {
       wanted = true;
-      void loaded().then(there => there && wanted && window.LmrLoginPass?.show?.());
+      void loaded().then(there => there && wanted && window.LmrLoginPass?.show());
     },
     hide() {
       wanted = false;
-      window.LmrLoginPass?.hide?.();
+      window.LmrLoginPass?.hide();
     },
   };
 }

@@ -34,7 +34,7 @@ export function watchUntilHomeShows(facts: SplashFacts, { show, reveal, hide }: 
     facts.animation = NO_ANIMATION;
   } else show();
   // The reports name the installed shell.
-  void window.LmrNativeApk?.getInstalledAppInfo?.();
+  void window.LmrNativeApk?.getInstalledAppInfo();
 
   /** True once somebody else sees to the end of the splash. */
   function isSettled(): boolean {

@@ -96,7 +96,7 @@ export function createNativeSplash(): NativeSplash {
     await painted();
     if (facts.hidden) return;
     hideNativeSplash('reveal');
-    await window.LmrNativeApk?.getInstalledAppInfo?.();
+    await window.LmrNativeApk?.getInstalledAppInfo();
     await pause(SETTLE_MS);
     await reportSettled(facts);
   }

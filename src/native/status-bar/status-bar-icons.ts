@@ -106,8 +106,8 @@ export function overlayLightIcons(): boolean {
 
 function nativePlayerScreen(): 'closed' | 'opening' | 'open' {
   const app = window.LumoraNativeApp;
-  if (!app?.isNativePlayerUiOpen?.()) return 'closed';
-  return app.isNativeOverlayReady?.() === false ? 'opening' : 'open';
+  if (!app?.isNativePlayerUiOpen()) return 'closed';
+  return app.isNativeOverlayReady() === false ? 'opening' : 'open';
 }
 
 export function wantDecision(): IconDecision {

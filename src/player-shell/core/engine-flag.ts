@@ -6,7 +6,7 @@ export function isNativeEngineFlagOn(): boolean {
   try {
     const app = window.LumoraNativeApp;
     if (app?.isNativeEngineFlagOn) return Boolean(app.isNativeEngineFlagOn());
-    if (!app?.isNative?.()) return false;
+    if (!app?.isNative()) return false;
     return !['0', 'off'].includes(readText(ENGINE_KEY));
   } catch {
     return false;

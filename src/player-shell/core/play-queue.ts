@@ -37,7 +37,7 @@ export function setQueue(
   const gate = window.LmrPlaySlots?.gate;
   core.queue = (gate ? gate(items, given, owner) : items) ?? [];
   core.index = given;
-  window.LmrCoverColorExtractor?.noteTrack?.(core);
+  window.LmrCoverColorExtractor?.noteTrack(core);
   core.emit('queue', core.queue, given);
   writeQueueSnapshot(core);
   core._nativeQueueLocked = true;
@@ -77,7 +77,7 @@ export function playAt(core: PlayerCore, index: number, options: LoadOptions = {
 /** The engine may hold an older queue, and would go on with that. */
 function submitAgain(core: PlayerCore, index: number): void {
   if (core.queue.length < 2 || !core.queue[index]) return;
-  core.submitQueue(core.queue, index, window.LmrPlaySlots?.owner?.() ?? 'play');
+  core.submitQueue(core.queue, index, window.LmrPlaySlots?.owner() ?? 'play');
   probe('playlist.pick', {
     reason: 'ok',
     qN: core.queue.length,
@@ -89,7 +89,7 @@ function submitAgain(core: PlayerCore, index: number): void {
 async function playSlot(core: PlayerCore, index: number, options: LoadOptions): Promise<boolean> {
   if (options.autoplay !== false) releaseOtaHoldPlay();
   const generation = ++core._playAtGeneration;
-  const standby = window.LmrAudioStandby?.drop?.();
+  const standby = window.LmrAudioStandby?.drop();
   const loadWhenFree = async (track: WorkTrack) => {
     if (standby) await standby;
     return core._playAtGeneration === generation ? core.load(track, options) : false;
@@ -104,7 +104,7 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   core.index = slot;
   core.track = track;
   if (track._lmrSlotOwner === 'random') core.headStart.begin(track);
-  window.LmrCoverColorExtractor?.noteTrack?.(core);
+  window.LmrCoverColorExtractor?.noteTrack(core);
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
   if (held !== 'no' && options.autoplay !== false) core._wantPlaying = true;
   if (held === 'stale') return core.engine.reloadFresh(track);
@@ -140,14 +140,14 @@ export async function prev(core: PlayerCore): Promise<boolean> {
 export async function next(core: PlayerCore): Promise<boolean> {
   if (!core.queue.length) return false;
   const asked = Date.now();
-  const kind: SkipKind = window.LmrRandomSkip?.nextKind?.(core) ?? 'soft';
+  const kind: SkipKind = window.LmrRandomSkip?.nextKind(core) ?? 'soft';
   const from = core.track;
   const index = await nextIndex(core, kind);
   const wanted = core.queue[index] ?? from;
   const outcome =
     index === REPLAY ? await core._replayCurrent() : index >= 0 && (await core._advanceTo(index));
   // A skip that another has overtaken hasn't failed.
-  if (core.track === wanted) window.LmrRandomSkipLoad?.noteLoadMs?.(core, Date.now() - asked, outcome);
+  if (core.track === wanted) window.LmrRandomSkipLoad?.noteLoadMs(core, Date.now() - asked, outcome);
   return outcome;
 }
 
@@ -157,7 +157,7 @@ export function advanceTo(core: PlayerCore, index: number): Promise<boolean> {
   if (idOf(track)) core.headStart.after(() => void window.LumoraUserWorks?.recordPlay(track!));
   const generation = core._playAtGeneration;
   const settled = () => {
-    if (core._playAtGeneration === generation) window.LmrRandomPage?.afterAdvance?.(core);
+    if (core._playAtGeneration === generation) window.LmrRandomPage?.afterAdvance(core);
   };
   playing.then(settled, settled).catch(error => console.error('Random listening did not follow', error));
   return playing;

@@ -78,7 +78,7 @@ const fromHomePlay: QueueActivation['fromHomePlay'] = async (track, core, source
 /** Whether the user has gone elsewhere since. */
 function refuseStale(core: PlayerCore, { tab, items, track, activateTok }: Activation): boolean {
   const n = items.length;
-  if (window.LmrPlaySlots?.owner?.() === 'random') return true;
+  if (window.LmrPlaySlots?.owner() === 'random') return true;
   if (activateTok !== undefined) {
     const newest = core._homeActivateTok;
     if (newest === activateTok) return false;

@@ -61,7 +61,7 @@ function snapshotOf(core: PlayerCore): QueueSnapshot {
     url: core._nativeUrl,
     position: core._nativeTime,
     queue: core.queue.map(compactTrack).filter(row => row !== null),
-    randomLive: Boolean(window.LmrRandomPage?.isRandomLive?.()),
+    randomLive: Boolean(window.LmrRandomPage?.isRandomLive()),
   };
 }
 

@@ -37,7 +37,7 @@ function isSounding(core: PlayerCore): boolean {
 
 /** What the second player of random listening sounds must not be loaded again. */
 function heldNow(core: PlayerCore): Held {
-  const standby = window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.();
+  const standby = window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding();
   return core._usingNative && standby ? 'fresh' : heldBy(core, core.track);
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { QUIET_APP } from '../../../test/quiet-app';
 import type { WorkTrack } from '../../kernel/work';
 import { installLyricsPanel } from '../lyrics-panel/lyrics-facade';
 import { openDocument } from './export-sheet';
@@ -16,7 +17,7 @@ beforeEach(() => {
   save.mockClear();
   fetchJson.mockResolvedValue(null);
   Object.assign(window, {
-    LumoraNativeApp: { fetchJson, overlayToast: vi.fn() },
+    LumoraNativeApp: { ...QUIET_APP, fetchJson, overlayToast: vi.fn() },
     LmrOverlayStack: { push: (_: string, closer: () => void) => (close = closer), detach() {} },
     LmrDurableCache: { getObjectUrl: async () => '' },
     resolveZanferAsset: () => '',

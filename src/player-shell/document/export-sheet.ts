@@ -144,7 +144,7 @@ export function openDocument(given: WorkTrack): void {
 
   function close(): void {
     hideNow();
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
+    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
   }
 
   parts.addEventListener('click', event => {

@@ -99,7 +99,7 @@ export class EngineEvents {
 
   private standbyFailed(): void {
     const { core } = this.engine;
-    window.LmrAudioStandby?.resetHeld?.();
+    window.LmrAudioStandby?.resetHeld();
     core._nativeTrackId = '';
     core._nativeReady = false;
     core._nativePlaying = false;
@@ -117,7 +117,7 @@ export class EngineEvents {
     if (id) core._nativeTrackId = id;
     core.emit('playstate', false);
     core.emit('ended');
-    window.LmrAudioStandby?.noteDropped?.();
+    window.LmrAudioStandby?.noteDropped();
     if (!settledByEngine(this.engine, told)) core._onTrackEnded();
   }
 
@@ -126,7 +126,7 @@ export class EngineEvents {
     this.engine
       .plug()
       ?.ackSkip?.()
-      .catch(error => window.LmrNativePlayDiag?.fail?.('player.ack-skip', error));
+      .catch(error => window.LmrNativePlayDiag?.fail('player.ack-skip', error));
     const id = String(told.trackId ?? '');
     if (isOn(told.nativeAdvanced)) {
       if (core._cutPending || !id) return;

@@ -2,6 +2,7 @@ import { onTestFinished, vi } from 'vitest';
 import { toUri, writeFile } from '../../../dev/shell/data-folder';
 import type { Phone } from '../../../dev/shell/phone';
 import { installShell, type Shell } from '../../../dev/shell/shell';
+import { QUIET_APP } from '../../../test/quiet-app';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer, tone, works } from '../core/player-fixture';
@@ -39,7 +40,7 @@ export async function setUpEngine({
   const shell = window.__shell ?? putShellOn();
   const { phone } = shell;
   phone.engine.stop();
-  window.LumoraNativeApp = { isNative: () => true } as Partial<Window['LumoraNativeApp']> as never;
+  window.LumoraNativeApp = { ...QUIET_APP, isNative: () => true } as never;
   const { core, told } = setUpPlayer();
   const sound = tone(seconds);
   const written = new Map<string, Promise<void>>();

@@ -79,7 +79,7 @@ export class EnginePoll {
     if (state.url) core._nativeUrl = state.url;
     this.diagnose(state);
     core.emit('timeupdate', core._nativeTime, core._nativeDuration);
-    if (isUnderNativeScreen()) window.LmrNativePlayDiag?.muteClock?.(core, id, wanted);
+    if (isUnderNativeScreen()) window.LmrNativePlayDiag?.muteClock(core, id, wanted);
     ahead.step();
     this.seekParked();
     if (state.ended && id === idOf(core.track)) this.catchEnd();
@@ -92,7 +92,7 @@ export class EnginePoll {
       core._idMisNoted = 0;
       core._idMisResync = 0;
     } else if (this.engine.isSwitching()) {
-      window.LmrNativePlayDiag?.mismatch?.(core, state, id, wanted);
+      window.LmrNativePlayDiag?.mismatch(core, state, id, wanted);
     } else if (state.playing) {
       core._nativeStartedAt = Date.now();
       core._nativeStartedId = id;
@@ -115,8 +115,8 @@ export class EnginePoll {
   private diagnose(state: EngineState): void {
     const { core } = this.engine;
     if (!state.buffering) core._bufNoted = 0;
-    else if (state.playing) window.LmrNativePlayDiag?.rebuf?.(core, state);
-    window.LmrNativePlayDiag?.seekHead?.(core);
+    else if (state.playing) window.LmrNativePlayDiag?.rebuf(core, state);
+    window.LmrNativePlayDiag?.seekHead(core);
   }
 
   private seekParked(): void {

@@ -89,7 +89,7 @@ export class EngineSession {
     events.listen(true);
     const state = await this.engine.state();
     if (!state) {
-      window.LmrNativePlayDiag?.fail?.('player.reconcile', new Error('No answer'));
+      window.LmrNativePlayDiag?.fail('player.reconcile', new Error('No answer'));
       return;
     }
 
@@ -150,7 +150,7 @@ export class EngineSession {
     this.reloads++;
     let from: number;
     try {
-      if (window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding?.()) {
+      if (window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding()) {
         await window.LmrAudioStandby?.drop();
       }
       this.engine.silence();

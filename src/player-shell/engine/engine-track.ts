@@ -45,7 +45,7 @@ function follow({ core }: PhoneEngine, id: string): void {
     core.stateSource('work');
     holdModelReading(core);
   }
-  window.LmrCoverColorExtractor?.noteTrack?.(core);
+  window.LmrCoverColorExtractor?.noteTrack(core);
   writeQueueSnapshot(core);
   core.emit('trackchange', core.track);
 }

@@ -90,7 +90,7 @@ export class LookAhead {
     const following = core.queue[core.index + 1];
     if (!following || !idOf(following) || core.playbackSource !== 'work') return;
     void arm.start(following, { press: 1 });
-    window.LmrLyricRetry?.warm?.(following);
+    window.LmrLyricRetry?.warm(following);
   }
 
   /** The phone may put a hidden page to sleep at any time: the engine gets what it needs to go on alone. */
@@ -225,7 +225,7 @@ export class LookAhead {
 /** A press on "next" says that once the one after it is enough. Asking uses that up. */
 function kindOf(core: PlayerCore): AheadKind {
   return (
-    window.LmrNextLane?.laneForNext?.(core, true) ??
+    window.LmrNextLane?.laneForNext(core, true) ??
     window.LmrRandomSkip?.prefetchKind() ?? { live: false, depth: DEPTH, kind: 'soft' }
   );
 }

@@ -65,7 +65,7 @@ export class LyricPush {
     }
     if (!current()) return false;
     core._lyricFlushPending = 0;
-    if (window.LumoraNativeApp?.isNativePlayerUiOpen?.() !== false) {
+    if (window.LumoraNativeApp?.isNativePlayerUiOpen() !== false) {
       setTimeout(() => current() && this.look(id, source, current), LOOK_AFTER_MS);
     }
     return true;
@@ -91,7 +91,7 @@ export class LyricPush {
     const { track } = this.core;
     if (this.headPushedFor === id || idOf(track) !== id || !hasLyrics(track)) return;
     this.headPushedFor = id;
-    const pushing = window.LumoraNativeApp?.updateNativePlayerUi?.(track, { cutHead: true, lite: true });
+    const pushing = window.LumoraNativeApp?.updateNativePlayerUi(track, { cutHead: true, lite: true });
     Promise.resolve(pushing).catch(() => {});
   }
 
@@ -102,8 +102,8 @@ export class LyricPush {
 
   /** Whether the screen shows them. A screen that can't tell is left alone. */
   private async look(want: string, source: WorkTrack, current: () => boolean): Promise<void> {
-    const seen = await window.LmrLyricRetry?.uiAfterPush?.(this.core);
-    const cues = window.LmrLyricsPanel?.cuesFromTrack?.(source, 0)?.cues.length ?? 0;
+    const seen = await window.LmrLyricRetry?.uiAfterPush(this.core);
+    const cues = window.LmrLyricsPanel?.cuesFromTrack(source, 0)?.cues.length ?? 0;
     if (!seen || !current() || !cues || seen.engTid !== want) return;
     const missing = seen.afterNatEmpty === 1 || seen.afterBoxN === 0;
     if (!missing) return;
@@ -126,7 +126,7 @@ export class LyricPush {
 
 function hasLyrics(track: WorkTrack | null): track is WorkTrack {
   if (!track) return false;
-  return hasText(track) || Boolean(window.LmrLyricsPanel?.cuesFromTrack?.(track, 0)?.cues.length);
+  return hasText(track) || Boolean(window.LmrLyricsPanel?.cuesFromTrack(track, 0)?.cues.length);
 }
 
 export function installCutAlign(engine: () => PhoneEngine | null): void {

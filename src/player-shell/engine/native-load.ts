@@ -65,7 +65,7 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
 async function noteCarriedPosition(engine: PhoneEngine, before: string, track: WorkTrack): Promise<void> {
   const diag = window.LmrNativePlayDiag;
   const state = diag?.cutCarry ? await engine.state() : null;
-  if (state) diag?.cutCarry?.(before, track, state);
+  if (state) diag?.cutCarry(before, track, state);
 }
 
 /** A start that a newer load has overtaken is silenced, unless that silences what is wanted now. */

@@ -85,16 +85,16 @@ export class TrackSwitch {
     const id = idOf(track);
     core.track = track;
     const following = core.queue[core.index + 1];
-    if (idOf(following)) core.headStart.after(() => void window.LmrLyricRetry?.warm?.(following!));
+    if (idOf(following)) core.headStart.after(() => void window.LmrLyricRetry?.warm(following!));
     core.emit('timeupdate', 0, core.getState().duration);
-    window.LmrNextLane?.clearNative?.(core, id);
+    window.LmrNextLane?.clearNative(core, id);
     core.emit('trackchange', track);
     if (core._wantPlaying) window.LmrMiniSyncTrack?.show(core);
     ahead.drop();
     core.headStart.after(() => {
       const why = { reason: 'load-cut-local' };
-      window.LmrLyricsSplit?.applySplitMissFallback?.(track, id, why, Number(id) || 0);
-      if (!hasText(track)) window.LmrLyricNextPrefetch?.run?.(core, null);
+      window.LmrLyricsSplit?.applySplitMissFallback(track, id, why, Number(id) || 0);
+      if (!hasText(track)) window.LmrLyricNextPrefetch?.run(core, null);
     });
   }
 
@@ -232,10 +232,10 @@ export class TrackSwitch {
     const { core } = this.engine;
     const cutWant = core._loadWantId;
     probe('native-play.cut', { reason, cutWant, key: `cut-release:${reason}:${cutWant}` });
-    if (!this.tooSlowTold) window.LmrContentApp?.toast?.(TOO_SLOW);
+    if (!this.tooSlowTold) window.LmrContentApp?.toast(TOO_SLOW);
     this.tooSlowTold = true;
     this.release();
-    window.LmrQueueActivate?.flushPending?.(core);
+    window.LmrQueueActivate?.flushPending(core);
   }
 
   /** The engine was left in the middle of a switch, or the work can't be had. */
@@ -243,7 +243,7 @@ export class TrackSwitch {
     const { core } = this.engine;
     if (!core._cutPending) return;
     this.release();
-    window.LmrQueueActivate?.flushPending?.(core);
+    window.LmrQueueActivate?.flushPending(core);
   }
 }
 

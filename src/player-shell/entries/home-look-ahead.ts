@@ -51,7 +51,7 @@ export function installHomeLookAhead(engine: () => PhoneEngine | null): void {
   async function pump(): Promise<void> {
     const phone = engine();
     const user = window.LMR_BOOTSTRAP?.user;
-    const rests = window.LmrPlaySlots?.owner?.() !== 'random' && !window.__lmrHomePrefetchClaimed;
+    const rests = window.LmrPlaySlots?.owner() !== 'random' && !window.__lmrHomePrefetchClaimed;
     if (!phone || !user?.logged_in || !rests || phone.core._cutPending) return;
     if (busy) {
       again = true;

@@ -55,7 +55,7 @@ function attach(context: PlayWorkContext): PlayWorkApi {
   /** Goes on where the user stopped last time. The start doesn't wait for it. */
   async function restorePosition(track: WorkTrack, starting: Promise<boolean>): Promise<void> {
     const [seconds, started] = await Promise.all([context.loadProgress(track.id), starting]);
-    if (started) await window.LmrLyricRetry?.seekProgress?.(player, seconds, track.id);
+    if (started) await window.LmrLyricRetry?.seekProgress(player, seconds, track.id);
   }
 
   async function playWork(track: WorkTrack, index = 0, from?: 'myread'): Promise<boolean> {
@@ -72,7 +72,7 @@ function attach(context: PlayWorkContext): PlayWorkApi {
     player.stateSource(from === 'myread' ? 'myRead' : track.square_share_id ? 'square' : 'work');
     player.stampClick(track);
     state.items[slot] = track;
-    window.LmrLyricRetry?.warm?.(track);
+    window.LmrLyricRetry?.warm(track);
     player.submitQueue(state.items, slot, 'play');
     const began = Date.now();
     const starting = start(track, slot, from === 'myread');
@@ -80,7 +80,7 @@ function attach(context: PlayWorkContext): PlayWorkApi {
     restorePosition(track, starting).catch(error => console.error('The saved position was not found', error));
     const started = await starting;
     if (started) context.userWorks?.recordPlay?.(track);
-    window.LmrNativePlayDiag?.cut?.(player, previousId, idOf(track));
+    window.LmrNativePlayDiag?.cut(player, previousId, idOf(track));
     reportStart(player, track, started, { totalMs: Date.now() - began, clickMs: began - clicked });
     return started;
   }

@@ -49,7 +49,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     element: els.followRecSheet,
     onDismiss: () => log.ask('sheetRel'),
   });
-  const giveScreenBack = () => window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
+  const giveScreenBack = () => window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet(true);
   let isRecording = false;
 
   const pacer = createPacer({

@@ -73,7 +73,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     setPlayGain(1);
     saver.discard();
     onChange();
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(true);
+    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet(true);
   }
 
   async function begin(): Promise<void> {

@@ -105,7 +105,7 @@ export function createTakeSaver(
   function closeQuestion(): void {
     if (!isAsking()) return;
     question.settle();
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.();
+    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
   }
 
   async function openQuestion(take: Waiting): Promise<void> {

@@ -50,7 +50,7 @@ export function followPlayer(state: PageState, parts: PageParts): void {
     if (!state.isOpen) return;
     parts.playKey.paintMainPlayBtn();
     parts.follow.sync();
-    if (parts.viewport.isImmersiveMode()) divineManager()?.handlePlaybackStateChange?.(playing);
+    if (parts.viewport.isImmersiveMode()) divineManager()?.handlePlaybackStateChange(playing);
   });
 
   core.on('loopchange', parts.view.syncLoopBtn);

@@ -27,7 +27,7 @@ async function checkPlaying(core: PlayerCore, moment: Moment): Promise<void> {
     usingNative: Number(core._usingNative),
     htmlPaused: Number(core.audio.paused),
     overlayOn: Number(document.documentElement.classList.contains('lmr-native-player-ui')),
-    bgOn: window.LmrZanferPluginRunner?.getLeftoverBgAudio?.() ?? '',
+    bgOn: window.LmrZanferPluginRunner?.getLeftoverBgAudio() ?? '',
     key: moment,
   });
 }

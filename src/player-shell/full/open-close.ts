@@ -58,7 +58,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   const app = () => window.LumoraNativeApp;
   const stack = () => window.LmrOverlayStack!;
-  const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen?.());
+  const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen());
   let giveFocusBack: (() => void) | undefined;
 
   const isDrawnNatively = () => state.modeRegistry.surfaceOwner().startsWith('native-');
@@ -77,7 +77,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function open(): boolean {
     // Signing out empties the player, and the question about a take is asked on its page.
-    const mayBeEmpty = () => parts.follow.holdsTake() || window.LmrPlaySlots?.allowEmptyOpen?.();
+    const mayBeEmpty = () => parts.follow.holdsTake() || window.LmrPlaySlots?.allowEmptyOpen();
     if (!core.getState().track && !mayBeEmpty()) return false;
     if (state.isOpen && !isLeaving) {
       parts.view.syncUi();
@@ -93,7 +93,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     window.LmrScrollHold!.stash();
     markOpen(true);
     void reportHomeLift('open');
-    const takeover = Boolean(app()?.prepareNativePlayerOpen?.());
+    const takeover = Boolean(app()?.prepareNativePlayerOpen());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
     pushBackEntry();
@@ -112,7 +112,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
     const overlay = isNativeScreenOpen();
     if (!overlay) showPanel();
-    app()?.settleWebFullPlayerAccept?.();
+    app()?.settleWebFullPlayerAccept();
     keepWorkPlaying(core, 'open');
     const outcome: OpenOutcome = {
       openMs: Date.now() - window.__lmrOpenQueueAt!,
@@ -167,7 +167,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     if (!isNativeScreenOpen()) return collapse(byUser);
 
     // Its own end closes this page too.
-    app()?.closeNativePlayerUi?.({ deferChrome: true });
+    app()?.closeNativePlayerUi({ deferChrome: true });
     isLeaving = true;
     opening.drop();
     clearTimeout(movement);
@@ -229,11 +229,11 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     parts.view.syncDivineLyricBodyClasses(false);
     markOpen(false);
     window.LmrScrollHold!.restore();
-    divineManager()?.getScreenRotationManager?.()?.updateButtonVisibility?.();
+    divineManager()?.getScreenRotationManager()?.updateButtonVisibility();
     showMiniBar();
     giveFocusBack?.();
     giveFocusBack = undefined;
-    app()?.endNativePlayerSheetChrome?.();
+    app()?.endNativePlayerSheetChrome();
     window.LmrAudioStandby?.webClose(state.modeRegistry);
     if (byUser) state.onClose();
   }

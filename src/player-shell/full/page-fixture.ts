@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
+import { QUIET_APP } from '../../../test/quiet-app';
 import { installAssetBase } from '../../kernel/assets/asset-base';
 import { createPartRegistry } from '../../kernel/part-registry';
 import { installPullRefresh } from '../../lanes/pull-refresh';
@@ -32,6 +33,7 @@ export async function setUpPage(answers: Answers = {}, native: Partial<NativeApp
     images: { playFull: 'play.png', pauseFull: 'pause.png', loopKeep: 'loop_keep.png' },
   } as unknown as Window['LMR_CONTENT_CONFIG'];
   window.LumoraNativeApp = {
+    ...QUIET_APP,
     currentUser: () => ({ logged_in: true, id: 1 }),
     async fetchJson(path: string) {
       asked.push(path);

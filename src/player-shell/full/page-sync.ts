@@ -65,7 +65,7 @@ export function createPageSync(state: PageState, parts: PageParts): PageSync {
     syncUi() {
       pushToIsland('comment');
       const { track, playing } = core.getState();
-      if (!track || window.LmrPlaySlots?.allowEmptyOpen?.()) return;
+      if (!track || window.LmrPlaySlots?.allowEmptyOpen()) return;
       paintTitle(track);
       parts.content.syncCover(track);
       pushToIsland('cover', ({ setSrc }) => setSrc?.(els.coverArtLarge.src));

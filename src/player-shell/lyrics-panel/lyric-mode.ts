@@ -8,7 +8,7 @@ import type { LyricWork } from './lyric-types';
  * mode: the random page is never stored, and answers for the mode that waits behind it.
  */
 export function isClassicShellMode(): boolean {
-  const mode = readText(MODE_KEY) || window.LmrFullPlayerView?.active?.getModeId?.();
+  const mode = readText(MODE_KEY) || window.LmrFullPlayerView?.active?.getModeId();
   return isShellMode(migrateModeId(mode));
 }
 

@@ -27,6 +27,6 @@ export function paintToolbar(view: PanelView, { btnPinyin, btnTranslation }: Lyr
 
   // Black icons of the paper looks keep their colours while they are lit.
   const panel = playerPanel(view);
-  if (panel?.classList.contains('is-bg-color')) window.LmrShellLyricUi?.syncColorMode?.(panel);
-  else if (panel?.classList.contains('is-bg-image')) window.LmrShellLyricUi?.syncImageMode?.(panel);
+  if (panel?.classList.contains('is-bg-color')) window.LmrShellLyricUi?.syncColorMode(panel);
+  else if (panel?.classList.contains('is-bg-image')) window.LmrShellLyricUi?.syncImageMode(panel);
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type Answer, fakeServer, noNetwork, type SentRequest } from '../../../test/fake-server';
+import { QUIET_APP } from '../../../test/quiet-app';
 import type { WorkTrack } from '../../kernel/work';
 import { cuesFromTrack } from './lyric-cues';
 import { installLyricSplit, prefetchSplit, repush } from './server-split';
@@ -23,6 +24,7 @@ beforeEach(() => {
   wanted = '';
   splitMem.clear();
   window.LumoraNativeApp = {
+    ...QUIET_APP,
     fetchJson: async (path: string, init?: RequestInit) => (await fetch(`/${path}`, init)).json(),
   } as never;
   window.LmrPlayerCore = { getCore: () => ({ _loadWantId: wanted, oweLyrics() {} }) } as never;

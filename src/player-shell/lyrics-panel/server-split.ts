@@ -108,7 +108,7 @@ export function repush(track: WorkTrack): void {
   const core = currentCore();
   if (!core) return;
   if (String(core._loadWantId) === splitMemKey(track)) core.oweLyrics();
-  void window.LmrCutAlign?.flushAfterAlign?.(core);
+  void window.LmrCutAlign?.flushAfterAlign(core);
 }
 
 /** Sends a whole split to the server, once, and only when it is known to be of the text there. */

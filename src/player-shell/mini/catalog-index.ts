@@ -123,7 +123,7 @@ export function installCatalogIndex(): void {
   /** The user's own lists are tabs of the same sheet. */
   function refreshAll(): void {
     void refresh();
-    if (window.LumoraNativeApp?.currentUser?.().logged_in) void window.LumoraUserWorks?.syncWorks();
+    if (window.LumoraNativeApp?.currentUser().logged_in) void window.LumoraUserWorks?.syncWorks();
   }
 
   // Half a megabyte takes longer to write than a frame lasts, and only the next start needs it.

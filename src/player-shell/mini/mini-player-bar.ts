@@ -48,7 +48,7 @@ function isHeld(): boolean {
 }
 
 function isOfRandomListening(track: WorkTrack | null): boolean {
-  return track?._lmrSlotOwner === 'random' || window.LmrPlaySlots?.owner?.() === 'random';
+  return track?._lmrSlotOwner === 'random' || window.LmrPlaySlots?.owner() === 'random';
 }
 
 export function createMiniBar(options: MiniBarOptions): MiniBar {

@@ -51,7 +51,7 @@ const OWN_LISTS = {
 };
 
 function isSignedIn(): boolean {
-  return Boolean(window.LumoraNativeApp?.currentUser?.().logged_in || window.LMR_SERVER_BOOT?.isLoggedIn);
+  return Boolean(window.LumoraNativeApp?.currentUser().logged_in || window.LMR_SERVER_BOOT?.isLoggedIn);
 }
 
 const tabRows = (items: SheetRow[], more?: Partial<TabRows>): TabRows => ({

@@ -93,7 +93,7 @@ function nativeGlCloudOn(): boolean {
   const app = window.LumoraNativeApp;
   if (!app?.isNative()) return false;
   return (
-    document.documentElement.classList.contains('lmr-native-gl-bg') || Boolean(app.isNativePlayerUiOpen?.())
+    document.documentElement.classList.contains('lmr-native-gl-bg') || Boolean(app.isNativePlayerUiOpen())
   );
 }
 
@@ -136,7 +136,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     const pluginId = PLUGIN_ID_BY_MODE.get(modeId);
     noteActive('', null);
     await stopBackgrounds();
-    if (!pluginId) return (await window.LmrThemeEngine!.paintWebGif?.(host, modeId)) ?? false;
+    if (!pluginId) return (await window.LmrThemeEngine!.paintWebGif(host, modeId)) ?? false;
     clearPicture(host);
     if (modeId === 'cloud') {
       const reason = nativeGlCloudOn() ? 'native-gl' : 'web-plugin';
@@ -194,7 +194,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     const isNewest = calls.begin();
     noteActive('', null);
     window.LmrImmersiveChrome?.stop();
-    window.LumoraNativeApp?.setNativeGlBg?.(false, 'off')?.catch(() => {});
+    window.LumoraNativeApp?.setNativeGlBg(false, 'off')?.catch(() => {});
     await inTurn(stopBackgrounds);
     stripBodyLitter();
     if (!isNewest()) return;

@@ -41,9 +41,9 @@ function paintCloudBase({ panel, immersiveHost }: PageElements, hex: string): vo
   immersiveHost.style.backgroundColor = isCovered || isNativeGl ? 'transparent' : vivid;
   window.LmrPlayerWebDoor!.part<{ setCover(hex: string): void }>('web.fog2d')?.setCover(vivid || hex);
   const app = window.LumoraNativeApp;
-  if (isCovered || app?.isNativePlayerUiOpen?.()) {
-    if (natural) void app?.setNativeGlBg?.(true, 'cloud', natural);
-  } else if (isNativeGl) app?.punchNativeGlPaint?.();
+  if (isCovered || app?.isNativePlayerUiOpen()) {
+    if (natural) void app?.setNativeGlBg(true, 'cloud', natural);
+  } else if (isNativeGl) app?.punchNativeGlPaint();
 }
 
 async function extractCloudBase(els: PageElements): Promise<void> {

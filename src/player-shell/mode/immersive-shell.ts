@@ -62,8 +62,8 @@ export function createImmersiveShell(context: () => ModeContext): ImmersiveShell
       document.body.removeAttribute(BACKGROUND);
       // The app behind has light pages of its own.
       document.body.classList.remove('lmr-immersive-active');
-      window.LmrImmersiveChrome?.stop?.();
-      void window.LumoraNativeApp?.setNativeGlBg?.(false, 'off');
+      window.LmrImmersiveChrome?.stop();
+      void window.LumoraNativeApp?.setNativeGlBg(false, 'off');
     },
     async leave(mode) {
       await runner()
@@ -73,7 +73,7 @@ export function createImmersiveShell(context: () => ModeContext): ImmersiveShell
       showHost({ hidden: true, parked: false });
       mountIn(null);
       clearImmersiveFlags(panel);
-      window.LmrImmersiveChrome?.stop?.();
+      window.LmrImmersiveChrome?.stop();
       state = 'off';
     },
   };

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
+import { QUIET_APP } from '../../../test/quiet-app';
 import { createPartRegistry } from '../../kernel/part-registry';
 import { pause } from '../../kernel/pause';
 import { setUpPlayer, works } from '../core/player-fixture';
@@ -136,6 +137,7 @@ test('where the phone refuses to draw the page, the page draws itself until it o
   const { els, modes } = await setUp();
   const enterNativeSurface = vi.fn(async () => false);
   window.LumoraNativeApp = {
+    ...QUIET_APP,
     nativeOverlayCapable: () => true,
     enterNativeSurface,
   } as unknown as Window['LumoraNativeApp'];

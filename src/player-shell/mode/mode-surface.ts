@@ -43,7 +43,7 @@ export interface Surfaces {
 const MODE_CLASS = 'lmr-mode-';
 
 const app = () => window.LumoraNativeApp;
-const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen?.());
+const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen());
 const isPlayerOpen = () => document.body.classList.contains('lmr-full-player-open') || isNativeScreenOpen();
 
 export const isNative = (owner: SurfaceOwner) => owner.startsWith('native-');
@@ -81,7 +81,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
 
   function ownerOf(id: string): SurfaceOwner {
     const { nativeUi, bg } = nativeModeSpec(id);
-    if (nativeUi && !state.nativeRefused && app()?.nativeOverlayCapable?.()) return `native-${bg}`;
+    if (nativeUi && !state.nativeRefused && app()?.nativeOverlayCapable()) return `native-${bg}`;
     return isImmersiveModeId(id) ? 'web-immersive' : 'web-shell';
   }
 
@@ -108,7 +108,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
     }
     if (from === 'web-immersive' || immersive.state !== 'off') await immersive.leave(present());
     else if (from === 'web-shell') takeDown();
-    if (isNative(from) && !isNative(to) && isPlayerOpen()) await app()?.leaveNativeSurface?.();
+    if (isNative(from) && !isNative(to) && isPlayerOpen()) await app()?.leaveNativeSurface();
   }
 
   async function enter(owner: SurfaceOwner, id: string, from: SurfaceOwner): Promise<boolean> {
@@ -152,12 +152,12 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
     // Without a work there is nothing to show, which is no refusal.
     if (!window.LmrPlayerCore!.getCore().getState().track) return false;
     state.nativeRefused = true;
-    if (wasOpen) await app()?.leaveNativeSurface?.();
+    if (wasOpen) await app()?.leaveNativeSurface();
     return enter(ownerOf(id), id, owner);
   }
 
   async function openNative(id: string, owner: SurfaceOwner): Promise<boolean> {
-    if (isPlayerOpen()) return (await app()?.enterNativeSurface?.(id)) ?? false;
+    if (isPlayerOpen()) return (await app()?.enterNativeSurface(id)) ?? false;
     report('native-skip-closed', { want: id, owner, bodyOpen: 0, key: `${id}:skip-closed` });
     return false;
   }
@@ -170,7 +170,7 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
       panel.classList.remove('is-expanded');
     }
     els.vinylStage.hidden = true;
-    app()?.concealWebPlayerPage?.();
+    app()?.concealWebPlayerPage();
   }
 
   return {

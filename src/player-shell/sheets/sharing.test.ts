@@ -1,9 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { QUIET_APP } from '../../../test/quiet-app';
 import type { PageState } from '../full/page-state';
 import { exportAudio } from './audio-export';
 import { shareToMoments } from './share-to-moments';
 
-const LumoraNativeApp = { nativeRequestHeaders: () => ({ 'X-Lumora-App': '1' }) };
+const LumoraNativeApp = { ...QUIET_APP, nativeRequestHeaders: () => ({ 'X-Lumora-App': '1' }) };
 
 afterEach(() => {
   vi.restoreAllMocks();

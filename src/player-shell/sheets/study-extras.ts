@@ -125,7 +125,7 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
 
   function hide(): void {
     hideNow();
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
   }
 
   function open(): void {
@@ -147,7 +147,7 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
     open() {
       report('click', {
         via: 'click',
-        gate: window.LumoraNativeApp!.isNativePlayerUiOpen?.() ? 'native' : 'web',
+        gate: window.LumoraNativeApp!.isNativePlayerUiOpen() ? 'native' : 'web',
       });
       openOverNative('extras', open);
     },

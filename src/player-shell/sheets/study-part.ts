@@ -39,8 +39,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
   const sheet = createPageSheet(state, { name: 'study', element: els.studySheet });
   const extras = createStudyExtras(state);
   const documentWish = createLatest();
-  const giveScreenBack = (force?: boolean) =>
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet?.(force);
+  const giveScreenBack = (force?: boolean) => window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet(force);
 
   /** They lie outside the player, but go with it and give way to its sheets. */
   function hidePages(): void {
@@ -105,7 +104,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
 
   function syncStudyFab(): void {
     els.btnStudy.hidden = !isMember();
-    window.LumoraNativeApp!.setNativeActionChrome?.({ study: isMember() });
+    window.LumoraNativeApp!.setNativeActionChrome({ study: isMember() });
   }
 
   onAccountChange(syncStudyFab);

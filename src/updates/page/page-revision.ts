@@ -57,7 +57,7 @@ function otaReloadStuck(want: number, boot: number): boolean {
 
 function settleBootRevision(revision: number): void {
   window.__LMR_PAGE_BOOT_REV__ = String(revision);
-  window.LumoraCrashLog?.register?.('native.pageBootRev', String(revision));
+  window.LumoraCrashLog?.register('native.pageBootRev', String(revision));
   clearNeedIfCaughtUp();
 }
 

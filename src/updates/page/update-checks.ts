@@ -31,7 +31,7 @@ const JUST_NOW_MS = 5000;
 function ensureAppConfigForOta(): void {
   if (window.LMR_APP_CONFIG?.otaManifestUrl) return;
   installAppConfig();
-  window.LumoraCrashLog?.register?.('native.appConfig', window.LMR_APP_CONFIG);
+  window.LumoraCrashLog?.register('native.appConfig', window.LMR_APP_CONFIG);
 }
 
 async function loadOtaEngine(): Promise<UpdateEngine> {
@@ -152,8 +152,8 @@ export function createUpdateChecks() {
     if (!reloadAfter || (gate.required && !isTap)) return;
     if (page.hasPendingOtaReload()) return reload.reloadAppliedOta({ from });
     if (!isTap) return;
-    window.LmrProfileCenter?.paintUpdateDots?.();
-    if (!last || last.phase === 'done') window.LmrProfileCenter?.showLatestBubble?.();
+    window.LmrProfileCenter?.paintUpdateDots();
+    if (!last || last.phase === 'done') window.LmrProfileCenter?.showLatestBubble();
   }
 
   return {

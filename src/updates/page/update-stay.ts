@@ -35,7 +35,7 @@ function applyOtaDiskStay(page: StayContext, result: OtaEntry, from = 'bg'): voi
     empty: flag(!revision),
   });
   page.refreshBuildInfoUi();
-  window.LmrProfileCenter?.paintUpdateDots?.();
+  window.LmrProfileCenter?.paintUpdateDots();
   emitPageEvent('lmr-update-applied');
 }
 

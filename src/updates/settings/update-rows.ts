@@ -16,7 +16,7 @@ import { anyVersionLine, bootRevision, liveRevision, serverRevision } from '../r
 const DOT_HIDDEN_KEY = 'lmr_apk_dot_hide';
 const TAP = { from: 'settings-tap' };
 
-const isReloadPending = () => window.LmrNativeOta?.hasPendingOtaReload() === true;
+const isReloadPending = () => window.LmrNativeOta!.hasPendingOtaReload() === true;
 
 function show(id: string, shown: boolean): void {
   const target = document.getElementById(id);
@@ -115,7 +115,7 @@ function paintAboutVersions(): void {
     beta: betaOta,
     stable: stableOta,
   };
-  const user = window.LumoraNativeApp?.currentUser?.();
+  const user = window.LumoraNativeApp?.currentUser();
   const viewer = { level, uid: wholeNumber(user?.id), stats: flag(user?.can_view_site_stats) };
   const shown = { tester: flag(tester), stableVis: flag(tester), betaVis: flag(tester) };
   probe('release.about.latest', { reason, key: reason, ...viewer, ...shown, ...versions });

@@ -88,7 +88,7 @@ function attach() {
       betaOta: trimmed(remote?.beta_ota_revision),
       stableName: trimmed(remote?.stable_version_name),
       stableOta: trimmed(remote?.stable_ota_revision),
-      uiOn: window.LmrNativePlayerMode?.isNativePlayerUiFlagOn?.() === true,
+      uiOn: window.LmrNativePlayerMode?.isNativePlayerUiFlagOn() === true,
     } satisfies Partial<GateState>);
     packages.applyRemoteApkUrls(remote, local, latest);
     return required;

@@ -70,7 +70,7 @@ export function createShellPrompts(state: GateState, gate: Gate) {
 
   async function prompt(): Promise<void> {
     if (await gate.resolveApkRequired({ force: true })) offerOrAutoApk();
-    window.LmrProfileCenter?.paintUpdateDots?.();
+    window.LmrProfileCenter?.paintUpdateDots();
   }
 
   return {

@@ -50,14 +50,14 @@ export function absolutePlayUrl(url = ''): string {
 
 function headers(extra: Record<string, string> = {}): Record<string, string> {
   const own = { 'X-Lumora-App': '1', ...extra };
-  return window.LumoraNativeApp?.nativeRequestHeaders?.(own) ?? own;
+  return window.LumoraNativeApp?.nativeRequestHeaders(own) ?? own;
 }
 
 /** A stored session travels in the headers, so only without one does the first sound wait for the cookie. */
 export async function sessionReady(): Promise<void> {
   const app = window.LumoraNativeApp;
-  const syncing = app?.syncNativeSessionCookie?.().catch(() => {});
-  if (!app?.readNativeSession?.()) await syncing;
+  const syncing = app?.syncNativeSessionCookie().catch(() => {});
+  if (!app?.readNativeSession()) await syncing;
 }
 
 /** JSON from an endpoint other than the signing one. */

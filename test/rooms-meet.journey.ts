@@ -84,7 +84,7 @@ test('in a browser a take whose upload fails outlasts signing out and in', async
 });
 
 test.each([{ shell: false }, { screen: true }])(
-  'Back leads from a thread through homes and moments to the feed, and the work of a moment plays on, %o',
+  'Back leads from a thread, reached through moments and homes, to the feed, and the work of a moment plays on, %o',
   async options => {
     const { page } = await openApp({ user: 'demo2', ...options });
     const tap = (selector: string) => page.locator(selector).filter({ visible: true }).first().tap();

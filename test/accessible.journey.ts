@@ -2,6 +2,7 @@
 import axe from 'axe-core';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { islandsSettled } from './control.ts';
 import { openApp } from './journey.ts';
 import { backToStart } from './storm.ts';
 import { shown, WAYS, type Way } from './ways.ts';
@@ -34,7 +35,10 @@ const holdsFocus = (place: Locator) => () =>
 
 async function inspect(page: Page, name: string, { steps, shows, layer }: Way): Promise<void> {
   const opener = steps.at(-1)!;
-  for (const step of steps.slice(0, -1)) await shown(page, step).tap();
+  for (const step of steps.slice(0, -1)) {
+    await shown(page, step).tap();
+    await islandsSettled(page);
+  }
   await shown(page, opener).tap({ trial: true });
   await (layer ? shown(page, opener).press('Enter') : shown(page, opener).tap());
   await shown(page, shows).waitFor();
@@ -62,3 +66,22 @@ test.each(rounds)('from $screens.0 on, the screens can be used by everyone', asy
     await backToStart(page);
   }
 });
+
+test('so can the screens that islands draw, and those that their rows open', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true });
+  await page.evaluate(axe.source);
+  const screens = [
+    'settings',
+    'playback',
+    'contact',
+    'accounts',
+    'sign out',
+    'account',
+    'nickname',
+    'favourites',
+  ];
+  for (const name of screens) {
+    await inspect(page, name, WAYS[name]!);
+    await backToStart(page);
+  }
+}, 120_000);

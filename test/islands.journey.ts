@@ -1,5 +1,5 @@
 import jsQR from 'jsqr';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { control, islandsSettled, tapControl } from './control.ts';
 import { openApp } from './journey.ts';
@@ -204,4 +204,64 @@ test('an island that throws, at its first drawing or later, leaves the classic s
   expect(await page.evaluate(() => 'LmrViewSettingsMainHost' in window)).toBe(true);
   await page.locator('#btn-about-app').tap();
   await page.locator('#profile-about-overlay').waitFor();
+});
+
+test('a row that comes late takes the focus back, and one that is switched off stays usable', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true });
+  const held = new Promise<Route>(resolve => page.route('**/islands/settings-main-host.js', resolve));
+  await openSettings(page);
+  await page.locator('#btn-about-app').press('Enter');
+  await (await held).continue();
+  // On a slow machine the script may have been given up meanwhile.
+  await page.waitForFunction('window.LmrViewSettingsMainHost?.open()');
+  await page.locator('#profile-about-close').press('Enter');
+  await page.locator('[data-row="btn-about-app"]:focus').waitFor();
+
+  await page.evaluate(() => localStorage.setItem('lmr-view-playback', 'off'));
+  await tapControl(page, 'btn-settings-playback');
+  await tapControl(page, 'progress-keep-row');
+  await page.locator('[data-keep="7"]').tap();
+  await control(page, 'progress-keep-row').getByText('7天').waitFor();
+});
+
+test('an island that draws nothing gives way and is reported; a failed copy is forgotten with its page', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true });
+  await openSettings(page);
+  await page.evaluate(() => Object.assign(window.LumoraNativeApp!, { copyText: async () => false }));
+  await tapControl(page, 'btn-contact-us');
+  await page.getByRole('button', { name: '复制微信号' }).tap();
+  await page.getByText('请手动长按选择').waitFor();
+  await page.locator('#profile-contact-close').tap();
+  await tapControl(page, 'btn-contact-us');
+  await page.getByRole('button', { name: '复制微信号' }).waitFor();
+  expect(await page.getByText('请手动长按选择').count()).toBe(0);
+  await page.locator('#profile-contact-close').tap();
+  await page.locator('#profile-settings-close').tap();
+
+  const told = await page.evaluateHandle(() => {
+    const probes: Record<string, unknown> = {};
+    Object.assign(window.LumoraCrashLog!, {
+      accept: (name: string, fields: object) => (probes[name] = fields),
+    });
+    window.View!.app = () => ({ unmount() {} });
+    return probes;
+  });
+  await page.locator('#btn-profile-settings').tap();
+  await expect
+    .poll(() => told.evaluate(probes => probes['settings-main.view-island']), { timeout: 10_000 })
+    .toMatchObject({ reason: 'painted-empty', key: 'lmr-view-settings-main' });
+  await page.locator('#btn-about-app').waitFor();
+});
+
+test('the veil does not outlast a sign-in that never answers', async () => {
+  const { page } = await openApp({ shell: true });
+  const veil = page.locator('.lmr-login-pass');
+  await page.evaluate(() => window.LumoraLoginModal!.show());
+  const waysOut = [() => document.dispatchEvent(new Event('visibilitychange')), () => history.back()];
+  for (const leave of waysOut) {
+    await page.evaluate(() => window.LumoraLoginModal!.showPass());
+    await veil.waitFor();
+    await page.evaluate(leave as () => void);
+    await veil.waitFor({ state: 'detached' });
+  }
 });

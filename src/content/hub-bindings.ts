@@ -74,12 +74,12 @@ export function followAccount(hub: Hub): void {
     // The server takes its time; someone may have signed in again meanwhile.
     if (!currentUser().logged_in) hub.paintLoggedOutProfile();
   });
-  onPageEvent('lumora-login-success', async () => {
+  onPageEvent('lumora-login-success', async user => {
     // Who it is stands in the record already; the server may take its time to tell the rest.
     hub.applyProfileView(true, currentUser());
     hub.updateFavoriteButton(hub.player.track);
     await hub.refreshProfile(true);
-    toast('登录成功');
+    if (!(user && 'isReturn' in user)) toast('登录成功');
     window.LumoraLibrary?.onTabShow();
     startSync();
   });

@@ -2,6 +2,7 @@
 import type { ComponentChild } from 'preact';
 import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { readText } from '../kernel/storage';
 import type { ViewApp } from './view-runtime';
 
 export interface IslandPlan {
@@ -10,6 +11,10 @@ export interface IslandPlan {
   optIn?: boolean;
   /** Where it draws; otherwise the element `<id>-view-host`. */
   place?(): HTMLElement | null;
+  /** The id of a page that it comes and goes with, whoever closes that. */
+  page?: string;
+  /** With one, its failures go into the probe log. */
+  probeKey?: string;
   /** It draws into an element of the classic page, which shows with or without it. */
   staysVisible?: boolean;
   /** Selects the classic nodes that it stands for. They stay in the page and keep working. */
@@ -26,17 +31,22 @@ export interface IslandHandle {
   open(): Promise<boolean>;
   close(): void;
   active(): boolean;
+  /** Its switch, as it is in effect. */
+  flag(): string;
 }
 
 /** A mark of its own, so that the classic code can go on showing and hiding the node. */
 const COVERED = 'data-lmr-legacy-hidden';
 
 export function createIsland(plan: IslandPlan): IslandHandle {
-  const { id, optIn, place, staysVisible, classic, draw, onOpen, onSwap } = plan;
+  const { id, optIn, place, page, probeKey, staysVisible, classic, draw, onOpen, onSwap } = plan;
   const key = `lmr-view-${id}`;
   let standing: { host: HTMLElement; app?: ViewApp; end?(): void } | null = null;
   /** One that has failed stays classic until the next start. */
   let hasFailed = false;
+  const pageEl = page ? document.getElementById(page) : null;
+  if (pageEl)
+    new MutationObserver(() => pageEl.hidden && close()).observe(pageEl, { attributeFilter: ['hidden'] });
 
   function swap(host: HTMLElement, isOn: boolean): void {
     if (!staysVisible) host.hidden = !isOn;
@@ -47,16 +57,20 @@ export function createIsland(plan: IslandPlan): IslandHandle {
   function close(): void {
     if (!standing) return;
     const { host, app, end } = standing;
+    const focused = host.querySelector<HTMLElement>(':focus')?.dataset['row'];
     standing = null;
     swap(host, false);
     app?.unmount();
     end?.();
     onSwap?.();
+    if (focused) document.getElementById(focused)?.focus({ preventScroll: true });
   }
 
   function giveUp(error: unknown): null {
     hasFailed = true;
-    probe(`${id}.view-island`, { reason: messageOf(error) || 'mount', key: `${id}-view` });
+    const reason = messageOf(error) || 'mount';
+    console.warn('[island]', `${id} → ${reason}`);
+    if (probeKey) probe(`${id}.view-island`, { reason, key: probeKey });
     queueMicrotask(close);
     return null;
   }
@@ -71,10 +85,11 @@ export function createIsland(plan: IslandPlan): IslandHandle {
 
   function mount(): void {
     const host = place ? place() : document.getElementById(`${id}-view-host`);
-    if (!host) return;
+    if (!host || pageEl?.hidden) return;
     const focused = document.activeElement?.id;
-    standing = { host, end: onOpen?.() };
+    standing = { host };
     try {
+      standing.end = onOpen?.();
       standing.app = window.View!.app(host, drawOrGiveUp);
     } catch (error) {
       giveUp(error);
@@ -82,6 +97,7 @@ export function createIsland(plan: IslandPlan): IslandHandle {
     if (hasFailed) return;
     swap(host, true);
     onSwap?.();
+    window.View!.lmrWatchBlank?.(host, () => standing && giveUp(new Error('painted-empty')));
     if (focused) host.querySelector<HTMLElement>(`[data-row="${focused}"]`)?.focus({ preventScroll: true });
   }
 
@@ -93,25 +109,14 @@ export function createIsland(plan: IslandPlan): IslandHandle {
     },
     close,
     active: () => standing !== null,
+    flag: () => readText(key) || (optIn ? 'legacy' : 'island'),
   };
 }
 
 /** "Notify" gives `LmrViewNotifyHost` and `LmrViewNotifyBridge`. */
 export function publishIsland(name: string, host: IslandHandle, bridge: object = {}): void {
-  Object.assign(window, { [`LmrView${name}Host`]: host, [`LmrView${name}Bridge`]: bridge });
+  Object.assign(window, {
+    [`LmrView${name}Host`]: host,
+    [`LmrView${name}Bridge`]: { active: host.active, ...bridge },
+  });
 }
-
-/** Calls `copy` now and whenever the classic code has changed these nodes. The answer ends it. */
-export function follow(classic: string, copy: () => void): () => void {
-  const watch = new MutationObserver(copy);
-  for (const node of document.querySelectorAll(classic)) {
-    watch.observe(node, { subtree: true, childList: true, characterData: true, attributes: true });
-  }
-  copy();
-  return () => watch.disconnect();
-}
-
-/** An island does nothing itself: the classic control's own handler does. */
-export const press = (id: string) => () => document.getElementById(id)?.click();
-
-export const textIn = (id: string) => document.getElementById(id)?.textContent ?? '';

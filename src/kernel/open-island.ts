@@ -1,9 +1,13 @@
 import { loadScript } from './load-script';
 import { isNativeApp } from './native-bridge';
 import { readText } from './storage';
+import { within } from './within';
 
 /** Names of the island host scripts that the build has made. */
 declare const __ISLAND_HOSTS__: readonly string[] | undefined;
+
+/** A later script would swap the screen under a finger that is already at work; it serves the next opening. */
+const SCRIPT_LIMIT_MS = 8000;
 
 export interface Island {
   /** Its switch in the local storage. */
@@ -46,7 +50,8 @@ export async function loadIslandHost({ key, script, host }: Island): Promise<boo
   if (!isNativeApp() || ['off', 'legacy'].includes(readText(key))) return false;
   if (!hostOf(host)) {
     if (typeof __ISLAND_HOSTS__ === 'undefined' || !__ISLAND_HOSTS__.includes(script)) return false;
-    await loadScript(`${window.LMR_CONTENT_CONFIG?.contentScriptBase ?? 'js/'}islands/${script}.js`);
+    const base = window.LMR_CONTENT_CONFIG?.contentScriptBase ?? 'js/';
+    await within(SCRIPT_LIMIT_MS, loadScript(`${base}islands/${script}.js`));
   }
   return hostOf(host) !== undefined;
 }

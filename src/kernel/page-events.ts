@@ -2,7 +2,7 @@
 
 /** Event name → its `detail`. */
 export interface PageEvents {
-  /** Someone has signed in, or the account was switched. The user record is already the new one. */
+  /** Someone has signed in, or the account was switched. The user record is already the new one. `isReturn`: 添加账号 was given up. */
   'lumora-login-success': object;
   /** The user has signed out. The record is already a guest's. */
   'lumora-auth-guest': undefined;

@@ -156,8 +156,12 @@ export function installOverlayStack(): void {
   }
 
   function onBackButton(canGoBack: boolean): void {
+    // A question that comes unasked, over any screen, has no entry of its own.
+    const question = document.querySelector('[data-takes-back]:not([hidden])');
     const messages = messagesOpen();
-    if (stack.isOpen() && !messages) {
+    if (question) {
+      question.dispatchEvent(new Event('cancel'));
+    } else if (stack.isOpen() && !messages) {
       probe('overlay-stack.hwback', {
         reason: 'btn',
         ...names(),

@@ -1,4 +1,5 @@
 /** A page or dialog takes the focus when it opens, and gives it back when it closes. */
+import { focusOpener } from '../kernel/take-focus';
 
 /** Kept on the element: one script list may close what another has opened. */
 type Layer = HTMLElement & { _lmrOpener?: Element | null };
@@ -14,5 +15,5 @@ export function concealLayer(layer: Layer): void {
   const opener = layer._lmrOpener;
   layer._lmrOpener = null;
   layer.hidden = true;
-  if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+  focusOpener(opener);
 }

@@ -1,7 +1,7 @@
 /** "播放进度": how long the phone remembers where the user stopped. */
 import { element } from '../kernel/element';
 import { oncePageParsed } from '../kernel/once-page-parsed';
-import { declareIsland, feedIsland, openIsland } from '../kernel/open-island';
+import { declareIsland, feedIsland } from '../kernel/open-island';
 import { probe } from '../kernel/probe';
 import { writeText } from '../kernel/storage';
 import { bindBackButton, closeOverlay, showOverlay } from '../profile/profile-overlays';
@@ -37,14 +37,10 @@ function paint(): void {
   void feedIsland(ISLAND, () => window.LmrViewPlaybackBridge?.setState(label));
 }
 
-/** Shows the setting to a signed-in user, as a row or as an island in its place. */
-async function pin(): Promise<void> {
-  const isMember = claimLibrary();
-  row().hidden = !isMember;
+/** Shows the setting to a signed-in user. Its island shows when the row does. */
+function pin(): void {
+  row().hidden = !claimLibrary();
   paint();
-  const isDrawn = await openIsland(ISLAND);
-  if (isDrawn) row().hidden = true;
-  element('playback-view-host')!.hidden = !isDrawn || !isMember;
 }
 
 function openPicker(): void {
@@ -66,11 +62,11 @@ function pick({ target }: Event): void {
 
 export function installProgressKeep(): void {
   declareIsland({ key: ISLAND.key, label: '播放设置', file: 'playback-island', defaultOn: true });
-  window.LmrProgressKeep = { pin: () => void pin() };
+  window.LmrProgressKeep = { pin };
   oncePageParsed(() => {
     row().addEventListener('click', openPicker);
     bindBackButton(PICKER);
     element(`${PICKER}-overlay`)!.addEventListener('click', pick);
-    void pin();
+    pin();
   });
 }

@@ -1,5 +1,6 @@
 /** The questions that updates ask. Each is built when it is first needed. */
 import { html, type Markup, toElement } from '../kernel/html';
+import { focusOpener } from '../kernel/take-focus';
 
 export interface Dialog {
   layer: HTMLElement;
@@ -29,7 +30,7 @@ export function asDialog(layer: HTMLElement, onEscape?: () => void): Dialog {
     },
     close() {
       layer.hidden = true;
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      focusOpener(opener);
       opener = null;
     },
   };
@@ -58,5 +59,23 @@ export function createDialog({ id, title, text, buttons, onAgree }: Question): D
   decline?.addEventListener('click', dialog.close);
   layer.querySelector('.btn-primary')!.addEventListener('click', onAgree);
   document.body.append(layer);
-  return dialog;
+  if (!decline) return dialog;
+  layer.dataset['takesBack'] = '';
+  layer.addEventListener('cancel', dialog.close);
+  return afterPlayer(dialog);
+}
+
+/** An offer waits until the player is closed: it would cover a reader's words, or lie under the phone's own screen. */
+function afterPlayer(dialog: Dialog): Dialog {
+  const watch = new MutationObserver(open);
+  function open(): void {
+    watch.disconnect();
+    if (!document.body.classList.contains('lmr-full-player-open')) dialog.open();
+    else watch.observe(document.body, { attributeFilter: ['class'] });
+  }
+  function close(): void {
+    watch.disconnect();
+    dialog.close();
+  }
+  return { ...dialog, open, close };
 }

@@ -1,12 +1,13 @@
 /** The pages of the ranks, drawn into the track that the discover tab slides. */
 
-import type { RankKind } from '../../discover/rank-entities';
+import type { RankItem, RankKind } from '../../discover/rank-entities';
 import {
   type DiscoverRankRow,
   type RankIsland,
   type RankLook,
   rankListClass,
 } from '../../discover/rank-pages';
+import { allowOnly } from '../bridging';
 import { createIsland, publishIsland } from '../island-frame';
 import { rowFace } from '../work-row-face';
 
@@ -22,6 +23,11 @@ const firstTexts = order.map(
   kind => track?.querySelector(`[data-rank="${kind}"] .discover-empty`)?.textContent,
 );
 let actions: Parameters<RankIsland['setHandlers']>[0] | undefined;
+const invoke = allowOnly<{ kind: RankKind; row: RankItem }>({
+  openEntity: told => actions?.openEntity(told),
+  playWork: told => actions?.playWork(told),
+  prefetchWork: told => actions?.prefetchWork(told),
+});
 
 function row(
   kind: RankKind,
@@ -36,8 +42,8 @@ function row(
         class="work-row-btn"
         type="button"
         data-rank-idx={idx}
-        onPointerDown={() => entity || actions?.prefetchWork(told)}
-        onClick={() => actions?.[entity ? 'openEntity' : 'playWork'](told)}
+        onPointerDown={() => entity || invoke('prefetchWork', told)}
+        onClick={() => invoke(entity ? 'openEntity' : 'playWork', told)}
       >
         {rowFace({ cover, title, meta: meta || undefined }, end)}
       </button>
@@ -80,4 +86,4 @@ const bridge: RankIsland = {
   },
 };
 
-publishIsland('Discover', island, { forDiscover: () => bridge });
+publishIsland('Discover', island, { forDiscover: () => ({ ...bridge, invoke }) });

@@ -1,6 +1,7 @@
 /** 我的听单. Its cards carry their list's id, so the panel's own listener opens them. */
 import type { LibraryCard, LibraryView } from '../../sync/playlists';
-import { createIsland, press, publishIsland } from '../island-frame';
+import { press } from '../bridging';
+import { createIsland, publishIsland } from '../island-frame';
 
 const state = window.View!.record<LibraryView>({
   status: '',
@@ -56,4 +57,7 @@ const island = createIsland({
   ),
 });
 
-publishIsland('Library', island, { setView: (view: LibraryView) => Object.assign(state, view) });
+publishIsland('Library', island, {
+  snapshot: () => ({ ...state }),
+  setView: (view: LibraryView) => Object.assign(state, view),
+});

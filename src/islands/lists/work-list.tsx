@@ -1,5 +1,6 @@
 /** History and favourites. The hidden classic list holds the same rows, and a tap goes to the one in that place. */
 import type { ListView } from '../../sync/work-row';
+import { allowOnly, click } from '../bridging';
 import { createIsland, publishIsland } from '../island-frame';
 import { rowFace } from '../work-row-face';
 
@@ -8,11 +9,16 @@ export function installWorkList(name: 'History' | 'Favorites'): void {
   const classicList = `#profile-${id}-list`;
   const state = window.View!.record<{ view: ListView }>({ view: { hint: '', rows: [] } });
 
-  const pressIn = (index: number, button: string) => () =>
-    document.querySelector(classicList)?.children[index]?.querySelector<HTMLElement>(button)?.click();
+  const pressIn = (button: string) => (index: number) =>
+    click(document.querySelector(classicList)?.children[index]?.querySelector<HTMLElement>(button));
+  const invoke = allowOnly({
+    play: pressIn('.work-row-btn'),
+    retry: pressIn('.list-retry'),
+    ...(name === 'Favorites' && { remove: pressIn('.profile-work-remove') }),
+  });
 
-  const action = (index: number, kind: string, text: string) => (
-    <button class={`${kind} btn-ghost btn-sm`} type="button" onClick={pressIn(index, `.${kind}`)}>
+  const action = (kind: string, text: string, onClick: () => unknown) => (
+    <button class={`${kind} btn-ghost btn-sm`} type="button" onClick={onClick}>
       {text}
     </button>
   );
@@ -32,16 +38,16 @@ export function installWorkList(name: 'History' | 'Favorites'): void {
       return (
         <li class="empty-state">
           {emptyText}
-          {canRetry && action(0, 'list-retry', '重试')}
+          {canRetry && action('list-retry', '重试', () => invoke('retry', 0))}
         </li>
       );
     }
     return rows.map((row, index) => (
       <li key={row.id} class="work-row" data-id={row.id}>
-        <button class="work-row-btn" type="button" onClick={pressIn(index, '.work-row-btn')}>
+        <button class="work-row-btn" type="button" onClick={() => invoke('play', index)}>
           {rowFace(row)}
         </button>
-        {canRemove && action(index, 'profile-work-remove', '取消收藏')}
+        {canRemove && action('profile-work-remove', '取消收藏', () => invoke('remove', index))}
       </li>
     ));
   }
@@ -62,6 +68,8 @@ export function installWorkList(name: 'History' | 'Favorites'): void {
   });
 
   publishIsland(name, island, {
+    invoke,
+    snapshot: () => state.view,
     setView(view: ListView) {
       state.view = view;
     },

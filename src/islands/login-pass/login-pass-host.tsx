@@ -1,4 +1,5 @@
 /** The veil over the app while a sign-in runs. */
+import { onReturn } from '../../kernel/on-return';
 import { declareIsland } from '../../kernel/open-island';
 import { onPageEvent } from '../../kernel/page-events';
 import { createIsland } from '../island-frame';
@@ -12,6 +13,8 @@ declare global {
 const HOST = 'login-pass-view-host';
 /** A little longer than the style sheet takes to fade it. */
 const FADE_MS = 460;
+/** Whoever comes back from WeChat without answering there brings no result that would lift it. */
+const AFTER_RETURN_MS = 3000;
 
 const state = window.View!.record({ fading: false });
 let removal = 0;
@@ -43,4 +46,9 @@ window.LmrLoginPass = {
   hide,
 };
 onPageEvent('lumora-login-success', hide);
+onReturn(() => {
+  if (!island.active() || state.fading) return;
+  clearTimeout(removal);
+  removal = window.setTimeout(hide, AFTER_RETURN_MS);
+});
 declareIsland({ key: 'lmr-view-login-pass', label: '登录过场', file: 'login-pass-island', defaultOn: true });

@@ -1,5 +1,6 @@
 /** The round key of the full player. Its picture, and what reading along does to it, follow the classic key. */
-import { createIsland, follow, press, publishIsland } from '../island-frame';
+import { allowOnly, follow, press } from '../bridging';
+import { createIsland, publishIsland } from '../island-frame';
 
 const KEY = 'full-btn-play';
 
@@ -12,6 +13,7 @@ export function installPlayKey(): void {
     icon: key.querySelector('img')?.getAttribute('src') ?? undefined,
   });
   const state = window.View!.record({ label: '播放', ...read() });
+  const invoke = allowOnly({ togglePlay: press(KEY) });
 
   const island = createIsland({
     id: 'player',
@@ -25,7 +27,7 @@ export function installPlayKey(): void {
         data-row={KEY}
         aria-label={state.label}
         disabled={state.disabled}
-        onClick={press(KEY)}
+        onClick={() => invoke('togglePlay')}
       >
         <img src={state.icon} alt="" />
       </button>
@@ -33,6 +35,8 @@ export function installPlayKey(): void {
   });
 
   publishIsland('Player', island, {
+    invoke,
+    snapshot: () => ({ playLabel: state.label }),
     setPlayLabel(label: string): boolean {
       state.label = label || '播放';
       return island.active();

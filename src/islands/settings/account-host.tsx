@@ -1,5 +1,6 @@
 /** 账号与安全. The classic code goes on writing into its own card, and the values are copied from there. */
-import { createIsland, follow, publishIsland, textIn } from '../island-frame';
+import { allowOnly, follow, press, textIn } from '../bridging';
+import { createIsland, publishIsland } from '../island-frame';
 import { settingsRow } from './settings-row';
 
 const CARD = '#account-legacy-card';
@@ -29,6 +30,7 @@ const read = () => ({
 });
 
 const state = window.View!.record(read());
+const invoke = allowOnly({ row: (id: string) => press(id)() });
 
 function avatar() {
   if (state.avatar) return <img class="lmr-avatar" src={state.avatar} alt="" />;
@@ -42,10 +44,18 @@ const island = createIsland({
   draw: () => (
     <div class="lmr-settings-card">
       {state.rows.map(({ id, label, text }) =>
-        settingsRow(id, label, id === AVATAR_ROW ? avatar() : text && <span class="lmr-cut">{text}</span>),
+        settingsRow(
+          id,
+          () => invoke('row', id),
+          label,
+          id === AVATAR_ROW ? avatar() : text && <span class="lmr-cut">{text}</span>,
+        ),
       )}
     </div>
   ),
 });
 
-publishIsland('Account', island);
+publishIsland('Account', island, {
+  invoke,
+  snapshot: () => ({ active: island.active(), count: island.active() ? state.rows.length : 0 }),
+});

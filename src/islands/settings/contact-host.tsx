@@ -3,15 +3,27 @@ import { encode } from 'uqr';
 import { buildSettings } from '../../kernel/build-settings';
 import { probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
-import { createIsland, press, publishIsland } from '../island-frame';
+import { allowOnly, createChannel, press } from '../bridging';
+import { createIsland, publishIsland } from '../island-frame';
 
 const HANDLE = buildSettings.contactWechat;
+const OWNER = 'btn-contact-owner';
 const BY_HAND = '当前环境不支持一键复制，请手动长按选择';
 
 const state = window.View!.record({ hint: '' });
 
-async function copy(): Promise<void> {
-  const isCopied = await window.LumoraNativeApp!.copyText?.(HANDLE).catch(() => false);
+const invoke = allowOnly<string>({
+  closeContact: press('profile-contact-close'),
+  openOwnerMessage: press(OWNER),
+  copyText(text) {
+    if (!text) throw new Error('bridge copyText: empty');
+    void copy(text);
+    return true;
+  },
+});
+
+async function copy(text: string): Promise<void> {
+  const isCopied = await window.LumoraNativeApp!.copyText?.(text).catch(() => false);
   state.hint = isCopied ? '' : BY_HAND;
   if (isCopied) toast('已复制');
   else probe('contact.copy', { reason: 'copy-fail', key: 'copy' });
@@ -37,12 +49,23 @@ function code() {
 
 const island = createIsland({
   id: 'contact',
+  page: 'profile-contact-overlay',
   classic: '#contact-legacy-card',
+  probeKey: 'contact-view',
+  onOpen() {
+    state.hint = '';
+    return undefined;
+  },
   draw: () => (
     <div class="lmr-settings-card contact-sheet">
       {code()}
       <p class="contact-sheet__handle">微信号：{HANDLE}</p>
-      <button class="btn-ghost" type="button" onClick={copy}>
+      <button
+        class="btn-ghost"
+        type="button"
+        data-row="btn-contact-wechat"
+        onClick={() => invoke('copyText', HANDLE)}
+      >
         复制微信号
       </button>
       {state.hint && (
@@ -50,11 +73,17 @@ const island = createIsland({
           {state.hint}
         </p>
       )}
-      <button class="btn-primary" type="button" onClick={press('btn-contact-owner')}>
+      <button class="btn-primary" type="button" data-row={OWNER} onClick={() => invoke('openOwnerMessage')}>
         发消息给站长
       </button>
     </div>
   ),
 });
 
-publishIsland('Contact', island);
+publishIsland('Contact', island, {
+  forContact: () => ({
+    snapshot: () => ({ userId: 0, wechat: HANDLE, sabPx: 0 }),
+    invoke,
+    ...createChannel(),
+  }),
+});

@@ -5,7 +5,7 @@ installCard({
   classic: 'notify-legacy-card',
   stateCell: 'notify-bar-state',
   rows: [
-    ['btn-notify-bar', '通知栏', 'notify-view-bar-state'],
-    ['btn-notify-lock', '锁屏', 'notify-view-lock-state'],
+    ['btn-notify-bar', 'jumpBar', '通知栏', 'notify-view-bar-state'],
+    ['btn-notify-lock', 'jumpLock', '锁屏', 'notify-view-lock-state'],
   ],
 });

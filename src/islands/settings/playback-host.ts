@@ -5,5 +5,5 @@ installCard({
   classic: 'progress-keep-row',
   isInCard: true,
   stateCell: 'progress-keep-state',
-  rows: [['progress-keep-row', '播放进度', 'playback-view-keep-state']],
+  rows: [['progress-keep-row', 'openKeep', '播放进度', 'playback-view-keep-state']],
 });

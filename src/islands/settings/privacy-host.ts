@@ -4,5 +4,5 @@ installCard({
   name: 'Privacy',
   classic: 'privacy-legacy-card',
   stateCell: 'dm-allow-state',
-  rows: [['btn-dm-allow', '谁可以给我发私信', 'privacy-view-dm-state']],
+  rows: [['btn-dm-allow', 'openDm', '谁可以给我发私信', 'privacy-view-dm-state']],
 });

@@ -132,7 +132,7 @@ function createDeviceAccounts(): NativeAccounts {
     left = null;
     if (!back || currentUser().logged_in) return;
     await becomeSignedIn(back.record, back.session);
-    announce(back.record.user);
+    emitPageEvent('lumora-login-success', { ...back.record.user, isReturn: true });
   }
 
   return {

@@ -114,6 +114,7 @@ function createLoginModal(): LoginModal {
   /** Every signed-in paint of the profile calls it, also while the dialog is closed. */
   function hide(): void {
     if (!layer.hide()) return;
+    veil.hide();
     autofill.cancel();
     agreement.hide();
     layout.forget();

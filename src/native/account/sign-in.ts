@@ -40,6 +40,9 @@ declare global {
 const isNative = () => window.LmrNativeConfig!.isNative();
 const isMember = (user: UserRecord = currentUser()) => user.logged_in === true;
 
+/** Without a network the browser's error page would take the app's place; of an unsaved take the page has the only copy. */
+const mayReload = () => !isNative() && navigator.onLine && !window.LmrFullPlayerView?.active?.holdsTake();
+
 /** Signs in with what the answer tells and asks the server for the rest. */
 async function enter(answer: SignInAnswer): Promise<UserBootstrap> {
   const record = buildLoggedInBootstrap(answer);
@@ -69,7 +72,7 @@ async function login(username: string, password: string): Promise<UserBootstrap>
   const answer = await config.parseJsonResponse<SignInAnswer>(response);
   if (!answer?.success) throw new Error(answer?.message || '登录失败');
   const record = await enter(answer);
-  if (!isNative()) reloadPage();
+  if (mayReload()) reloadPage();
   return record;
 }
 
@@ -99,8 +102,7 @@ async function logout(): Promise<unknown> {
   } finally {
     if (stillGuest()) {
       await dropSessionCookie();
-      // Without a network the browser's error page would take the app's place.
-      if (!isNative() && navigator.onLine) reloadPage();
+      if (mayReload()) reloadPage();
     }
   }
 }

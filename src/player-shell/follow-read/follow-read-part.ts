@@ -10,7 +10,10 @@ import type { Reader } from './reader';
 export type HintPlace = 'short' | 'long' | 'land';
 
 export interface FollowReadPart
-  extends Pick<Reader, 'isOn' | 'isRecording' | 'sync' | 'exit' | 'pressPlay' | 'onEnded' | 'holdsPage'> {
+  extends Pick<
+    Reader,
+    'isOn' | 'isRecording' | 'holdsTake' | 'sync' | 'exit' | 'pressPlay' | 'onEnded' | 'holdsPage'
+  > {
   /** Fetches the reading, so that it begins at once when it is chosen. */
   prepare(): void;
   readAlong(): void;
@@ -77,6 +80,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
 
     isOn,
     isRecording: () => reader?.isRecording() ?? false,
+    holdsTake: () => reader?.holdsTake() ?? false,
     sync: () => (reader ? reader.sync() : own.paint()),
     exit: () => reader?.exit(),
     pressPlay: () => reader?.pressPlay() ?? false,

@@ -18,6 +18,8 @@ export interface Reader {
   isOn(): boolean;
   /** The reader is being recorded, or is about to be. */
   isRecording(): boolean;
+  /** A take is being recorded, asked about or saved: it would go with the page. */
+  holdsTake(): boolean;
   /** The hints, the way out and the locked transport. */
   sync(): void;
   /** Whoever reads along or aloud leaves that; else it begins. */
@@ -109,6 +111,7 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     drop,
     exit,
     isRecording: () => aloud.isOn() || (along.isRecording() && along.isPausing()),
+    holdsTake: () => saver.isBusy() || aloud.isRecording() || along.isRecording(),
     readAlong() {
       log.enter('study-read', { src: 'study' });
       if (aloud.isOn()) return aloud.leave();

@@ -76,7 +76,9 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   }
 
   function open(): boolean {
-    if (!core.getState().track && !window.LmrPlaySlots?.allowEmptyOpen()) return false;
+    // Signing out empties the player, and the question about a take is asked on its page.
+    const mayBeEmpty = () => parts.follow.holdsTake() || window.LmrPlaySlots?.allowEmptyOpen();
+    if (!core.getState().track && !mayBeEmpty()) return false;
     if (state.isOpen && !isLeaving) {
       parts.view.syncUi();
       return true;

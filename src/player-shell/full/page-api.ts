@@ -51,6 +51,7 @@ export function buildPageApi(state: PageState, parts: PageParts) {
     seekLyric: playKey.seekLyric,
     toggleWorkPlay: playKey.toggleWorkPlay,
     toggleMyRead: follow.toggleMyRead,
+    holdsTake: follow.holdsTake,
     exitFollowRead: follow.exit,
     hideFollowRecNow: follow.hideQuestion,
 

@@ -54,6 +54,7 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
 
   function reloadAppliedOta({ from = '' } = {}): void {
     if (!isNativeApp()) return;
+    if (window.LmrFullPlayerView?.active?.holdsTake()) return void toast('正在保存录音');
     const boot = bootRevision();
     if (!page.hasPendingOtaReload()) {
       const reason = boot ? 'no-pending' : 'blocked-unknown-boot';

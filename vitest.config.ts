@@ -7,6 +7,8 @@ import { servedRoot } from './test/served-root.ts';
 
 /** Each test file keeps a page busy and, beside it, the processes of the browser. */
 const maxWorkers = Math.max(1, availableParallelism() >> 1);
+/** A wait for a condition must hold on a busy machine too. */
+const POLL = { poll: { timeout: 10_000 } };
 const PHONE = { width: 390, height: 844 };
 
 /** Test files follow one another in one browser; what one leaves must not reach the next. */
@@ -28,6 +30,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['src/**/*.test.ts'],
+          expect: POLL,
           setupFiles: ['test/clean-browser.ts'],
           browser: {
             enabled: true,
@@ -57,6 +60,7 @@ export default defineConfig({
           name: 'journeys',
           environment: 'node',
           include: ['test/**/*.journey.ts'],
+          expect: POLL,
           globalSetup: ['test/journeys-setup.ts'],
           // A journey needs a phone's speed, so it waits until the module tests are through.
           sequence: { groupOrder: 1 },

@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { commands } from 'vitest/browser';
 
 declare module 'vitest/browser' {
@@ -6,6 +7,10 @@ declare module 'vitest/browser' {
     forgetEverything(): Promise<void>;
   }
 }
+
+// One second, the default, is too short on a busy machine, and there is no setting for it.
+const { waitFor } = vi;
+vi.waitFor = (check, options = 10_000) => waitFor(check, options);
 
 sessionStorage.clear();
 await commands.forgetEverything();

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
-import { type AppOptions, openApp, serve } from './journey.ts';
-import { disagreement, hearAll, playAtHome, Storm, stayInApp } from './storm.ts';
+import { type App, type AppOptions, openApp, serve } from './journey.ts';
+import { backToStart, disagreement, hearAll, playAtHome, Storm, stayInApp } from './storm.ts';
 
 /** The whole storm: `STORM_STEPS=500 STORM_SEED=7 STORM_RUNS=20 npx vitest run --project=journeys test/storm.journey.ts`. */
 const STEPS = Number(process.env['STORM_STEPS'] ?? 150);
@@ -39,6 +39,20 @@ const secretsOfOthers = (page: Page) =>
     return others.filter(([, secret]) => document.body.textContent.includes(secret));
   }, SECRETS);
 
+/** By chance alone a secret is seldom on the page when the account changes. Here each one reads its own first. */
+async function expectAccountsApart({ page, server }: App): Promise<void> {
+  for (const name of ['demo', 'demo2', 'demo']) {
+    await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn(name));
+    await expect.poll(() => secretsOfOthers(page), { timeout: PATIENCE_MS }).toEqual([]);
+    await page.locator('#message-bubble').dispatchEvent('click');
+    // The storm may have answered the message, or blocked its sender.
+    const ownSecret = page.locator('.message-item', { hasText: '只告诉' });
+    await ownSecret.waitFor({ timeout: 3000 }).catch(() => {});
+    expect(await secretsOfOthers(page)).toEqual([]);
+    await backToStart(page);
+  }
+}
+
 test.each(storms)(
   'after rough weather sound and screen agree, accounts are apart, and Back leads home: $phone, seed $seed',
   { timeout: 120_000 + STEPS * 2000 },
@@ -60,6 +74,7 @@ test.each(storms)(
       expect(await secretsOfOthers(page)).toEqual([]);
       expect(await playAtHome(page)).toBe(before);
       await expect.poll(() => disagreement(page), { timeout: PATIENCE_MS }).toBe('');
+      await expectAccountsApart(app);
     } catch (error) {
       await app.picture(`storm-${phone}-${seed}`);
       throw new Error(`The last steps:\n${storm.done.slice(-30).join('\n')}`, { cause: error });

@@ -56,9 +56,9 @@ function seeded(seed: number): Random {
 /**
  * Someone who presses, types, scrolls, goes back and changes accounts without aim, while the network
  * and the phone's plugins come and go. The same seed makes the same choices.
- * Gives the list of what was done, for the message of a failure.
  */
 export class Storm {
+  /** What was done, for the message of a failure. */
   readonly done: string[] = [];
   /** The ways that were walked to their end. */
   readonly reached = new Set<string>();
@@ -153,14 +153,11 @@ export class Storm {
     this.note(`visit ${name}`);
     await backToStart(page);
     for (const step of WAYS[name]!.steps) {
-      const tapping = shown(page, step).tap({ timeout: WAY_MS });
-      if (
-        !(await tapping.then(
-          () => true,
-          () => false,
-        ))
-      )
+      try {
+        await shown(page, step).tap({ timeout: WAY_MS });
+      } catch {
         return;
+      }
     }
     this.reached.add(name);
   }

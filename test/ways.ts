@@ -99,7 +99,7 @@ export const WAYS: Record<string, Way> = {
   contact: profilePage(setting('联系'), 'contact'),
   privacy: profilePage(setting('隐私'), 'privacy'),
   accounts: profilePage(setting('切换账号'), 'switch-account'),
-  'sign in': screen([...setting('切换账号'), '#btn-switch-account-add'], '#loginModal'),
+  'sign in': layer([...setting('切换账号'), '#btn-switch-account-add'], '#loginModal'),
   'sign out': layer(setting('退出登录'), '#logoutConfirmDialog'),
   account: profilePage(setting('账号与安全'), 'account'),
   nickname: profilePage(account('昵称'), 'edit-nickname'),

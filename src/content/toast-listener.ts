@@ -1,4 +1,4 @@
-/** Shows what any room says with `toast`: as the app's notice, or in a line of its own until that one stands. */
+/** Shows what any room says with `toast`: in the toast bubble, or in a plain line until that has loaded. */
 import { onPageEvent } from '../kernel/page-events';
 
 const LINE_MS = 2600;

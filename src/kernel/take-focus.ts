@@ -1,9 +1,9 @@
-/** Focuses what has opened a layer, or the row that an island has drawn in its place meanwhile. */
-export function focusOpener(opener: Element | null | undefined): void {
-  if (!(opener instanceof HTMLElement)) return;
-  const standIn = opener.id && document.querySelector<HTMLElement>(`[data-row="${CSS.escape(opener.id)}"]`);
-  (standIn || opener).focus({ preventScroll: true });
-}
+/** The one way in which a sheet, dialog or covering page takes the focus and gives it back. */
+
+/** Kept on the element: one script list may close what another has opened. */
+type Layer = HTMLElement & { _lmrGiveFocusBack?: () => void };
+
+export const FIRST_CONTROL = 'button:enabled, input:enabled';
 
 /** Moves the focus into a sheet that has opened. The answer gives it back, unless it has gone elsewhere. */
 export function takeFocus(sheet: HTMLElement): () => void {
@@ -13,6 +13,28 @@ export function takeFocus(sheet: HTMLElement): () => void {
   sheet.focus({ preventScroll: true });
   return () => {
     const now = document.activeElement;
-    if (now === document.body || sheet.contains(now)) focusOpener(before);
+    // A hidden element keeps the focus until the next frame.
+    if (now === document.body || sheet.contains(now) || now?.closest('[hidden]')) focusOpener(before);
   };
+}
+
+/** For a layer that comes and goes by `hidden`. The focus goes to what `first` selects, or to the layer. */
+export function revealLayer(layer: Layer, first?: string): void {
+  if (!layer.hidden) return;
+  layer.hidden = false;
+  layer._lmrGiveFocusBack = takeFocus(layer);
+  if (first) layer.querySelector<HTMLElement>(first)?.focus({ preventScroll: true });
+}
+
+export function concealLayer(layer: Layer): void {
+  layer.hidden = true;
+  layer._lmrGiveFocusBack?.();
+  layer._lmrGiveFocusBack = undefined;
+}
+
+/** Focuses what has opened a layer, or the row that an island has drawn in its place meanwhile. */
+function focusOpener(opener: Element | null): void {
+  if (!(opener instanceof HTMLElement)) return;
+  const standIn = opener.id && document.querySelector<HTMLElement>(`[data-row="${CSS.escape(opener.id)}"]`);
+  (standIn || opener).focus({ preventScroll: true });
 }

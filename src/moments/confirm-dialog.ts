@@ -1,4 +1,4 @@
-/** The one question of the social pages. A new question answers the one before with no. */
+/** The confirmation dialog of the social pages. A new question cancels the one before. */
 import { neededElement } from '../kernel/element';
 import { createDialogLayer } from '../native/account/dialog-layer';
 
@@ -20,7 +20,6 @@ export function confirmDialog(message: string, title = '确认删除', wording: 
   const part = (name: string) => neededElement(`confirmDialog${name}`);
   const overlay = part('Overlay');
   dismissQuestion();
-  const opener = document.activeElement as HTMLElement | null;
   const layer = createDialogLayer(overlay, 'social-confirm', dismissQuestion);
   part('Title').textContent = title;
   part('Message').textContent = message;
@@ -47,7 +46,6 @@ export function confirmDialog(message: string, title = '确认删除', wording: 
     settle = choice => {
       settle = () => {};
       layer.hide();
-      opener?.focus({ preventScroll: true });
       resolve(choice);
     };
   });

@@ -1,4 +1,4 @@
-/** Moments and personal homes share their cards and their question, so they are one script. It loads on first use. */
+/** Moments and personal homes share their cards and their dialog, so they are one script. It loads on first use. */
 import { onAccountChange } from '../kernel/page-events';
 import { createPersonalHome } from '../personal-home/page/home-page';
 import { confirmDialog, dismissQuestion } from './confirm-dialog';

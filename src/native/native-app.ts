@@ -10,7 +10,7 @@ declare global {
   }
 }
 
-/** The owner's members of those names. What is absent is left out, and callers do without it. */
+/** The owner's members of those names. An owner that failed to install costs only its own. */
 function members<Owner extends object, Name extends keyof Owner>(
   owner: Owner | undefined,
   ...names: Name[]
@@ -19,7 +19,7 @@ function members<Owner extends object, Name extends keyof Owner>(
   return Object.fromEntries(present.map(name => [name, owner![name]])) as Pick<Owner, Name>;
 }
 
-/** The members by owner. An owner that comes later needs no change here, a new member one name. */
+/** The members by owner. Every owner is installed before this, in the same list. */
 function assemble() {
   return {
     ...members(window.LmrNativeConfig, 'apiBase', 'syncApiBase', 'isNative'),

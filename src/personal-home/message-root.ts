@@ -1,5 +1,6 @@
 /** The layer that holds the message pages: conversations, one thread, and the two pages of notifications. */
 import { pushEntry, stepBack } from '../kernel/history-steps';
+import { takeFocus } from '../kernel/take-focus';
 import { CLOSED, createMessageSlide, type Offsets } from './message-slide';
 import { setShown } from './set-shown';
 import { pollUnread, updateUnreadBadge } from './unread-badge';
@@ -46,7 +47,7 @@ export function createMessageRoot(): MessageRoot {
   const root = () => byId('lmr-message-root');
   const isOpen = () => Boolean(root()?.classList.contains('is-open'));
   const isSub = () => OVER_LIST.some(has);
-  let opener: HTMLElement | null = null;
+  let giveFocusBack: (() => void) | undefined;
   let hasEntry = false;
   let returnUid = 0;
 
@@ -103,9 +104,9 @@ export function createMessageRoot(): MessageRoot {
       return pane;
     }
 
-    if (!isOpen()) opener = document.activeElement as HTMLElement | null;
+    const wasOpen = isOpen();
     markSliding(true);
-    openMessageRoot();
+    if (openMessageRoot() && !wasOpen) giveFocusBack = takeFocus(root()!);
     const comesBack = state.screen === 'sub' || isSub();
     hide([COMMENTS, LIKES]);
     dropClasses([COMMENTS, LIKES]);
@@ -146,7 +147,6 @@ export function createMessageRoot(): MessageRoot {
   }
 
   function finishClose(): void {
-    const hadFocus = root()?.contains(document.activeElement) || document.activeElement === document.body;
     hideMessagePanes();
     slide.clear();
     markSliding(false);
@@ -154,7 +154,7 @@ export function createMessageRoot(): MessageRoot {
     layer?.classList.remove('is-open');
     if (layer) layer.hidden = true;
     document.body.classList.remove('lmr-message-open');
-    if (hadFocus) opener?.focus({ preventScroll: true });
+    giveFocusBack?.();
     window.LmrStatusBar?.syncNow();
   }
 

@@ -1,5 +1,5 @@
 /** Dialogs over the profile pages. Back reaches those that have an id. */
-import { concealLayer, revealLayer } from './layer-focus';
+import { concealLayer, FIRST_CONTROL, revealLayer } from '../kernel/take-focus';
 import { holdProfileOverlayBody, releaseProfileOverlayBody } from './profile-overlays';
 
 export const modalStackKey = (modal: HTMLElement | null): string =>
@@ -11,7 +11,7 @@ const fillsScreen = (modal: HTMLElement) => modal.classList.contains('profile-ov
 export function showModal(modal: HTMLElement | null): void {
   if (!modal) return;
   modal.style.display = 'flex';
-  revealLayer(modal);
+  revealLayer(modal, FIRST_CONTROL);
   if (fillsScreen(modal)) holdProfileOverlayBody();
   const key = modalStackKey(modal);
   if (key && !window.LmrOverlayStack?.contains(key)) window.LmrOverlayStack?.push(key, () => conceal(modal));

@@ -3,7 +3,7 @@
  * "profile-account-overlay" and the back button "profile-account-close".
  */
 import { element } from '../kernel/element';
-import { concealLayer, revealLayer } from './layer-focus';
+import { concealLayer, FIRST_CONTROL, revealLayer } from '../kernel/take-focus';
 
 const OPEN_CLASS = 'lmr-profile-overlay-open';
 /** A closed page keeps none of them. */
@@ -35,7 +35,7 @@ export function hideOverlay(name: string): void {
 export function showOverlay(name: string, closer = () => hideOverlay(name)): void {
   const panel = panelOf(name);
   if (!panel) return;
-  revealLayer(panel);
+  revealLayer(panel, FIRST_CONTROL);
   holdProfileOverlayBody();
   window.LmrOverlayStack?.push(name, closer);
 }

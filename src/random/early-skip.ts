@@ -1,4 +1,4 @@
-/** Who skips a work soon after it began doesn't want it, and most likely not its author either. */
+/** An early skip counts against the work, and against its author. */
 import { createLatest } from '../kernel/latest';
 import { flag, probe } from '../kernel/probe';
 import { numberOf, textOf } from '../kernel/ragged';

@@ -1,4 +1,4 @@
-/** The server draws the works. */
+/** Asks the server for random works. */
 import { watchAccount } from '../kernel/account';
 import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';

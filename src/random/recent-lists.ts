@@ -1,4 +1,4 @@
-/** What a member has heard last by chance, so that it doesn't come again soon. */
+/** What a member has heard lately in random listening, so that it doesn't come again soon. */
 import { accountId } from '../kernel/account';
 import { textOf } from '../kernel/ragged';
 import { readJson, writeJson } from '../kernel/storage';

@@ -197,8 +197,7 @@ export function installTagPicker(): void {
   }
 
   function openOverPhone(): void {
-    if (app().openNativeWebSheet) void app().openNativeWebSheet(open, 'pick');
-    else open();
+    void app().openNativeWebSheet(open, 'pick');
   }
 
   window.LmrRandomPick = { open, paint: paintKey, sheetKind: () => (isOpen() ? 'pick' : '') };

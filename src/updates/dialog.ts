@@ -1,6 +1,6 @@
 /** The questions that updates ask. Each is built when it is first needed. */
 import { html, type Markup, toElement } from '../kernel/html';
-import { focusOpener } from '../kernel/take-focus';
+import { concealLayer, revealLayer } from '../kernel/take-focus';
 
 export interface Dialog {
   layer: HTMLElement;
@@ -10,7 +10,6 @@ export interface Dialog {
 
 /** The layer takes the focus, keeps Tab among its buttons, and gives the focus back. */
 export function asDialog(layer: HTMLElement, onEscape?: () => void): Dialog {
-  let opener: Element | null = null;
   layer.addEventListener('keydown', event => {
     if (event.key === 'Escape') onEscape?.();
     if (event.key !== 'Tab') return;
@@ -21,18 +20,9 @@ export function asDialog(layer: HTMLElement, onEscape?: () => void): Dialog {
   });
   return {
     layer,
-    open() {
-      if (!layer.hidden) return;
-      opener = document.activeElement;
-      layer.hidden = false;
-      // Not a button: the question may come while the user types.
-      layer.focus({ preventScroll: true });
-    },
-    close() {
-      layer.hidden = true;
-      focusOpener(opener);
-      opener = null;
-    },
+    // Not on a button: the question may come while the user types.
+    open: () => revealLayer(layer),
+    close: () => concealLayer(layer),
   };
 }
 

@@ -23,7 +23,7 @@ const invoke = allowOnly<string>({
 });
 
 async function copy(text: string): Promise<void> {
-  const isCopied = await window.LumoraNativeApp!.copyText?.(text).catch(() => false);
+  const isCopied = await window.LumoraNativeApp!.copyText(text).catch(() => false);
   state.hint = isCopied ? '' : BY_HAND;
   if (isCopied) toast('已复制');
   else probe('contact.copy', { reason: 'copy-fail', key: 'copy' });

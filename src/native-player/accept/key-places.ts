@@ -1,4 +1,4 @@
-/** Where the page's own keys for a reader stand, for the log. */
+/** Logs where the page's buttons for reading along are. */
 import { painted } from '../../kernel/painted';
 import { flag, probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';

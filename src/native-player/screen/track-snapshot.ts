@@ -30,7 +30,7 @@ export const trackHasTrans = (track: WorkTrack) =>
 export const trackExpectsSrt = (track: WorkTrack) => !isBlank(track.srt) || Boolean(track.has_srt);
 
 export const scenicUrlForTrack = (track: WorkTrack | null): string =>
-  window.LmrPlayerModeRegistry!.scenicUrlForTrack(track) ?? '';
+  window.LmrPlayerModeRegistry!.scenicUrlForTrack(track);
 
 export function currentShareUrl(): string {
   const id = idOf(currentCore()?.getState().track);

@@ -89,10 +89,8 @@ function createLoginModal(): LoginModal {
   const forms = createLoginForms({ veil, isOpen: layer.isOpen, changed: layout.apply, done });
   const submitLogin = () => void forms.submit('login');
   const autofill = watchAutofill(forms.clearMessages, submitFilled, handleLogin);
-  let focusBefore: Element | null = null;
 
   function show(mode = HASHES[location.hash] ?? 'login'): void {
-    if (!layer.isOpen()) focusBefore = document.activeElement;
     if (isNativeApp()) document.documentElement.classList.add('lmr-native-app');
     veil.preload();
     layer.show();
@@ -120,8 +118,6 @@ function createLoginModal(): LoginModal {
     layout.forget();
     forms.reset();
     window.LmrStatusBar?.restoreOverlay();
-    if (focusBefore instanceof HTMLElement && focusBefore.isConnected) focusBefore.focus();
-    focusBefore = null;
     window.LumoraNativeApp?.setNativePlayerUiSuspended(false, 'login');
     window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
     emitPageEvent('lmr-login-modal-close');

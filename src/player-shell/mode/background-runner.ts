@@ -136,7 +136,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     const pluginId = PLUGIN_ID_BY_MODE.get(modeId);
     noteActive('', null);
     await stopBackgrounds();
-    if (!pluginId) return (await window.LmrThemeEngine!.paintWebGif(host, modeId)) ?? false;
+    if (!pluginId) return window.LmrThemeEngine!.paintWebGif(host, modeId);
     clearPicture(host);
     if (modeId === 'cloud') {
       const reason = nativeGlCloudOn() ? 'native-gl' : 'web-plugin';

@@ -93,6 +93,6 @@ export function onChoice(element: HTMLElement, sheet: ChoiceSheet): void {
 /** Where the phone's own player page has the screen, it makes room for a sheet first. */
 export function openOverNative(kind: string, open: () => void): void {
   const app = window.LumoraNativeApp!;
-  if (app.isNativePlayerUiOpen() && app.openNativeWebSheet) app.openNativeWebSheet(open, kind);
+  if (app.isNativePlayerUiOpen()) app.openNativeWebSheet(open, kind);
   else open();
 }

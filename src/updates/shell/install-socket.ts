@@ -1,4 +1,4 @@
-/** A build may install packages only if it carries the plug. */
+/** Whether this build may install packages: only if `installInstallPlug` has run. */
 import { probe } from '../../kernel/probe';
 
 declare global {

@@ -4,13 +4,14 @@ import { concealLayer, FIRST_CONTROL, revealLayer } from './take-focus';
 function twoLayers() {
   document.body.innerHTML = `
     <button id="opener"></button>
-    <div id="page" hidden><button id="row"></button></div><div id="dialog" hidden></div>`;
+    <div id="page" hidden><button id="row"></button></div>
+    <div id="dialog" hidden><button id="yes"></button></div>`;
   const byId = (id: string) => document.getElementById(id)!;
   byId('opener').focus();
   revealLayer(byId('page'), FIRST_CONTROL);
   expect(document.activeElement!.id).toBe('row');
-  revealLayer(byId('dialog'));
-  expect(document.activeElement!.id).toBe('dialog');
+  revealLayer(byId('dialog'), FIRST_CONTROL);
+  expect(document.activeElement!.id).toBe('yes');
   return byId;
 }
 
@@ -25,5 +26,5 @@ test('layers that close together give the focus back, also when a row between th
 test('a page that closes beneath a dialog leaves the focus in the dialog', () => {
   const byId = twoLayers();
   concealLayer(byId('page'));
-  expect(document.activeElement!.id).toBe('dialog');
+  expect(document.activeElement!.id).toBe('yes');
 });

@@ -110,6 +110,7 @@ test.each([{ shell: false }, { screen: true }])(
       await expect.poll(place, SOON).not.toBe(before);
     }
     await page.locator('#momentsList .moment-item').first().waitFor();
+    await expect.poll(() => page.evaluate(() => history.state), SOON).toBeNull();
     await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
   },
 );

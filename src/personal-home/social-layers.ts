@@ -39,7 +39,8 @@ function put({ id, bodyClass }: typeof MOMENT): void {
 }
 
 function hide(layer: typeof MOMENT): void {
-  window.LmrOverlayStack?.detach(layer.id);
+  // Its history entry goes with it, or a later Back would do nothing.
+  window.LmrOverlayStack?.discard(layer.id);
   put(layer);
 }
 

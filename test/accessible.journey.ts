@@ -42,6 +42,8 @@ async function inspect(page: Page, name: string, { steps, shows, layer }: Way): 
   await shown(page, opener).tap({ trial: true });
   await (layer ? shown(page, opener).press('Enter') : shown(page, opener).tap());
   await shown(page, shows).waitFor();
+  // A pressed button is paler for a moment.
+  await page.waitForFunction(() => !document.querySelector('button:active'));
   expect.soft(await page.evaluate(violations, layer ?? 'body'), name).toEqual([]);
   if (!layer) return;
   await expect

@@ -202,9 +202,8 @@ test('a guest whose session has run out sees nothing that was chosen for the mem
 });
 
 test("the phone's own player screen drops the marks of the account before", async () => {
-  const { page, server } = await openApp({ user: 'demo', screen: true });
-  await page.waitForFunction(() => window.LumoraNativePlayerAccept);
-  await page.locator('#mini-track-info').tap();
+  // A work that only waits would give way to the next account's own.
+  const { page, server } = await openApp({ user: 'demo', screen: true, path: '?id=540' });
   const keys = ['like', 'favorite'].map(name =>
     page.frameLocator('#phone-player').locator(`[data-key="${name}"]`),
   );

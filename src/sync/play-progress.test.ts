@@ -26,6 +26,15 @@ test('a work goes on where it stopped, also after signing out and without a data
   vi.restoreAllMocks();
 });
 
+test('a page that ended before the database had written goes on at its last position', async () => {
+  await store().setProgress('7', 3);
+  onPage(7, 60, Date.now());
+  expect(await loadOne(7)).toBe(60);
+  // With the page's storage full, only the database has kept up.
+  onPage(7, 1, ago(1));
+  expect(await loadOne(7)).toBe(3);
+});
+
 test('positions last as long as the user wants', async () => {
   onPage(1, 10, ago(8));
   onPage(2, 20, ago(6));

@@ -30,6 +30,8 @@ declare global {
 }
 
 export const KEEP_KEY = 'lumora_progress_keep_v1';
+/** The database may stamp a position so much later than the page did. */
+const WRITE_LAG_MS = 5000;
 const DAY_MS = 86_400_000;
 
 const store = () => window.LumoraOfflineStore!;
@@ -82,8 +84,9 @@ export async function loadOne(workId: WorkId): Promise<number> {
     .getProgressMeta(id)
     .catch(() => null);
   if (row?.at && !isAlive(row.at)) return drop(id);
-  // After signing out only the page's own copy is left.
-  const entry = row?.t ? row : readMap()[id];
+  // The page's own copy is written at once and outlasts a sign-out; it lags only when its storage is full.
+  const copy = readMap()[id];
+  const entry = row?.t && (!copy || row.at - copy.at > WRITE_LAG_MS) ? row : copy;
   return entry && isAlive(entry.at) ? Number(entry.t) || 0 : drop(id);
 }
 

@@ -151,7 +151,8 @@ test('days without network leave the last position of every work, not a full pho
   for (const op of ops.slice(-3)) await store.appendOutbox(op);
 
   sync().saveProgress(1, 600);
-  await vi.waitFor(async () => expect((await store.getOutbox()).length).toBe(2));
+  // Not `vi.waitFor`: it winds the held timers on, and one of them sends the outbox.
+  while ((await store.getOutbox()).length > 2) await new Promise(requestAnimationFrame);
   await sync().flushOutbox();
   const last = [
     [0, 498],

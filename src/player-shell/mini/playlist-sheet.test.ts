@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, fakeServer, noNetwork } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
+import { QUIET_APP } from '../../../test/quiet-app';
 import type { WorkTrack } from '../../kernel/work';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import { installOverlayStack } from '../../native/overlay-stack';
@@ -61,6 +62,7 @@ beforeEach(async () => {
     mediaBase: 'https://m.example',
   } as Window['LMR_CONTENT_CONFIG'];
   window.LumoraNativeApp = {
+    ...QUIET_APP,
     currentUser: () => ({ logged_in: true, id: 1 }),
     fetchJson: async (path: string) => (await fetch(`/${path}`)).json(),
   } as unknown as Window['LumoraNativeApp'];

@@ -33,14 +33,23 @@ async function violations(root: string): Promise<string[]> {
 const holdsFocus = (place: Locator) => () =>
   place.evaluate(element => element.contains(document.activeElement));
 
+/** The home page ignores a tap on a category while it still slides to the one before. */
+async function tap(page: Page, step: string): Promise<void> {
+  const isTaken = async () => {
+    await shown(page, step).tap();
+    return !step.startsWith('[data-home-page') || page.locator(`${step}.is-active`).isVisible();
+  };
+  while (!(await isTaken()));
+}
+
 async function inspect(page: Page, name: string, { steps, shows, layer }: Way): Promise<void> {
   const opener = steps.at(-1)!;
   for (const step of steps.slice(0, -1)) {
-    await shown(page, step).tap();
+    await tap(page, step);
     await islandsSettled(page);
   }
   await shown(page, opener).tap({ trial: true });
-  await (layer ? shown(page, opener).press('Enter') : shown(page, opener).tap());
+  await (layer ? shown(page, opener).press('Enter') : tap(page, opener));
   await shown(page, shows).waitFor();
   // A pressed button is paler for a moment.
   await page.waitForFunction(() => !document.querySelector('button:active'));

@@ -11,7 +11,7 @@ const HELD_BACK: (keyof PlayerEvents)[] = ['trackchange', 'timeupdate', 'playsta
 
 /**
  * The audio element sends its request only after the frame that follows a tap, and needs the page's
- * thread until it sounds. Where a new work repaints the whole screen, the screen hears of it afterwards.
+ * thread until it sounds. So the screen hears afterwards of a work that was tapped, or drawn at random.
  */
 export class HeadStart {
   private run: { track: WorkTrack; waiting: (() => void)[] } | null = null;

@@ -103,7 +103,7 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
 
   core.index = slot;
   core.track = track;
-  if (track._lmrSlotOwner === 'random') core.headStart.begin(track);
+  if (pressed || track._lmrSlotOwner === 'random') core.headStart.begin(track);
   window.LmrCoverColorExtractor?.noteTrack(core);
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
   if (held !== 'no' && options.autoplay !== false) core._wantPlaying = true;

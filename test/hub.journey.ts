@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { tapControl } from './control.ts';
 import { openApp, serve } from './journey.ts';
 
 const tab = (page: Page, name: string) => page.locator('#bottom-nav').getByText(name);
@@ -48,7 +49,7 @@ test('nothing of the user sounds on after signing out', async () => {
   await expect.poll(isSounding, { timeout: 15_000 }).toBe(true);
   await tab(page, '我的').tap();
   await page.getByRole('button', { name: '设置', exact: true }).tap();
-  await page.getByRole('button', { name: '退出登录' }).tap();
+  await tapControl(page, 'btn-logout');
   await page.getByRole('button', { name: '确定' }).tap();
   await page.getByRole('button', { name: '立即登录' }).waitFor();
   await expect.poll(isSounding).toBe(false);

@@ -10,18 +10,27 @@ const LONGEST_VERSE = 7;
 /** Two verses up to this length share a line. */
 const LONGEST_PAIRED = 4;
 
+/** The language has few syllables, and all are set in one face, so each is measured once. */
+const widths = new Map<string, number>();
+let pen: CanvasRenderingContext2D | null = null;
+
+function widthOf(syllable: string, family: string): number {
+  if (!widths.has(syllable)) {
+    pen ??= document.createElement('canvas').getContext('2d');
+    if (!pen) return 0;
+    pen.font = `${MEASURE_PX}px ${family}`;
+    widths.set(syllable, pen.measureText(syllable).width);
+  }
+  return widths.get(syllable)!;
+}
+
 /** How far apart the middles of the widest two neighbouring syllables are when they touch, in their own em. */
 function widestPair(cues: readonly LyricCue[], family: string): number {
-  const pen = document.createElement('canvas').getContext('2d');
-  if (!pen) return 0;
-  pen.font = `${MEASURE_PX}px ${family}`;
-  const widths = new Map<string, number>();
   let widest = 0;
   for (const { py } of cues) {
     let before = 0;
     for (const syllable of py.split(' ')) {
-      const width = widths.get(syllable) ?? pen.measureText(syllable).width;
-      widths.set(syllable, width);
+      const width = widthOf(syllable, family);
       widest = Math.max(widest, before + width);
       before = width;
     }

@@ -6,6 +6,7 @@ import { createLatest } from '../../kernel/latest';
 import { messageOf } from '../../kernel/message-of';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
+import { retryLine } from '../../kernel/retry-line';
 import { toast } from '../../kernel/toast';
 import { wholeNumber } from '../../kernel/whole-number';
 import { createDialogLayer } from '../../native/account/dialog-layer';
@@ -13,7 +14,6 @@ import { deleteMoment } from '../moment-actions';
 import { showLikes } from '../moment-card';
 import {
   authorButton,
-  failure,
   onAction,
   onEscape,
   paintLiked,
@@ -112,7 +112,7 @@ export function createMomentDetail(): (id: string | number) => void {
     } catch (error) {
       if (!current()) return;
       moment = null;
-      paint(area, failure('加载失败'));
+      area.replaceChildren(retryLine('加载失败', () => open(wantedId)));
       if (!(error instanceof Refused)) report({ reason: 'http', err: messageOf(error).slice(0, 80) });
     }
   }
@@ -160,7 +160,6 @@ export function createMomentDetail(): (id: string | number) => void {
     visit,
     like,
     play: () => playWork(moment!),
-    retry: () => moment || open(wantedId),
     share() {
       if (!moment) return;
       share.show();

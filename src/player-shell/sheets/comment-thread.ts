@@ -8,9 +8,9 @@ import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { numberOf, rowsOf } from '../../kernel/ragged';
 import { encodeFields } from '../../kernel/request';
+import { retryLine } from '../../kernel/retry-line';
 import type { WorkId } from '../../kernel/work';
 import type { JsonRequest } from '../../native/account/user-bootstrap';
-import { retryLine } from './retry-line';
 
 interface WorkComment {
   sjid: number;
@@ -120,7 +120,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     } catch (error) {
       if (!current()) return;
       const reason = sentenceOf(error, LOAD_FAILED);
-      list.replaceChildren(retryLine(reason, () => void load()));
+      list.replaceChildren(retryLine(reason, () => load()));
       report('load-fail', { err: reason, key: 'cmt-load-fail' });
     }
   }

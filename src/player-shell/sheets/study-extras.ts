@@ -5,6 +5,7 @@ import { createLatest } from '../../kernel/latest';
 import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { flag, probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request';
+import { retryLine } from '../../kernel/retry-line';
 import { takeFocus } from '../../kernel/take-focus';
 import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkId } from '../../kernel/work';
@@ -13,7 +14,6 @@ import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { createPager } from '../mini/pager';
 import { openOverNative, type PageSheet } from './page-sheet';
-import { retryLine } from './retry-line';
 
 const KINDS = { jianjie: '简介', zhushi: '注释', jianxi: '简析', shangxi: '赏析', vtlshuo: 'Vantel说' };
 
@@ -111,7 +111,7 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
       const { httpStatus, nBody, head } = error as Partial<AnswerError>;
       const reason = messageOf(error) || 'fetch';
       report(reason, { empty: 1, workId, httpStatus, nBody, head, ...factsOf(materials) });
-      if (current()) say(retryLine(sentenceOf(error, '加载失败'), () => void load(workId)));
+      if (current()) say(retryLine(sentenceOf(error, '加载失败'), () => load(workId)));
     }
   }
 

@@ -1,6 +1,7 @@
 /** Changed files, one by one: from the object storage, else from the site, each tested against its hash. */
 import { withoutEndSlashes } from '../../kernel/address';
 import { buildSettings } from '../../kernel/build-settings';
+import { inParallel } from '../../kernel/in-parallel';
 import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
 import { sha256Hex } from '../../kernel/sha256';
@@ -10,7 +11,6 @@ import type { Manifest } from '../manifest';
 import { bundleError, type OnProgress, OTA_SKIP_REASON, shortMessage, TIMED_OUT } from '../outcome';
 import { timedFetch } from '../timed-fetch';
 import { disk, incomingPath, readBytes, STAGING_DIR } from './folders';
-import { inParallel } from './in-parallel';
 import { fileUrlFromBase } from './package-copy';
 import { reportOtaStep } from './reports';
 

@@ -1,5 +1,6 @@
 /** The files that an update leaves as they are come from the phone itself. */
 import { base64Of } from '../../kernel/base64';
+import { inParallel } from '../../kernel/in-parallel';
 import { sha256Hex } from '../../kernel/sha256';
 import {
   type BundleIndex,
@@ -11,7 +12,6 @@ import {
 } from '../bundle-files';
 import { type OnProgress, shortMessage } from '../outcome';
 import { CURRENT_DIR, disk, STAGING_DIR } from './folders';
-import { inParallel } from './in-parallel';
 import { readBundledFile } from './package-copy';
 import { reportOtaStep } from './reports';
 

@@ -1,7 +1,7 @@
 import { watchAccount } from '../kernel/account';
-import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
-import { createLatest } from '../kernel/latest';
-import { wholeNumber } from '../kernel/whole-number';
+import { createCommits, type NotCommitted, superseded } from '../kernel/request/commit-newest';
+import { createLatest } from '../kernel/request/latest';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
 

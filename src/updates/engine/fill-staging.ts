@@ -1,6 +1,6 @@
 /** The files that an update leaves as they are come from the phone itself. */
-import { base64Of } from '../../kernel/base64';
-import { sha256Hex } from '../../kernel/sha256';
+import { base64Of } from '../../kernel/text/base64';
+import { sha256Hex } from '../../kernel/text/sha256';
 import {
   type BundleIndex,
   type FileRow,

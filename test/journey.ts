@@ -5,7 +5,7 @@ import { inject, onTestFinished } from 'vitest';
 import { type DevServer, startServer } from '../dev/server/server.ts';
 import { PACKAGED_COOKIE } from '../dev/server/site-page.ts';
 import { shellScript } from '../dev/shell/routes.ts';
-import { SESSION_KEY } from '../src/kernel/stored-keys.ts';
+import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 import { ErrorWatch } from './error-watch.ts';
 import { type PhoneOptions, phone } from './phone.ts';
 

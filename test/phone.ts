@@ -1,6 +1,6 @@
 import type { BrowserContextOptions } from 'playwright-core';
 import type { DevServer } from '../dev/server/server.ts';
-import { SESSION_KEY } from '../src/kernel/stored-keys.ts';
+import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 
 export interface PhoneOptions {
   /** The sample account that is signed in: "demo" or "demo2". */

@@ -1,5 +1,5 @@
 /** The app's data directory, kept in the browser, and the addresses under which the page loads what lies in it. */
-import { bytesOfBase64 } from '../../src/kernel/base64';
+import { bytesOfBase64 } from '../../src/kernel/text/base64';
 import { answerOf, below, type Entry, entriesIn, inStore, readEntry } from './data-store';
 
 const DATA_URI = 'file:///data/lumora/';

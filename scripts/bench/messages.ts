@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { SESSION_KEY } from '../../src/kernel/stored-keys';
+import { SESSION_KEY } from '../../src/kernel/storage/stored-keys';
 import { type Bench, type Figure, newPhone, ratio, waitForWorks } from './bench';
 
 const ROUNDS = 15;

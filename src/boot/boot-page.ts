@@ -1,6 +1,5 @@
 /** The shell's first page. It asks for consent once, and from then on only opens the app. */
 import { neededElement } from '../kernel/element';
-import { messageOf } from '../kernel/message-of';
 import {
   hasBridge,
   isNativeBridge,
@@ -9,8 +8,9 @@ import {
   nativePlugin,
 } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
-import { writeText } from '../kernel/storage';
-import { ENTRY_KEY } from '../kernel/stored-keys';
+import { messageOf } from '../kernel/request/message-of';
+import { writeText } from '../kernel/storage/storage';
+import { ENTRY_KEY } from '../kernel/storage/stored-keys';
 import { reportBoot } from './boot-probe';
 import { bindGate, closeGate, hasConsent, isGateOpen, openGate } from './privacy-gate';
 

@@ -1,8 +1,8 @@
 /** Nobody enters the app who hasn't accepted its terms once. */
 import { neededElement } from '../kernel/element';
 import { exitApp, nativePlugin, savePreference } from '../kernel/native-bridge';
-import { readText, writeText } from '../kernel/storage';
-import { within } from '../kernel/within';
+import { within } from '../kernel/request/within';
+import { readText, writeText } from '../kernel/storage/storage';
 import { reportBoot } from './boot-probe';
 
 const CONSENT_KEY = 'lumora_privacy_accepted_v1';

@@ -1,7 +1,8 @@
 /** All genres as chips, on a page that has a place for them. */
+
 import { html, toElement } from '../kernel/html';
-import { sentenceOf } from '../kernel/message-of';
-import type { ServerAnswer } from '../kernel/request';
+import { sentenceOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
 import { byId, contentApi, type Hub } from './hub-box';
 import type { Genre } from './page-openers';
 

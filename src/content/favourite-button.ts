@@ -1,7 +1,7 @@
 import { watchAccount } from '../kernel/account';
-import { createLatest } from '../kernel/latest';
-import { sentenceOf } from '../kernel/message-of';
-import { wholeNumber } from '../kernel/whole-number';
+import { createLatest } from '../kernel/request/latest';
+import { sentenceOf } from '../kernel/request/message-of';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
 

@@ -3,8 +3,8 @@
 import { isNativeApp } from '../kernel/native-bridge';
 import { onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
-import { readText, writeText } from '../kernel/storage';
-import { GUEST_PLAYER_KEY } from '../kernel/stored-keys';
+import { readText, writeText } from '../kernel/storage/storage';
+import { GUEST_PLAYER_KEY } from '../kernel/storage/stored-keys';
 import type { WorkTrack } from '../kernel/work';
 import { byId, currentUser, type Hub } from './hub-box';
 

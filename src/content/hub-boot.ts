@@ -1,12 +1,13 @@
 /** From loaded scripts to the first screen. Nothing here waits for the network. */
-import { sentenceOf } from '../kernel/message-of';
+
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
-import type { ServerAnswer } from '../kernel/request';
-import { readText } from '../kernel/storage';
-import { SESSION_KEY } from '../kernel/stored-keys';
+import { sentenceOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
+import { readText } from '../kernel/storage/storage';
+import { SESSION_KEY } from '../kernel/storage/stored-keys';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
-import { wholeNumber } from '../kernel/whole-number';
 import type { WorkTrack } from '../kernel/work';
 import { loadCategories } from './category-groups';
 import { contentApi, currentUser, type Hub, isTab, libraryApi } from './hub-box';

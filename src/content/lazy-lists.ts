@@ -1,6 +1,6 @@
 /** Script lists that a page has left out and names in `__LMR_LAZY_LISTS__`: loaded when first needed. */
 import { loadScript } from '../kernel/load-script';
-import { createSharedRuns } from '../kernel/shared-runs';
+import { createSharedRuns } from '../kernel/request/shared-runs';
 
 export interface LazyLists {
   /** Settles when every file of the list has loaded or failed. A failed one is tried again next time. */

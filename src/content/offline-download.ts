@@ -1,6 +1,6 @@
 import { html, toElement } from '../kernel/html';
-import { sentenceOf } from '../kernel/message-of';
-import { createSharedRuns } from '../kernel/shared-runs';
+import { sentenceOf } from '../kernel/request/message-of';
+import { createSharedRuns } from '../kernel/request/shared-runs';
 import { toast } from '../kernel/toast';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';

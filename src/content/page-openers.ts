@@ -1,7 +1,7 @@
 /** Lists of works by genre or author on the discover tab, and listening lists from anywhere. */
 
 import { probe } from '../kernel/probe';
-import { textOf } from '../kernel/ragged';
+import { textOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
 import { mediaUrl } from '../personal-home/media-address';
 import { contentApi, type Hub } from './hub-box';

@@ -1,5 +1,5 @@
-import { writeJson } from '../kernel/storage';
-import { PROGRESS_KEY } from '../kernel/stored-keys';
+import { writeJson } from '../kernel/storage/storage';
+import { PROGRESS_KEY } from '../kernel/storage/stored-keys';
 import type { WorkId } from '../kernel/work';
 import type { ListeningList } from '../player-shell/entries/play-entries';
 import { readMap } from '../sync/play-progress';

@@ -1,7 +1,8 @@
 /** One main panel at a time, and what each tab does when it comes into view. */
-import { createLatest } from '../kernel/latest';
+
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
 import { trackFirstContent } from './first-content-probe';
 import { byId, type Hub, isTab, TABS, type Tab } from './hub-box';
 import { createTabScrollMemory } from './tab-scroll-memory';

@@ -1,9 +1,9 @@
 /** In a browser the address names the tab, so that a reload and a shared link lead to it. */
-import { onceHistoryRests } from '../kernel/history-steps';
+import { onceHistoryRests } from '../kernel/history/history-steps';
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
-import { readText, writeText } from '../kernel/storage';
-import { TAB_KEY } from '../kernel/stored-keys';
+import { readText, writeText } from '../kernel/storage/storage';
+import { TAB_KEY } from '../kernel/storage/stored-keys';
 
 const KEPT = ['home', 'moments', 'discover', 'profile'];
 const LOGIN_HASHES = ['#login', '#register', '#login-sms', '#reset'];

@@ -1,8 +1,8 @@
 /** The discover tab shows its own page, or a list of works that was opened from somewhere. */
 import type { Hub } from '../content/hub-box';
 import { neededElement } from '../kernel/element';
+import { createPager } from '../kernel/pager';
 import { flag, probe } from '../kernel/probe';
-import { createPager } from '../player-shell/mini/pager';
 import { createFeedStrips } from './feed-strips';
 import { createRankPages } from './rank-pages';
 import { createSquareColumn, createSquarePage } from './square';

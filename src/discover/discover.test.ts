@@ -4,7 +4,7 @@ import { mountMarkup } from '../../test/page';
 import { type Hub, startingState } from '../content/hub-box';
 import { pageOpeners } from '../content/page-openers';
 import { onPageEvent } from '../kernel/page-events';
-import { requestJson } from '../kernel/request';
+import { requestJson } from '../kernel/request/request';
 import type { WorkTrack } from '../kernel/work';
 import { installDiscoverTab } from './discover-tab';
 import { dailyColumns } from './feed-strips';

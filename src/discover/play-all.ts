@@ -1,9 +1,9 @@
 /** "播放全部" plays as many works from the top of the list as fill the screen. */
 import type { Hub } from '../content/hub-box';
 import { clamp } from '../kernel/clamp';
-import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import { rowsOf } from '../kernel/ragged';
+import { messageOf } from '../kernel/request/message-of';
+import { rowsOf } from '../kernel/text/ragged';
 import { toast } from '../kernel/toast';
 import { ask, type WorksPage } from './requests';
 

@@ -1,6 +1,6 @@
 /** The eight ranks, and where a tap on an author, a genre or a book leads. */
 import { probe } from '../kernel/probe';
-import { wholeNumber } from '../kernel/whole-number';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkTrack } from '../kernel/work';
 
 interface Rank {

@@ -6,7 +6,7 @@ import { html, toElement } from '../kernel/html';
 import { declareIsland, openIsland } from '../kernel/open-island';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
-import { createSharedRuns } from '../kernel/shared-runs';
+import { createSharedRuns } from '../kernel/request/shared-runs';
 import { coverSource } from '../kernel/work';
 import { isAbort } from '../lanes/fetch-abort';
 import { indexedRow, onRow } from './indexed-rows';

@@ -1,7 +1,8 @@
 /** How the discover tab and the search ask the server, and read what it says. */
-import { textOf } from '../kernel/ragged';
-import type { ServerAnswer } from '../kernel/request';
-import { wholeNumber } from '../kernel/whole-number';
+
+import type { ServerAnswer } from '../kernel/request/request';
+import { textOf } from '../kernel/text/ragged';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkTrack } from '../kernel/work';
 
 export interface Paging {

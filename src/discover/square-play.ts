@@ -1,9 +1,9 @@
 import type { Hub } from '../content/hub-box';
-import { sentenceOf } from '../kernel/message-of';
 import { flag, probe } from '../kernel/probe';
-import { textOf } from '../kernel/ragged';
+import { sentenceOf } from '../kernel/request/message-of';
+import { textOf } from '../kernel/text/ragged';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
-import { wholeNumber } from '../kernel/whole-number';
 import type { WorkId } from '../kernel/work';
 
 /** A reading that a member has published. */

@@ -1,12 +1,12 @@
 /** Members' readings: the first five on the discover tab, all of them on a page of their own. */
 import { neededElement } from '../kernel/element';
-import { createLatest } from '../kernel/latest';
 import { flag, probe } from '../kernel/probe';
-import { rowsOf, textOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
-import { createSharedRuns } from '../kernel/shared-runs';
+import { createLatest } from '../kernel/request/latest';
+import { createSharedRuns } from '../kernel/request/shared-runs';
+import { rowsOf, textOf } from '../kernel/text/ragged';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
-import { wholeNumber } from '../kernel/whole-number';
 import { coverFacts } from './cover-facts';
 import { indexedRow, onRow } from './indexed-rows';
 import { bindPageButtons } from './page-buttons';

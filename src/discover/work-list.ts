@@ -2,10 +2,10 @@
 import { contentApi, type Hub } from '../content/hub-box';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
-import { sentenceOf } from '../kernel/message-of';
-import { rowsOf, textOf } from '../kernel/ragged';
-import { encodeFields } from '../kernel/request';
+import { createLatest } from '../kernel/request/latest';
+import { sentenceOf } from '../kernel/request/message-of';
+import { encodeFields } from '../kernel/request/request';
+import { rowsOf, textOf } from '../kernel/text/ragged';
 import type { WorkTrack } from '../kernel/work';
 import { indexedRow, onRow } from './indexed-rows';
 import { bindPageButtons, setStatus } from './page-buttons';

@@ -1,6 +1,6 @@
 /** Fetches the script of divine mode, for the player and for the page mode. */
 import { loadScript } from '../kernel/load-script';
-import { within } from '../kernel/within';
+import { within } from '../kernel/request/within';
 
 const PATIENCE_MS = 20_000;
 

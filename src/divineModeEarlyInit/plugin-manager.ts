@@ -1,5 +1,5 @@
 /** Keeps the plugins: one instance of each, its settings, and its two buttons while it is active. */
-import { writeJson } from '../kernel/storage';
+import { writeJson } from '../kernel/storage/storage';
 import type { DivineModeManager } from './manager';
 import type {
   DivineModePlugin,

@@ -1,6 +1,6 @@
 /** The settings of plugins, by plugin id, as storage and the page's address give them. */
 import { isPlainObject } from '../kernel/is-plain-object';
-import { readText } from '../kernel/storage';
+import { readText } from '../kernel/storage/storage';
 import type { PluginConfig } from './plugin';
 import { PLUGIN_TABLE } from './plugin-table';
 

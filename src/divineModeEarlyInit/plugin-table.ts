@@ -1,5 +1,5 @@
 /** The plugins that divine mode knows, in the order in which they are registered. */
-import { messageOf } from '../kernel/message-of';
+import { messageOf } from '../kernel/request/message-of';
 import type { PluginClass } from './plugin';
 import type { DivineModePluginManager } from './plugin-manager';
 

@@ -1,5 +1,5 @@
 import { loadScript } from '../kernel/load-script';
-import { within } from '../kernel/within';
+import { within } from '../kernel/request/within';
 
 export type Engine3d = typeof import('./engine3d');
 

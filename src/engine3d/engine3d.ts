@@ -1,11 +1,5 @@
 /** Our 3D layer: rectangles at the origin, each under a program of its own, seen from straight ahead. */
-import {
-  createQuad,
-  openContext,
-  type Quad,
-  releaseContext,
-  type Uniforms,
-} from '../divineModeEarlyInit/plugins/background/shared/shader-quad';
+import { createQuad, openContext, type Quad, releaseContext, type Uniforms } from './shader-quad';
 
 export const REVISION = '1';
 

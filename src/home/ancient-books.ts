@@ -1,12 +1,12 @@
 /** The rows of old books: on the recommend page, and at the top of their own. */
 import { neededElement } from '../kernel/element';
-import { createLatest } from '../kernel/latest';
 import { painted } from '../kernel/painted';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
-import type { ServerAnswer } from '../kernel/request';
-import { readAnswer, writeJson } from '../kernel/storage';
+import { createLatest } from '../kernel/request/latest';
+import type { ServerAnswer } from '../kernel/request/request';
+import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { isNative } from './category-pager';
 import { type BookRow, bookElement, bookFaceReady, bookNames, clipBookNames } from './guji-book';
 import { askHome, isCancelled } from './home-requests';

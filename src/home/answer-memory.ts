@@ -1,5 +1,5 @@
 import { isPlainObject } from '../kernel/is-plain-object';
-import { readAnswer, writeJson } from '../kernel/storage';
+import { readAnswer, writeJson } from '../kernel/storage/storage';
 
 /** Answers by name, for as long as the app runs, also across a reload when the phone can store them. */
 export interface AnswerMemory<Answer> {

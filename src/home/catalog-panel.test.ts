@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { SentRequest } from '../../test/fake-server';
-import { installHistorySteps } from '../kernel/history-steps';
+import { installHistorySteps } from '../kernel/history/history-steps';
 import { installOverlayStack } from '../native/overlay-stack';
 import { installWorkListPaging } from '../sync/work-list-paging';
 import { byId, forgetVisits, openHome, works } from './home-fixture';

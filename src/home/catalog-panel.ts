@@ -1,9 +1,10 @@
 /** The page of an author, a genre, a type, a collection or a book, over whatever was open before. */
-import type { FetchError } from '../kernel/abort-fetch';
+
 import { neededElement } from '../kernel/element';
-import { createLatest } from '../kernel/latest';
-import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import type { FetchError } from '../kernel/request/abort-fetch';
+import { createLatest } from '../kernel/request/latest';
+import { sentenceOf } from '../kernel/request/message-of';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { CHUNK, FIRST } from '../sync/page-sizes';
 import { createAnswerMemory } from './answer-memory';

@@ -1,8 +1,8 @@
 /** Lets staff put what is open on the home page, or take it off. The server decides who may. */
 import { neededElement } from '../kernel/element';
-import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import type { ServerAnswer } from '../kernel/request';
+import { sentenceOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
 import type { ProbeExtra } from '../kernel/telemetry/probe-channel';
 import type { Catalog } from './catalog-panel';
 import { levelOf } from './guji-book';

@@ -4,7 +4,7 @@ import { EMPTY_PICTURE } from '../kernel/empty-picture';
 import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
-import type { ServerAnswer } from '../kernel/request';
+import type { ServerAnswer } from '../kernel/request/request';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { browseCard } from './browse-card';
 import { bookElement, bookNames, clipBookNames, dottedTitle } from './guji-book';

@@ -1,12 +1,13 @@
 /** The row of category pages under the top bar: which page shows, and how the app remembers it. */
-import { withoutEndSlashes } from '../kernel/address';
+
 import { clamp } from '../kernel/clamp';
 import { element, neededElement } from '../kernel/element';
-import { onceHistoryRests } from '../kernel/history-steps';
+import { onceHistoryRests } from '../kernel/history/history-steps';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
-import { readText, writeText } from '../kernel/storage';
-import { HOME_CATEGORY_KEY } from '../kernel/stored-keys';
+import { withoutEndSlashes } from '../kernel/request/address';
+import { readText, writeText } from '../kernel/storage/storage';
+import { HOME_CATEGORY_KEY } from '../kernel/storage/stored-keys';
 import type { ProbeExtra } from '../kernel/telemetry/probe-channel';
 import { bindCategorySwipe } from './category-swipe';
 import { type Home, PAGES, type PageId } from './home-state';

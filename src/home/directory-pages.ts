@@ -1,9 +1,9 @@
 /** What each category page loads when it comes into view, and when it is pulled down. */
 import { neededElement } from '../kernel/element';
-import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
-import type { ServerAnswer } from '../kernel/request';
+import { sentenceOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
 import { retryLine } from '../kernel/retry-line';
 import type { WorkId } from '../kernel/work';
 import { createAnswerMemory } from './answer-memory';

@@ -1,4 +1,5 @@
 /** A directory: names under titles of which one is open at a time, or simply all names. */
+
 import { html, toElement } from '../kernel/html';
 import { painted } from '../kernel/painted';
 import type { WorkId } from '../kernel/work';

@@ -3,11 +3,11 @@
  * places of the rows below it. It runs in the page's head; the home page takes over what it finds.
  */
 import { installCoverLocal } from '../kernel/assets/cover-local';
-import { mendAnswer } from '../kernel/mend-answer';
 import { isNativeApp } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { installPageConfig } from '../kernel/page-config';
-import { rowsOf } from '../kernel/ragged';
+import { mendAnswer } from '../kernel/request/mend-answer';
+import { rowsOf } from '../kernel/text/ragged';
 import { PLACES } from './first-screen';
 import { type Slide, startingFeed } from './home-state';
 import {

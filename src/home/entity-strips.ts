@@ -4,12 +4,12 @@
  */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { inParallel } from '../kernel/in-parallel';
 import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
-import type { ServerAnswer } from '../kernel/request';
-import { readAnswer, writeJson } from '../kernel/storage';
+import { inParallel } from '../kernel/request/in-parallel';
+import type { ServerAnswer } from '../kernel/request/request';
+import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { whenIdle } from '../kernel/when-idle';
 import type { WorkId } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';

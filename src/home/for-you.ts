@@ -3,13 +3,13 @@
 import { accountId, isAccountUnknown, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { messageOf } from '../kernel/message-of';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
-import { rowsOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
-import type { ServerAnswer } from '../kernel/request';
-import { readAnswer, writeJson } from '../kernel/storage';
+import { messageOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
+import { readAnswer, writeJson } from '../kernel/storage/storage';
+import { rowsOf } from '../kernel/text/ragged';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';
 import type { Home } from './home-state';

@@ -1,7 +1,8 @@
 /** The face of an old book: blue cloth, stitched spine, and a label with its name. */
+
 import { html, toElement } from '../kernel/html';
 import { pause } from '../kernel/pause';
-import { wholeNumber } from '../kernel/whole-number';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkId } from '../kernel/work';
 
 export interface BookRow {

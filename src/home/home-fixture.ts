@@ -1,8 +1,8 @@
 import { fakeServer, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import type { HomeContext } from '../content/home-context';
-import { installAbortFetch } from '../kernel/abort-fetch';
-import { installStateWrite } from '../kernel/state-write';
+import { installAbortFetch } from '../kernel/request/abort-fetch';
+import { installStateWrite } from '../kernel/storage/state-write';
 import type { WorkTrack } from '../kernel/work';
 import { installFetchAbort } from '../lanes/fetch-abort';
 import { installFetchLane } from '../lanes/fetch-lane';

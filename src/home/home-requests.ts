@@ -1,5 +1,5 @@
-import type { FetchTally } from '../kernel/abort-fetch';
-import { type Fields, postForm, type ServerAnswer } from '../kernel/request';
+import type { FetchTally } from '../kernel/request/abort-fetch';
+import { type Fields, postForm, type ServerAnswer } from '../kernel/request/request';
 import type { PageAnswer } from '../lanes/page-answer';
 import type { HomeState } from './home-state';
 

@@ -1,5 +1,5 @@
 /** What the recommend page loads first: the works and the row for the user, then the strips, two at a time. */
-import { inParallel } from '../kernel/in-parallel';
+import { inParallel } from '../kernel/request/in-parallel';
 import { whenIdle } from '../kernel/when-idle';
 import type { Home } from './home-state';
 

@@ -1,11 +1,12 @@
 /** The recommendations: asks for one page after the other, and plays what is tapped. */
-import type { FetchTally } from '../kernel/abort-fetch';
+
 import { neededElement } from '../kernel/element';
-import { createLatest } from '../kernel/latest';
-import { messageOf, sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import type { FetchTally } from '../kernel/request/abort-fetch';
+import { createLatest } from '../kernel/request/latest';
+import { messageOf, sentenceOf } from '../kernel/request/message-of';
 import type { ProbeExtra } from '../kernel/telemetry/probe-channel';
-import { wholeNumber } from '../kernel/whole-number';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { sameWork, type WorkTrack } from '../kernel/work';
 import { askHome, paintReply } from './home-requests';
 import { type Home, isWork } from './home-state';

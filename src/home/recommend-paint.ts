@@ -1,8 +1,9 @@
 /** Puts what became of a request for recommendations on the screen. */
-import { sentenceOf } from '../kernel/message-of';
+
 import { probe } from '../kernel/probe';
-import type { ServerAnswer } from '../kernel/request';
-import { wholeNumber } from '../kernel/whole-number';
+import { sentenceOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkTrack } from '../kernel/work';
 import { isCancelled } from './home-requests';
 import type { Home } from './home-state';

@@ -2,9 +2,9 @@
  * The identity of the recommendations in one run of the app, and what they showed last. A run lasts
  * as long as the session storage, so a reload asks for the same works in the same order again.
  */
-import { mendAnswer } from '../kernel/mend-answer';
-import { rowsOf } from '../kernel/ragged';
-import { readAnswer, readNumber, readText, writeJson, writeText } from '../kernel/storage';
+import { mendAnswer } from '../kernel/request/mend-answer';
+import { readAnswer, readNumber, readText, writeJson, writeText } from '../kernel/storage/storage';
+import { rowsOf } from '../kernel/text/ragged';
 import type { WorkTrack } from '../kernel/work';
 import type { Slide } from './home-state';
 

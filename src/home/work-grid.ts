@@ -1,11 +1,11 @@
 /** The works of the recommend page, and the mark on the one that plays. */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { declareIsland, feedIsland } from '../kernel/open-island';
 import { pause } from '../kernel/pause';
 import { renewChildren } from '../kernel/renew-children';
+import { createLatest } from '../kernel/request/latest';
 import type { WorkTrack } from '../kernel/work';
 import type { Home } from './home-state';
 import { markCell, workCell } from './work-cell';

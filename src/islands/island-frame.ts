@@ -1,8 +1,8 @@
 /** What all islands share: the switch, one opening at a time, and the swap with the classic nodes. */
 import type { ComponentChild } from 'preact';
-import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import { readText } from '../kernel/storage';
+import { messageOf } from '../kernel/request/message-of';
+import { readText } from '../kernel/storage/storage';
 import type { ViewApp } from './view-runtime';
 
 export interface IslandPlan {

@@ -1,5 +1,5 @@
 import { ownEdition } from '../kernel/load-script';
-import { messageOf } from '../kernel/message-of';
+import { messageOf } from '../kernel/request/message-of';
 import { isIslandWanted } from './island-switches';
 import type { ViewApp } from './view-runtime';
 

@@ -1,4 +1,4 @@
-import { readText, writeText } from '../kernel/storage';
+import { readText, writeText } from '../kernel/storage/storage';
 
 const PREFIX = 'lmr-view-';
 const ISLANDS = [

@@ -7,8 +7,8 @@
  *
  * What was kept or painted is emptied in `onAccountChange` of ./page-events.
  */
-import { readText } from './storage';
-import { SESSION_KEY } from './stored-keys';
+import { readText } from './storage/storage';
+import { SESSION_KEY } from './storage/stored-keys';
 import { userIdOf } from './user';
 
 declare global {

@@ -3,9 +3,10 @@
  * change this file alone; what the plugins do is written in `native-plugins.ts`.
  * Nothing is kept here: the shell may add plugins while the page runs.
  */
-import { decoded } from './decoded';
-import { messageOf } from './message-of';
+
 import type { NativeEvents, NativeFlag, NativePlugins } from './native-plugins';
+import { messageOf } from './request/message-of';
+import { decoded } from './text/decoded';
 
 export type * from './native-plugins';
 

@@ -1,7 +1,7 @@
 import { loadScript } from './load-script';
 import { isNativeApp } from './native-bridge';
-import { readText } from './storage';
-import { within } from './within';
+import { within } from './request/within';
+import { readText } from './storage/storage';
 
 /** Names of the island host scripts that the build has made. */
 declare const __ISLAND_HOSTS__: readonly string[] | undefined;

@@ -1,6 +1,6 @@
-import { bytesOfBase64 } from './base64';
 import { nativePlugin } from './native-bridge';
 import { pause } from './pause';
+import { bytesOfBase64 } from './text/base64';
 
 /** Letters decoded at a time; four of them make three bytes. */
 const PIECE = 2 ** 18;

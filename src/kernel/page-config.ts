@@ -1,6 +1,6 @@
-import { withoutEndSlashes } from './address';
 import type { AppConfig } from './app-config';
 import { type BuildSettings, buildSettings } from './build-settings';
+import { withoutEndSlashes } from './request/address';
 
 export interface ContentConfig {
   apiBase: string;

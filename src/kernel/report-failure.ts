@@ -1,4 +1,4 @@
-import { messageOf } from './message-of';
+import { messageOf } from './request/message-of';
 import type { ProbeExtra } from './telemetry/probe-channel';
 
 /** Tells the log that background work failed which nobody waits for. */

@@ -1,4 +1,4 @@
-import { wholeNumber } from './whole-number';
+import { wholeNumber } from './text/whole-number';
 
 /** The signed-in user as the whole app reads it; a guest's record has `logged_in` alone. */
 export interface UserRecord {

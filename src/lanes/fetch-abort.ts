@@ -1,4 +1,4 @@
-import type { FetchError } from '../kernel/abort-fetch';
+import type { FetchError } from '../kernel/request/abort-fetch';
 
 /** How callers of the lane tell a request that somebody cancelled from one that failed. */
 export interface FetchAbort {

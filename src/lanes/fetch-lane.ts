@@ -1,6 +1,6 @@
-import { abortError } from '../kernel/abort-fetch';
 import { watchAccount } from '../kernel/account';
 import { probe } from '../kernel/probe';
+import { abortError } from '../kernel/request/abort-fetch';
 import { isAbort } from './fetch-abort';
 import {
   chooseNext,

@@ -1,5 +1,5 @@
 /** Which request goes next, which waits, and which gives way. Nothing here changes a job. */
-import { decoded } from '../kernel/decoded';
+import { decoded } from '../kernel/text/decoded';
 import { RANDOM_POOL } from './fetch-abort';
 
 export type Priority = 0 | 1 | 2;

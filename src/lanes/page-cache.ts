@@ -2,7 +2,7 @@ import { accountId, isAccountUnknown } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { probe } from '../kernel/probe';
 import { runSoon } from '../kernel/run-soon';
-import { readAnswer, writeText } from '../kernel/storage';
+import { readAnswer, writeText } from '../kernel/storage/storage';
 import { PageAnswer } from './page-answer';
 
 /** The last answers of pages, so that a page opened again shows at once what it showed last. */

@@ -1,5 +1,5 @@
 import { clamp } from '../kernel/clamp';
-import { openScreenThat } from '../kernel/covering-screens';
+import { openScreenThat } from '../kernel/history/covering-screens';
 import { isNativeApp } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { probe } from '../kernel/probe';

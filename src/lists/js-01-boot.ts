@@ -1,14 +1,14 @@
-import { installAbortFetch } from '../kernel/abort-fetch';
 import { installAssetBase } from '../kernel/assets/asset-base';
 import { installBrokenPictures } from '../kernel/assets/broken-pictures';
 import { installCoverLocal } from '../kernel/assets/cover-local';
 import { installDurableCache } from '../kernel/assets/durable-cache';
 import { installLyricFonts } from '../kernel/assets/lyric-fonts';
-import { installHistorySteps } from '../kernel/history-steps';
+import { installHistorySteps } from '../kernel/history/history-steps';
 import { installPageConfig } from '../kernel/page-config';
 import { installPartRegistries } from '../kernel/part-registries';
 import { installPeriodTable } from '../kernel/period-table';
-import { installPlayAuthFetch } from '../kernel/play-auth-fetch';
+import { installAbortFetch } from '../kernel/request/abort-fetch';
+import { installPlayAuthFetch } from '../kernel/request/play-auth-fetch';
 import { runList } from '../kernel/run-list';
 import * as shared from '../kernel/shared';
 import { installAppPresence } from '../kernel/telemetry/app-presence';

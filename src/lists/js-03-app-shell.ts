@@ -1,5 +1,5 @@
 import { runList } from '../kernel/run-list';
-import { installStateWrite } from '../kernel/state-write';
+import { installStateWrite } from '../kernel/storage/state-write';
 import { installDeviceAccounts } from '../native/account/device-accounts';
 import { installLegalPage } from '../native/account/legal-page';
 import { installLoginDialog } from '../native/account/login-dialog';

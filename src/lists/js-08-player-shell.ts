@@ -1,5 +1,6 @@
 import { installPlayerRegistries } from '../kernel/part-registries';
 import { runList } from '../kernel/run-list';
+import { installTabStrip } from '../kernel/tab-strip';
 import { installAudioCache } from '../player-shell/core/address/offline-audio';
 import { installAudioAccess } from '../player-shell/core/address/play-url-access';
 import { installPlayBinding } from '../player-shell/core/address/play-url-binding';
@@ -23,7 +24,6 @@ import { installCatalogIndex } from '../player-shell/mini/catalog-index';
 import { installHeroExpand } from '../player-shell/mini/hero-open';
 import { installLoadingMark } from '../player-shell/mini/loading-mark';
 import { installMiniPlayerBar } from '../player-shell/mini/mini-player-bar';
-import { installTabStrip } from '../player-shell/mini/tab-strip';
 import { installBackgroundRunner } from '../player-shell/mode/background-runner';
 import { installCornerChrome } from '../player-shell/mode/corner-chrome';
 import { installDivineLoader } from '../player-shell/mode/divine-stack-loader';

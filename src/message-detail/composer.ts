@@ -1,11 +1,11 @@
 /** The text box of a thread and its two buttons. Unsent text stays, also for the next peer. */
 import { clamp } from '../kernel/clamp';
+import { liftAboveKeyboard } from '../kernel/composer-lift';
 import { neededElement } from '../kernel/element';
 import { runChecks, type SelfCheck } from '../kernel/self-check';
 import { toast } from '../kernel/toast';
 import { checkUserLogin } from '../messages/message-api';
 import { firstUnits } from '../messages/records';
-import { liftAboveKeyboard } from '../player-shell/sheets/composer-lift';
 import { content, distanceToEnd, scrollToLatest } from './message-rows';
 import { sendMessage } from './thread-send';
 import { currentThread, pairOf } from './thread-state';

@@ -1,7 +1,7 @@
 /** The bubbles of a thread, with a time wherever the talk paused. */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { dashedDate } from '../kernel/relative-time';
+import { dashedDate } from '../kernel/text/relative-time';
 import { avatarSources } from '../messages/avatar-cache';
 import { paintEmpty } from '../messages/list-states';
 import { type PrivateMessage, timeOf } from '../messages/records';

@@ -2,9 +2,9 @@
 import { watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { isPlainObject } from '../kernel/is-plain-object';
-import { sentenceOf } from '../kernel/message-of';
 import { flag, probe } from '../kernel/probe';
-import { flagOf } from '../kernel/ragged';
+import { sentenceOf } from '../kernel/request/message-of';
+import { flagOf } from '../kernel/text/ragged';
 import { toast } from '../kernel/toast';
 import { ask, refusalOf, succeeded } from '../messages/message-api';
 import { lockComposer } from './composer';

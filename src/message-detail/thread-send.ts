@@ -1,8 +1,8 @@
 import { watchAccount } from '../kernel/account';
-import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { sentenceOf } from '../kernel/request/message-of';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
-import { wholeNumber } from '../kernel/whole-number';
 import { rowOfPeer, updateConversationItem } from '../messages/conversation-list';
 import { ask, type Outcome, queryConversation, refusalOf, succeeded } from '../messages/message-api';
 import { mergeMessages, type PrivateMessage } from '../messages/records';

@@ -1,11 +1,11 @@
 /** Opening and leaving the thread with one peer. */
 import { accountId } from '../kernel/account';
 import { neededElement } from '../kernel/element';
+import { takeFocus } from '../kernel/history/take-focus';
 import { onAccountChange } from '../kernel/page-events';
-import { textOf } from '../kernel/ragged';
-import { takeFocus } from '../kernel/take-focus';
+import { textOf } from '../kernel/text/ragged';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { userIdOf } from '../kernel/user';
-import { wholeNumber } from '../kernel/whole-number';
 import { readConversation, rowOfPeer, updateConversationItem } from '../messages/conversation-list';
 import { paintEmpty } from '../messages/list-states';
 import { ask, checkUserLogin } from '../messages/message-api';

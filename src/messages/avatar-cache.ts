@@ -1,7 +1,7 @@
 /** Small copies of avatars, so that faces show without a network. */
 import { isPlainObject } from '../kernel/is-plain-object';
-import { createSharedRuns } from '../kernel/shared-runs';
-import { readJson, writeJson } from '../kernel/storage';
+import { createSharedRuns } from '../kernel/request/shared-runs';
+import { readJson, writeJson } from '../kernel/storage/storage';
 
 type Copies = Record<string, { base64?: unknown; timestamp?: number } | null>;
 

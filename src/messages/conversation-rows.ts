@@ -1,5 +1,5 @@
 import { html, toElement } from '../kernel/html';
-import { dashedDate, relativeTime } from '../kernel/relative-time';
+import { dashedDate, relativeTime } from '../kernel/text/relative-time';
 import { type ConversationRow, shorten } from './records';
 
 const PREVIEW_LENGTH = 10;

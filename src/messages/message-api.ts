@@ -1,11 +1,11 @@
 /** Who asks, and how the message pages ask the server. */
 
-import { follow } from '../kernel/abort-fetch';
 import { accountId } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
-import { mendAnswer } from '../kernel/mend-answer';
-import { flagOf, textOf } from '../kernel/ragged';
-import { wholeNumber } from '../kernel/whole-number';
+import { follow } from '../kernel/request/abort-fetch';
+import { mendAnswer } from '../kernel/request/mend-answer';
+import { flagOf, textOf } from '../kernel/text/ragged';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { type PrivateMessage, toMessages } from './records';
 
 export type Failure = 'timeout' | 'network' | 'status' | 'html' | 'empty' | 'parse' | 'refused';

@@ -1,9 +1,9 @@
 /** Each user's conversations and threads on the phone. Every call names the user whose they are. */
 
 import { isPlainObject } from '../kernel/is-plain-object';
-import { textOf } from '../kernel/ragged';
-import { readJson, writeJson } from '../kernel/storage';
-import { wholeNumber } from '../kernel/whole-number';
+import { readJson, writeJson } from '../kernel/storage/storage';
+import { textOf } from '../kernel/text/ragged';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { ThreadKey } from './message-api';
 import {
   type ConversationRow,

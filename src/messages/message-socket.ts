@@ -2,15 +2,15 @@
 import { accountId } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { isPlainObject } from '../kernel/is-plain-object';
-import { mendAnswer } from '../kernel/mend-answer';
 import { onReturn } from '../kernel/on-return';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
-import { textOf } from '../kernel/ragged';
-import { readText } from '../kernel/storage';
-import { SESSION_KEY } from '../kernel/stored-keys';
-import { wholeNumber } from '../kernel/whole-number';
+import { mendAnswer } from '../kernel/request/mend-answer';
+import { readText } from '../kernel/storage/storage';
+import { SESSION_KEY } from '../kernel/storage/stored-keys';
+import { textOf } from '../kernel/text/ragged';
+import { wholeNumber } from '../kernel/text/whole-number';
 
 export interface NewMessagePush {
   conversation_id: number;

@@ -2,10 +2,10 @@
 import { accountId, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { isPlainObject } from '../kernel/is-plain-object';
-import { createLatest } from '../kernel/latest';
 import { probe } from '../kernel/probe';
-import { readJson, readText, removeStored, writeJson, writeText } from '../kernel/storage';
-import { wholeNumber } from '../kernel/whole-number';
+import { createLatest } from '../kernel/request/latest';
+import { readJson, readText, removeStored, writeJson, writeText } from '../kernel/storage/storage';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { ask, refusalOf, succeeded } from './message-api';
 
 export type NotificationKind = 'comment' | 'like';

@@ -1,9 +1,9 @@
 /** Conversations and messages as the app uses them, made from whatever the server or the storage holds. */
 
 import { isPlainObject } from '../kernel/is-plain-object';
-import { textOf } from '../kernel/ragged';
-import { parseTime } from '../kernel/relative-time';
-import { wholeNumber } from '../kernel/whole-number';
+import { textOf } from '../kernel/text/ragged';
+import { parseTime } from '../kernel/text/relative-time';
+import { wholeNumber } from '../kernel/text/whole-number';
 
 export interface ConversationRow {
   conversation_id: number;

@@ -1,9 +1,9 @@
 /** The row of authors above the feed. */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
-import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
+import { messageOf } from '../kernel/request/message-of';
 import { avatar } from './moment-parts';
 import { type Raw, Refused, readPage, rowsOf, toEntry } from './moments-api';
 import { SCOPE, SLOW_MS } from './moments-list';

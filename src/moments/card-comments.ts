@@ -1,8 +1,9 @@
 /** The few comments of a moment, opened in place under its card. */
+
 import { html, paint } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
-import { relativeTime } from '../kernel/relative-time';
+import { createLatest } from '../kernel/request/latest';
 import { retryLine } from '../kernel/retry-line';
+import { relativeTime } from '../kernel/text/relative-time';
 import { deleteComment, tellerOf } from './moment-actions';
 import { avatar, levelBadge, onAction, paintNote } from './moment-parts';
 import { mayDelete, needMember, viewer } from './moment-rules';

@@ -1,8 +1,9 @@
 /** A moment in a list: in the feed with its author, on a personal home with its longer text. */
+
 import { html, paint, toElement } from '../kernel/html';
-import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import { relativeTime } from '../kernel/relative-time';
+import { messageOf } from '../kernel/request/message-of';
+import { relativeTime } from '../kernel/text/relative-time';
 import { createCardComments } from './card-comments';
 import { deleteMoment, tellerOf } from './moment-actions';
 import {

@@ -1,12 +1,13 @@
 /** The records of moments, and the requests that the feed, a moment's page and the personal homes make. */
-import { follow } from '../kernel/abort-fetch';
+
 import { isPlainObject } from '../kernel/is-plain-object';
-import { mendAnswer } from '../kernel/mend-answer';
 import { onAccountChange } from '../kernel/page-events';
-import { flagOf, textOf } from '../kernel/ragged';
-import { encodeFields, type Fields } from '../kernel/request';
-import { wholeNumber } from '../kernel/whole-number';
-import { within } from '../kernel/within';
+import { follow } from '../kernel/request/abort-fetch';
+import { mendAnswer } from '../kernel/request/mend-answer';
+import { encodeFields, type Fields } from '../kernel/request/request';
+import { within } from '../kernel/request/within';
+import { flagOf, textOf } from '../kernel/text/ragged';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { PageAnswer } from '../lanes/page-answer';
 
 export type Raw = Record<string, unknown>;

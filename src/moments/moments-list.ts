@@ -1,8 +1,8 @@
 /** The feed, ten moments at a time. */
 import { neededElement } from '../kernel/element';
-import { createLatest } from '../kernel/latest';
-import { messageOf } from '../kernel/message-of';
 import { flag, probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
+import { messageOf } from '../kernel/request/message-of';
 import { isAbort } from '../lanes/fetch-abort';
 import { momentCard } from './moment-card';
 import { paintNote } from './moment-parts';

@@ -1,10 +1,10 @@
 /** What every native module asks first: which server, which platform; and the table in which they find each other. */
 
-import { withoutEndSlashes } from '../kernel/address';
 import { buildSettings } from '../kernel/build-settings';
-import { mendAnswer } from '../kernel/mend-answer';
 import { isNativeApp } from '../kernel/native-bridge';
 import { createPartRegistry } from '../kernel/part-registry';
+import { withoutEndSlashes } from '../kernel/request/address';
+import { mendAnswer } from '../kernel/request/mend-answer';
 import { toast } from '../kernel/toast';
 import type { UserBootstrap } from '../kernel/user';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { installHistorySteps, onceHistoryRests } from '../kernel/history-steps';
+import { installHistorySteps, onceHistoryRests } from '../kernel/history/history-steps';
 import { installOverlayStack, type OverlayStack } from './overlay-stack';
 
 let pressBack: (event: { canGoBack: boolean }) => void;

@@ -3,7 +3,7 @@
  * so that Back closes what the user sees last and never leaves the page beneath it.
  */
 
-import { openScreenThat } from '../kernel/covering-screens';
+import { openScreenThat } from '../kernel/history/covering-screens';
 import {
   historyKey,
   onceHistoryRests,
@@ -11,11 +11,11 @@ import {
   pushEntry,
   stepBack,
   stepsSince,
-} from '../kernel/history-steps';
+} from '../kernel/history/history-steps';
+import { takeFocus } from '../kernel/history/take-focus';
 import { onNative } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
-import { readText, removeStored, writeText } from '../kernel/storage';
-import { takeFocus } from '../kernel/take-focus';
+import { readText, removeStored, writeText } from '../kernel/storage/storage';
 import { throwLater } from '../kernel/throw-later';
 
 /** Hides the layer, and touches neither the stack nor the history. */

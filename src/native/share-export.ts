@@ -1,8 +1,8 @@
 /** Hands texts, links and files to the phone, and tells the user when that doesn't work. */
 import { buildSettings } from '../kernel/build-settings';
 import { isNativeApp, nativePlugin, type PlayerUiPlugin } from '../kernel/native-bridge';
-import { headersFor } from '../kernel/own-servers';
 import { probe } from '../kernel/probe';
+import { headersFor } from '../kernel/request/own-servers';
 
 export interface AudioExport {
   url: string;

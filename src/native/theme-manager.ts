@@ -1,6 +1,6 @@
 /** Day and night. The theme follows the system until the user chooses one. */
-import { readText, removeStored, writeText } from '../kernel/storage';
-import { THEME_KEY } from '../kernel/stored-keys';
+import { readText, removeStored, writeText } from '../kernel/storage/storage';
+import { THEME_KEY } from '../kernel/storage/stored-keys';
 
 export type Theme = 'light' | 'dark';
 

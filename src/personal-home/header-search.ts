@@ -1,5 +1,5 @@
 import { probe } from '../kernel/probe';
-import { requestJson } from '../kernel/request';
+import { requestJson } from '../kernel/request/request';
 
 /** Hot words that take turns in the empty search box. */
 export interface RotatingSuggestion {

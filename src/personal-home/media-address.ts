@@ -1,6 +1,6 @@
 /** Where avatars and the pictures of moments lie, whatever form the server gives their names in. */
 import { buildSettings } from '../kernel/build-settings';
-import { decoded } from '../kernel/decoded';
+import { decoded } from '../kernel/text/decoded';
 
 declare global {
   interface Window {

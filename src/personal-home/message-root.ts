@@ -1,6 +1,6 @@
 /** The layer that holds the message pages: conversations, one thread, and the two pages of notifications. */
-import { pushEntry, stepBack } from '../kernel/history-steps';
-import { takeFocus } from '../kernel/take-focus';
+import { pushEntry, stepBack } from '../kernel/history/history-steps';
+import { takeFocus } from '../kernel/history/take-focus';
 import { CLOSED, createMessageSlide, type Offsets } from './message-slide';
 import { setShown } from './set-shown';
 import { pollUnread, updateUnreadBadge } from './unread-badge';

@@ -1,7 +1,7 @@
 /** Plays what a moment links: a work, or a member's own reading of one. */
-import { createLatest } from '../kernel/latest';
-import { requestJson } from '../kernel/request';
-import { wholeNumber } from '../kernel/whole-number';
+import { createLatest } from '../kernel/request/latest';
+import { requestJson } from '../kernel/request/request';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkTrack } from '../kernel/work';
 
 declare global {

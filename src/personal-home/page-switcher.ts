@@ -1,7 +1,8 @@
 /** The one way between the social screens, and back out of them. */
+
 import { html, paint } from '../kernel/html';
 import { probe } from '../kernel/probe';
-import { wholeNumber } from '../kernel/whole-number';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { COMMENTS, LIKES, LIST, THREAD } from './message-root';
 import { MOMENT, PERSONAL_HOME } from './social-layers';
 

@@ -1,3 +1,4 @@
+import { installSocialCore } from '../native/account/social-core';
 import { installAvatarHelper } from './avatar-helper';
 import { installDeletedMoments } from './deleted-moments';
 import { installMediaAddresses } from './media-address';
@@ -5,7 +6,6 @@ import { installMessageRoot } from './message-root';
 import { installMomentPlay } from './moment-play';
 import { installPageSwitcher } from './page-switcher';
 import { installSocialChrome } from './social-chrome';
-import { installSocialCore } from './social-core';
 import { installSocialLayers } from './social-layers';
 import { installSocialRegistry } from './social-registry';
 import { installViewerContext } from './viewer-context';

@@ -1,7 +1,7 @@
-import { labelWithCount } from '../kernel/counted-label';
-import { createLatest } from '../kernel/latest';
-import { requestJson, type ServerAnswer } from '../kernel/request';
-import { wholeNumber } from '../kernel/whole-number';
+import { createLatest } from '../kernel/request/latest';
+import { requestJson, type ServerAnswer } from '../kernel/request/request';
+import { labelWithCount } from '../kernel/text/counted-label';
+import { wholeNumber } from '../kernel/text/whole-number';
 
 interface UnreadAnswer extends ServerAnswer {
   unread_count?: unknown;

@@ -1,7 +1,7 @@
 /** Who is looking, and what they may do. Built anew at each question, so a sign-in shows at once. */
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { UserRecord } from '../kernel/user';
-import { wholeNumber } from '../kernel/whole-number';
 import { avatarUrl } from './media-address';
 
 export interface Viewer {

@@ -1,17 +1,17 @@
 /** "关于Lumora" with its legal documents, and "注销账号". */
 
-import { askServer } from '../kernel/ask-server';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { declareIsland, openIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
+import { button, empty, messageLine, onTap, textOf, write } from '../native/account/form-parts';
 import { openLegalPage } from '../native/account/legal-page';
 import { openAboutVersions } from '../updates/settings/update-rows';
-import { button, empty, messageLine, onTap, textOf, write } from './form-parts';
 import {
   currentUserId,
   digitsOf,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
-import { installHistorySteps } from '../kernel/history-steps';
+import { installHistorySteps } from '../kernel/history/history-steps';
 import { installPageConfig } from '../kernel/page-config';
 import { installDeviceAccounts } from '../native/account/device-accounts';
 import { installServerSession } from '../native/account/server-session';

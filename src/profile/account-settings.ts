@@ -1,14 +1,14 @@
 /** "账号与安全" and what of the account shows on the profile card: avatar, name and signature. */
 
 import { watchAccount } from '../kernel/account';
-import { askServer } from '../kernel/ask-server';
 import { element } from '../kernel/element';
 import { EMPTY_PICTURE } from '../kernel/empty-picture';
 import { declareIsland, openIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
-import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
+import { button, empty, field, messageLine, onTap, textOf, write } from '../native/account/form-parts';
 import {
   currentUserId,
   forgetAnswers,

@@ -1,11 +1,11 @@
 /** "更换邮箱": a code to the old address, or to the phone where there is none, and one to the new. */
 
-import { askServer } from '../kernel/ask-server';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
+import { button, empty, field, messageLine, onTap, textOf, write } from '../native/account/form-parts';
 import { paintAccount } from './account-settings';
-import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
 import {
   digitsOf,
   maskEmail,

@@ -1,7 +1,7 @@
 /** "通知": whether the app may notify its user, and the way to the phone's own settings. */
 import { declareIsland, feedIsland } from '../kernel/open-island';
 import { toast } from '../kernel/toast';
-import { onTap, write } from './form-parts';
+import { onTap, write } from '../native/account/form-parts';
 import { bindOverlay, isOverlayOpen } from './profile-overlays';
 
 const ISLAND = { key: 'lmr-view-notify', script: 'notify-host', host: 'LmrViewNotifyHost' };

@@ -1,11 +1,11 @@
 /** "更改密码": by the old password, or by a code to the bound phone; without a password only by the code. */
 
-import { askServer } from '../kernel/ask-server';
 import { element } from '../kernel/element';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
-import { button, empty, field, messageLine, onTap, textOf, write } from './form-parts';
+import { button, empty, field, messageLine, onTap, textOf, write } from '../native/account/form-parts';
 import {
   digitsOf,
   maskPhone,

@@ -1,8 +1,8 @@
 /** "播放" in the settings. The row for play positions belongs to the library. */
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
+import { isStaff } from '../native/account/roles';
 import { bindOverlay, isOverlayOpen } from './profile-overlays';
-import { isStaff } from './roles';
 import { bindPreferenceChart } from './statistics/preference-chart';
 
 const PAGE = 'profile-playback';

@@ -2,13 +2,13 @@
 import { watchAccount } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
-import { messageOf } from '../kernel/message-of';
 import { declareIsland, feedIsland, openIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
-import type { ServerAnswer } from '../kernel/request';
+import { messageOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
-import { onTap, write } from './form-parts';
+import { onTap, write } from '../native/account/form-parts';
 import { NOT_LOADED, postJson, withProfile } from './profile-data';
 import { bindOverlay, closeOverlay } from './profile-overlays';
 

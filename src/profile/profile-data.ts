@@ -2,8 +2,8 @@
 
 import { watchAccount } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
-import { mendAnswer } from '../kernel/mend-answer';
-import type { ServerAnswer } from '../kernel/request';
+import { mendAnswer } from '../kernel/request/mend-answer';
+import type { ServerAnswer } from '../kernel/request/request';
 import { userIdOf } from '../kernel/user';
 
 export interface ProfileRow {

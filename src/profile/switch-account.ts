@@ -6,7 +6,7 @@ import { onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import type { DeviceAccount } from '../native/account/device-accounts';
-import { onTap } from './form-parts';
+import { onTap } from '../native/account/form-parts';
 import { currentUserId } from './profile-data';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from './profile-overlays';
 

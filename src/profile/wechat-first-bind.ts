@@ -3,9 +3,9 @@
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { emitPageEvent } from '../kernel/page-events';
-import { readText, removeStored } from '../kernel/storage';
+import { readText, removeStored } from '../kernel/storage/storage';
 import { isCode } from '../native/account/code-button';
-import { empty, field, messageLine, onTap, textOf } from './form-parts';
+import { empty, field, messageLine, onTap, textOf } from '../native/account/form-parts';
 import { currentUserId } from './profile-data';
 import { bindBackButton, closeOverlay, hideOverlay, showOverlay } from './profile-overlays';
 import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';

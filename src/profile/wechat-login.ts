@@ -2,10 +2,10 @@
 
 import { element } from '../kernel/element';
 import { emitPageEvent, onPageEvent } from '../kernel/page-events';
-import { NO_NETWORK } from '../kernel/request';
-import { writeText } from '../kernel/storage';
+import { NO_NETWORK } from '../kernel/request/request';
+import { writeText } from '../kernel/storage/storage';
 import { toast } from '../kernel/toast';
-import { onTap } from './form-parts';
+import { onTap } from '../native/account/form-parts';
 import { currentUserId } from './profile-data';
 import { bindFirstBinding, openBindFlow, TICKET_KEY } from './wechat-first-bind';
 import { bindWechatManagement, finishBinding, openManage } from './wechat-manage';

@@ -4,7 +4,7 @@ import { element } from '../kernel/element';
 import { onAccountChange } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import { isCode } from '../native/account/code-button';
-import { empty, messageLine, onTap, textOf, write } from './form-parts';
+import { empty, messageLine, onTap, textOf, write } from '../native/account/form-parts';
 import { forgetAnswers, NOT_LOADED, withOwn } from './profile-data';
 import { bindBackButton, hideOverlay, showOverlay } from './profile-overlays';
 import { ask, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';

@@ -1,11 +1,12 @@
 /** Asks the phone and the server about WeChat, and says what becomes of it. */
-import { mendAnswer } from '../kernel/mend-answer';
-import { messageOf } from '../kernel/message-of';
+
 import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
-import { encodeFields, type Fields } from '../kernel/request';
+import { mendAnswer } from '../kernel/request/mend-answer';
+import { messageOf } from '../kernel/request/message-of';
+import { encodeFields, type Fields } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
+import type { Tell } from '../native/account/form-parts';
 import type { SignInAnswer } from '../native/account/user-record';
-import type { Tell } from './form-parts';
 import { post } from './profile-data';
 
 export type Purpose = 'login' | 'bind' | 'rebind';

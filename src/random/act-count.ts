@@ -1,7 +1,8 @@
 /** How many like a work and how many keep it, on their two keys and on the phone's own player page. */
-import { labelWithCount } from '../kernel/counted-label';
+
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
+import { labelWithCount } from '../kernel/text/counted-label';
 
 export interface ActCounts {
   show(likes: number | undefined, favourites: number | undefined): void;

@@ -1,8 +1,9 @@
 /** An early skip counts against the work, and against its author. */
-import { createLatest } from '../kernel/latest';
+
 import { flag, probe } from '../kernel/probe';
-import { numberOf, textOf } from '../kernel/ragged';
-import { withinOrNull } from '../kernel/within';
+import { createLatest } from '../kernel/request/latest';
+import { withinOrNull } from '../kernel/request/within';
+import { numberOf, textOf } from '../kernel/text/ragged';
 import { idOf, type WorkTrack } from '../kernel/work';
 import type { SkipKind } from '../player-shell/core/next-track';
 import type { PlayerCore } from '../player-shell/core/player-core';

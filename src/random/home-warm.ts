@@ -3,11 +3,11 @@
  * and random listening gets its first works.
  */
 import { watchAccount } from '../kernel/account';
-import { messageOf } from '../kernel/message-of';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
-import type { ServerAnswer } from '../kernel/request';
+import { messageOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
 import { idOf, sameWork, WORTH_SEEKING_S, type WorkTrack } from '../kernel/work';
 import { isAbort } from '../lanes/fetch-abort';
 import { currentCore } from '../player-shell/core/current-core';

@@ -1,11 +1,11 @@
 /** The thumb beside the heart. It answers at once; the server follows with the newest tap. */
 
-import { createCommits, type NotCommitted, superseded } from '../kernel/commit-newest';
 import { neededElement } from '../kernel/element';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
-import { encodeFields } from '../kernel/request';
+import { createCommits, type NotCommitted, superseded } from '../kernel/request/commit-newest';
+import { encodeFields } from '../kernel/request/request';
 import { idOf, type WorkTrack } from '../kernel/work';
 import { onceSounding } from '../player-shell/core/once-sounding';
 import type { PlayerCore } from '../player-shell/core/player-core';

@@ -1,10 +1,10 @@
 /** From the tap on 随机 to sound. The works are at hand before it: the warm-up's, or the rest of the last visit. */
 import type { Hub } from '../content/hub-box';
 import { watchAccount } from '../kernel/account';
-import { createLatest } from '../kernel/latest';
-import { messageOf, sentenceOf } from '../kernel/message-of';
 import { flag, probe } from '../kernel/probe';
-import { withinOrNull } from '../kernel/within';
+import { createLatest } from '../kernel/request/latest';
+import { messageOf, sentenceOf } from '../kernel/request/message-of';
+import { withinOrNull } from '../kernel/request/within';
 import { idOf, type WorkTrack } from '../kernel/work';
 import { releaseMiniBar } from './page-leave';
 import { ownsPlayer, playerCore, slots } from './play-slots';

@@ -1,9 +1,9 @@
 /** Asks the server for random works. */
 import { watchAccount } from '../kernel/account';
-import { messageOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
-import { numberOf, rowsOf, textOf } from '../kernel/ragged';
-import { NO_NETWORK } from '../kernel/request';
+import { messageOf } from '../kernel/request/message-of';
+import { NO_NETWORK } from '../kernel/request/request';
+import { numberOf, rowsOf, textOf } from '../kernel/text/ragged';
 import { idOf, type WorkTrack } from '../kernel/work';
 import { isAbort } from '../lanes/fetch-abort';
 import { heardWorks } from './recent-lists';

@@ -1,7 +1,7 @@
 /** What a member has heard lately in random listening, so that it doesn't come again soon. */
 import { accountId } from '../kernel/account';
-import { textOf } from '../kernel/ragged';
-import { readJson, writeJson } from '../kernel/storage';
+import { readJson, writeJson } from '../kernel/storage/storage';
+import { textOf } from '../kernel/text/ragged';
 
 export const textsOf = (list: unknown[]) => list.map(textOf).filter(Boolean);
 

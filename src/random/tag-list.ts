@@ -1,6 +1,6 @@
 /** The tags that narrow the pool. The account holds them; the phone keeps a copy. */
 import { accountId, watchAccount } from '../kernel/account';
-import { readText, removeStored, writeText } from '../kernel/storage';
+import { readText, removeStored, writeText } from '../kernel/storage/storage';
 import { storedList, textsOf } from './recent-lists';
 
 const PICK = 'api/random/pick.php';

@@ -1,15 +1,15 @@
 /** 自选: the page on which a member narrows random listening to authors, types, genres, books and collections. */
 import { watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
+import { takeFocus } from '../kernel/history/take-focus';
 import { html, paint, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
 import { listedPlugin, onNative } from '../kernel/native-bridge';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
+import { createPager, type Pager } from '../kernel/pager';
 import { flag, probe } from '../kernel/probe';
-import { rowsOf, textOf } from '../kernel/ragged';
-import { NO_NETWORK } from '../kernel/request';
-import { takeFocus } from '../kernel/take-focus';
-import { createPager, type Pager } from '../player-shell/mini/pager';
+import { createLatest } from '../kernel/request/latest';
+import { NO_NETWORK } from '../kernel/request/request';
+import { rowsOf, textOf } from '../kernel/text/ragged';
 import { itemsToShow } from './page-open';
 import { ownsPlayer, playerCore, slots } from './play-slots';
 import { fetchPool, poolTrouble, poolUrl } from './pool';

@@ -1,8 +1,8 @@
 /** The player's page as random listening shows it: the record, one line of the text, and fog in the work's colour. */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
 import { probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
 import { trackArtworkUrl } from '../kernel/work';
 import { onceSounding } from '../player-shell/core/once-sounding';
 import type { LyricCuePack } from '../player-shell/lyrics-panel/lyric-types';

@@ -2,11 +2,11 @@
 
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
-import { sentenceOf } from '../kernel/message-of';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
+import { createLatest } from '../kernel/request/latest';
+import { sentenceOf } from '../kernel/request/message-of';
 import { retryButton } from '../kernel/retry-line';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';

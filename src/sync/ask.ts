@@ -1,4 +1,4 @@
-import { encodeFields, type Fields, type ServerAnswer } from '../kernel/request';
+import { encodeFields, type Fields, type ServerAnswer } from '../kernel/request/request';
 
 /** A JSON answer of the server, which gets the fields as a form. */
 export async function ask<Answer extends ServerAnswer>(path: string, fields?: Fields): Promise<Answer> {

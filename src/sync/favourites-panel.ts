@@ -1,4 +1,4 @@
-import { createLatest } from '../kernel/latest';
+import { createLatest } from '../kernel/request/latest';
 import type { WorkTrack } from '../kernel/work';
 import { LOAD_FAILED, loadFavorites, toggleFavorite } from './favourites';
 import { favourites } from './list-storage';

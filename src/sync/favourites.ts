@@ -1,8 +1,9 @@
 /** The works with a heart. The phone's list changes at once, the cloud's follows. */
-import { createCommits, superseded } from '../kernel/commit-newest';
+
 import { reportFailure } from '../kernel/report-failure';
-import type { ServerAnswer } from '../kernel/request';
-import { createSharedRuns } from '../kernel/shared-runs';
+import { createCommits, superseded } from '../kernel/request/commit-newest';
+import type { ServerAnswer } from '../kernel/request/request';
+import { createSharedRuns } from '../kernel/request/shared-runs';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { ask } from './ask';
 import { accountId, favourites, favouriteTombs, unsentFavourites } from './list-storage';

@@ -1,4 +1,4 @@
-import { createLatest } from '../kernel/latest';
+import { createLatest } from '../kernel/request/latest';
 import type { WorkTrack } from '../kernel/work';
 import { type History, loadHistory, ownPlays } from './play-history';
 import type { UserWorksContext } from './user-works';

@@ -1,6 +1,6 @@
 /** Whose library the phone keeps. Whoever else signs in finds nothing of it, and sends nothing of it. */
-import { readNumber, readText, removeStored, writeText } from '../kernel/storage';
-import { PROGRESS_KEY } from '../kernel/stored-keys';
+import { readNumber, readText, removeStored, writeText } from '../kernel/storage/storage';
+import { PROGRESS_KEY } from '../kernel/storage/stored-keys';
 import { PLAYS_KEY } from './list-storage';
 
 const OWNER_KEY = 'lumora_sync_owner_v1';

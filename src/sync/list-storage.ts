@@ -1,6 +1,7 @@
 /** The user's lists as the phone keeps them. Each account has its own; the plays are the phone's owner's. */
-import { rowsOf } from '../kernel/ragged';
-import { readAnswer, readJson, readText, writeJson } from '../kernel/storage';
+
+import { readAnswer, readJson, readText, writeJson } from '../kernel/storage/storage';
+import { rowsOf } from '../kernel/text/ragged';
 import { userIdOf } from '../kernel/user';
 import { type HistorySnapshot, type ListRow, type MyReadRow, rowId } from './user-lists';
 

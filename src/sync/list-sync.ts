@@ -1,7 +1,8 @@
 /** Brings a list on the phone and the same list in the cloud together. */
-import { rowsOf } from '../kernel/ragged';
+
 import { reportFailure } from '../kernel/report-failure';
-import type { ServerAnswer } from '../kernel/request';
+import type { ServerAnswer } from '../kernel/request/request';
+import { rowsOf } from '../kernel/text/ragged';
 import { ask } from './ask';
 import { accountId, type Marks, type StoredList } from './list-storage';
 import { applyFills, type ListRow, planSync, rowId } from './user-lists';

@@ -1,7 +1,8 @@
 /** The phone's own database of the library: what outlives a week without network. */
-import { messageOf } from '../kernel/message-of';
+
 import { probe } from '../kernel/probe';
-import { readText, writeText } from '../kernel/storage';
+import { messageOf } from '../kernel/request/message-of';
+import { readText, writeText } from '../kernel/storage/storage';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import type { AudioCacheMeta } from '../player-shell/core/address/offline-audio';
 import { type OutboxOp, storedCursors, storedOutbox } from './outbox';

@@ -1,7 +1,7 @@
 /** What the cloud has yet to hear, and how far the phone has heard the cloud. Both survive without a database. */
 import { isPlainObject } from '../kernel/is-plain-object';
-import { rowsOf } from '../kernel/ragged';
-import { readJson, writeJson } from '../kernel/storage';
+import { readJson, writeJson } from '../kernel/storage/storage';
+import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
 
 /** One listening position on its way to the cloud. */

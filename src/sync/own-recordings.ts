@@ -1,9 +1,10 @@
 /** The user's own readings: on the phone from the moment they are spoken, in the cloud once uploaded. */
-import { messageOf } from '../kernel/message-of';
+
 import { isOn } from '../kernel/native-bridge';
 import { emitPageEvent } from '../kernel/page-events';
 import { reportFailure } from '../kernel/report-failure';
-import type { ServerAnswer } from '../kernel/request';
+import { messageOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
 import { accountId, type Marks, recordings, recordingTombs, type StoredList } from './list-storage';

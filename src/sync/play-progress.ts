@@ -1,7 +1,7 @@
 /** Where the user stopped in each work, for as long as they want it kept. */
 import { isPlainObject } from '../kernel/is-plain-object';
-import { readJson, readText, writeJson } from '../kernel/storage';
-import { PROGRESS_KEY } from '../kernel/stored-keys';
+import { readJson, readText, writeJson } from '../kernel/storage/storage';
+import { PROGRESS_KEY } from '../kernel/storage/stored-keys';
 import type { WorkId } from '../kernel/work';
 
 export interface PlayProgressEntry {

@@ -1,5 +1,5 @@
-import { sentenceOf } from '../kernel/message-of';
-import type { Fields } from '../kernel/request';
+import { sentenceOf } from '../kernel/request/message-of';
+import type { Fields } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
 import { demand } from './ask';

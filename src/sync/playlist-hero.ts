@@ -1,7 +1,7 @@
 /** The head of a listening list: cover, maker, and what the user can do with it. */
 import { element } from '../kernel/element';
-import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { sentenceOf } from '../kernel/request/message-of';
 import { toast } from '../kernel/toast';
 import { coverSource } from '../kernel/work';
 import { demand } from './ask';

@@ -2,13 +2,13 @@
 
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
-import { sentenceOf } from '../kernel/message-of';
 import { onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
-import { rowsOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
-import type { ServerAnswer } from '../kernel/request';
+import { createLatest } from '../kernel/request/latest';
+import { sentenceOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
+import { rowsOf } from '../kernel/text/ragged';
 import { toast } from '../kernel/toast';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { demand } from './ask';

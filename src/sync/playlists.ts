@@ -3,11 +3,11 @@
 import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { sentenceOf } from '../kernel/message-of';
 import { feedIsland } from '../kernel/open-island';
-import { rowsOf } from '../kernel/ragged';
 import { renewChildren } from '../kernel/renew-children';
-import type { ServerAnswer } from '../kernel/request';
+import { sentenceOf } from '../kernel/request/message-of';
+import type { ServerAnswer } from '../kernel/request/request';
+import { rowsOf } from '../kernel/text/ragged';
 import { coverSource } from '../kernel/work';
 import { demand } from './ask';
 import { claimLibrary } from './library-owner';

@@ -3,7 +3,7 @@ import { element } from '../kernel/element';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { declareIsland, feedIsland } from '../kernel/open-island';
 import { probe } from '../kernel/probe';
-import { writeText } from '../kernel/storage';
+import { writeText } from '../kernel/storage/storage';
 import { bindBackButton, closeOverlay, showOverlay } from '../profile/profile-overlays';
 import { claimLibrary } from './library-owner';
 import { KEEP_KEY, type KeepMode, keepMode, purge } from './play-progress';

@@ -1,8 +1,8 @@
 import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
-import { createLatest } from '../kernel/latest';
-import { sentenceOf } from '../kernel/message-of';
 import { probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
+import { sentenceOf } from '../kernel/request/message-of';
 import { recordings } from './list-storage';
 import { deleteMyRead, flushPendingReads, loadMyReads, type MyReads } from './own-recordings';
 import {

@@ -1,7 +1,8 @@
 /** Offering one's own recording to the square, where it is looked through before it shows. */
-import { sentenceOf } from '../kernel/message-of';
+
 import { probe } from '../kernel/probe';
-import { NO_NETWORK, type ServerAnswer } from '../kernel/request';
+import { sentenceOf } from '../kernel/request/message-of';
+import { NO_NETWORK, type ServerAnswer } from '../kernel/request/request';
 import type { WorkId } from '../kernel/work';
 import { ask, demand } from './ask';
 import { rowId } from './user-lists';

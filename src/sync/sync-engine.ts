@@ -3,8 +3,8 @@
 import { onReturn } from '../kernel/on-return';
 import { emitPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
-import { rowsOf } from '../kernel/ragged';
-import { requestJson, type ServerAnswer } from '../kernel/request';
+import { requestJson, type ServerAnswer } from '../kernel/request/request';
+import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
 import { claimLibrary } from './library-owner';
 import {

@@ -2,7 +2,7 @@
  * How the user's lists on the phone and in the cloud become one: plays, favourites, own recordings.
  * Nothing here reads or writes; every function gives new lists.
  */
-import { wholeNumber } from '../kernel/whole-number';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkId, WorkTrack } from '../kernel/work';
 
 /** A row as the phone made it or as the server sent it. */

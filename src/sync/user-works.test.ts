@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
-import { NO_NETWORK } from '../kernel/request';
+import { NO_NETWORK } from '../kernel/request/request';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
 import { applySquareShare, loadSquareMine, squareShareToast } from './square-share';

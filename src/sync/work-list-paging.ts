@@ -3,8 +3,8 @@
  * below the visible ones run low.
  */
 
-import { sentenceOf } from '../kernel/message-of';
-import { rowsOf } from '../kernel/ragged';
+import { sentenceOf } from '../kernel/request/message-of';
+import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import type { PlayQueueSource } from '../player-shell/entries/play-entries';
 

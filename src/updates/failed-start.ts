@@ -1,6 +1,6 @@
 /** Runs in the page's head, so it holds even when every other script of an update is broken. */
-import { removeStored, writeText } from '../kernel/storage';
-import { ENTRY_META_KEY } from '../kernel/stored-keys';
+import { removeStored, writeText } from '../kernel/storage/storage';
+import { ENTRY_META_KEY } from '../kernel/storage/stored-keys';
 import { isRunningFromOtaDir, PACKAGE_ENTRY } from './places';
 import { FAILED_START_KEY, NEED_RELOAD_KEY } from './records';
 

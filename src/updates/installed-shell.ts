@@ -1,6 +1,6 @@
 import { nativePlugin } from '../kernel/native-bridge';
-import { wholeNumber } from '../kernel/whole-number';
-import { withinOrNull } from '../kernel/within';
+import { withinOrNull } from '../kernel/request/within';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { cleanShellName } from './revision';
 
 export interface InstalledShell {

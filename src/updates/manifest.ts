@@ -1,9 +1,9 @@
 /** The bundle that the server offers. The engine and the version line both ask for it. */
 import { buildSettings } from '../kernel/build-settings';
 import { isPlainObject } from '../kernel/is-plain-object';
-import { SESSION_HEADER } from '../kernel/own-servers';
-import { readJson, readText, writeJson } from '../kernel/storage';
-import { SESSION_KEY } from '../kernel/stored-keys';
+import { SESSION_HEADER } from '../kernel/request/own-servers';
+import { readJson, readText, writeJson } from '../kernel/storage/storage';
+import { SESSION_KEY } from '../kernel/storage/stored-keys';
 import { type BundleIndex, toIndex } from './bundle-files';
 import { localVersionCode, shellQuery } from './installed-shell';
 import { badRevisions } from './records';

@@ -1,5 +1,5 @@
 /** What a run of the update engine tells, and how it ends. */
-import { messageOf } from '../kernel/message-of';
+import { messageOf } from '../kernel/request/message-of';
 
 /** The page that the app should open. */
 export interface OtaEntry {

@@ -1,7 +1,8 @@
 /** Where the two copies of the app lie: the package's own, and the one that updates write. */
-import { withoutEndSlashes } from '../kernel/address';
+
 import { buildSettings } from '../kernel/build-settings';
 import { isBridgeFileUrl } from '../kernel/native-bridge';
+import { withoutEndSlashes } from '../kernel/request/address';
 
 export const PACKAGE_ENTRY = 'app/lumora/index.html';
 

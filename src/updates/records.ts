@@ -2,9 +2,9 @@
 import { isPlainObject } from '../kernel/is-plain-object';
 import { nativePlugin } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
-import { readJson, readText, writeJson } from '../kernel/storage';
-import { REVISION_KEY } from '../kernel/stored-keys';
-import { withinOrNull } from '../kernel/within';
+import { withinOrNull } from '../kernel/request/within';
+import { readJson, readText, writeJson } from '../kernel/storage/storage';
+import { REVISION_KEY } from '../kernel/storage/stored-keys';
 import { revNum } from './revision';
 
 /** Revisions that did not start on this phone. */

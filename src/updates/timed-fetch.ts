@@ -1,4 +1,4 @@
-import { within } from '../kernel/within';
+import { within } from '../kernel/request/within';
 import { TIMED_OUT } from './outcome';
 
 /** A request without cookies or caching. The limit covers the body too: an answer may hang half way. */

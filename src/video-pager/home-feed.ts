@@ -4,13 +4,13 @@ import type { HomeState } from '../home/home-state';
 import { buildSettings } from '../kernel/build-settings';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { messageOf, sentenceOf } from '../kernel/message-of';
-import { isOwnServer } from '../kernel/own-servers';
 import { flag, probe } from '../kernel/probe';
-import { flagOf } from '../kernel/ragged';
-import { encodeFields } from '../kernel/request';
+import { messageOf, sentenceOf } from '../kernel/request/message-of';
+import { isOwnServer } from '../kernel/request/own-servers';
+import { encodeFields } from '../kernel/request/request';
+import { within } from '../kernel/request/within';
+import { flagOf } from '../kernel/text/ragged';
 import { toast } from '../kernel/toast';
-import { within } from '../kernel/within';
 import { FEED_FAILED, loadPager } from './pager-facade';
 import { askVideos, isWide, type VideoFeedItem } from './video-records';
 

@@ -1,10 +1,10 @@
 /** The phone's own video player, which draws beneath the page. */
 import { clamp } from '../kernel/clamp';
-import { createLatest } from '../kernel/latest';
 import { isOn, nativePlugin, onNative, type Removable, type VideoState } from '../kernel/native-bridge';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
-import { within, withinOrNull } from '../kernel/within';
+import { createLatest } from '../kernel/request/latest';
+import { within, withinOrNull } from '../kernel/request/within';
 import type { WorkId } from '../kernel/work';
 import type { Pager, Start, Surface } from './pager-state';
 import { absPlay, type VideoPlayInfo } from './video-records';

@@ -1,6 +1,7 @@
 /** The way into the pager, which is there before the pager's own script. */
-import { createLatest } from '../kernel/latest';
+
 import { loadScript } from '../kernel/load-script';
+import { createLatest } from '../kernel/request/latest';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
 import type { VideoFeedItem } from './video-records';

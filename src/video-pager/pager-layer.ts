@@ -3,8 +3,8 @@ import { clamp } from '../kernel/clamp';
 import { luminance, meanColour } from '../kernel/colour';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { createLatest } from '../kernel/latest';
 import { flag, probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
 import type { VideoPagerState } from './pager-state';
 import { absPlay } from './video-records';
 

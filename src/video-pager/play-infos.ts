@@ -1,6 +1,6 @@
 /** The play information of each video is asked for once, in its upright and in its landscape form. */
-import { createSharedRuns } from '../kernel/shared-runs';
-import { within } from '../kernel/within';
+import { createSharedRuns } from '../kernel/request/shared-runs';
+import { within } from '../kernel/request/within';
 import type { WorkId } from '../kernel/work';
 import { apiRoot, askVideos, type VideoPlayInfo } from './video-records';
 

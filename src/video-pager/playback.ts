@@ -1,8 +1,9 @@
 /** From the pager's position to a moving picture. Only the latest load starts one. */
-import { createLatest } from '../kernel/latest';
-import { sentenceOf } from '../kernel/message-of';
+
 import { listedPlugin } from '../kernel/native-bridge';
 import { flag, probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
+import { sentenceOf } from '../kernel/request/message-of';
 import type { WorkId } from '../kernel/work';
 import { currentCore } from '../player-shell/core/current-core';
 import { part } from './pager-layer';

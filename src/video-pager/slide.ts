@@ -2,9 +2,10 @@
  * The move from one video to the next. The page's own elements slide as a strip. The phone's picture
  * can't be moved, so a cover, the ghost, slides over it and stays until the next video shows.
  */
-import { createLatest } from '../kernel/latest';
+
 import { pause } from '../kernel/pause';
 import { flag, probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
 import { part, posterOf } from './pager-layer';
 import type { Direction, Pager } from './pager-state';
 import { isWide, type VideoFeedItem } from './video-records';

@@ -1,12 +1,12 @@
 /** What stands around the picture: title, author, like, favourite, comments. */
 
 import { watchAccount } from '../kernel/account';
-import { labelWithCount } from '../kernel/counted-label';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
-import { flagOf } from '../kernel/ragged';
-import { encodeFields } from '../kernel/request';
+import { encodeFields } from '../kernel/request/request';
+import { labelWithCount } from '../kernel/text/counted-label';
+import { flagOf } from '../kernel/text/ragged';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
 import { part } from './pager-layer';

@@ -1,8 +1,8 @@
 /** What the server says of a video, and how that is read. */
 
 import { buildSettings } from '../kernel/build-settings';
-import { mendAnswer } from '../kernel/mend-answer';
-import { wholeNumber } from '../kernel/whole-number';
+import { mendAnswer } from '../kernel/request/mend-answer';
+import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkId } from '../kernel/work';
 
 export interface VideoFeedItem {

@@ -1,5 +1,5 @@
 import { unzipSync } from 'fflate';
-import { sha256Hex } from '../../../src/kernel/sha256';
+import { sha256Hex } from '../../../src/kernel/text/sha256';
 import { INDEX_FILE, isSafePath, MANIFEST_FILE, PAGE_FILE } from '../../../src/updates/bundle-files';
 import { isRunningFromOtaDir } from '../../../src/updates/places';
 import { revNum } from '../../../src/updates/revision';

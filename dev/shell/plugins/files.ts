@@ -1,4 +1,4 @@
-import { base64Of } from '../../../src/kernel/base64';
+import { base64Of } from '../../../src/kernel/text/base64';
 import { standIn } from '../addresses';
 import type { MakePlugin } from '../context';
 import {

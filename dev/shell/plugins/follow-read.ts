@@ -1,5 +1,5 @@
 import type { FollowReadSaved, FollowReadUpload } from '../../../src/kernel/native-bridge';
-import { SESSION_HEADER } from '../../../src/kernel/own-servers';
+import { SESSION_HEADER } from '../../../src/kernel/request/own-servers';
 import { createPartRecorder } from '../../../src/player-shell/follow-read/part-recorder';
 import { toWav, uploadForm } from '../../../src/player-shell/follow-read/wav';
 import type { MakePlugin } from '../context';

@@ -1,5 +1,5 @@
-import { readText } from '../../kernel/storage';
-import { THEME_KEY } from '../../kernel/stored-keys';
+import { readText } from '../../kernel/storage/storage';
+import { THEME_KEY } from '../../kernel/storage/stored-keys';
 import { showTopInset, storedTopInset } from '../../native/status-bar/top-inset';
 
 /** Room for the status bar and the theme, before anything is drawn. */

@@ -1,7 +1,7 @@
 /** Lets the first paint already show the tab and the home category that the user comes back to. */
 import { isNativeApp } from '../../kernel/native-bridge';
-import { readText } from '../../kernel/storage';
-import { HOME_CATEGORY_KEY, TAB_KEY, UPDATED_KEY } from '../../kernel/stored-keys';
+import { readText } from '../../kernel/storage/storage';
+import { HOME_CATEGORY_KEY, TAB_KEY, UPDATED_KEY } from '../../kernel/storage/stored-keys';
 
 const TABS = ['moments', 'discover', 'profile'];
 const CATEGORIES = ['recommend', 'video', 'genre', 'author', 'collection', 'type', 'ancient', 'tingdan'];

@@ -1,4 +1,4 @@
-import { readJson } from '../../kernel/storage';
+import { readJson } from '../../kernel/storage/storage';
 
 /** As the profile stored them: works of the whole site, and their length. */
 interface WorkStatistics {

@@ -1,4 +1,4 @@
-import { readJson, removeStored, writeJson } from '../../kernel/storage';
+import { readJson, removeStored, writeJson } from '../../kernel/storage/storage';
 
 const KEY = 'lumora_search_recent_v1';
 const MOST = 12;

@@ -1,8 +1,8 @@
 /** How a hit looks, and what a tap on it does. */
 import type { Hub } from '../../content/hub-box';
 import { html, type Markup } from '../../kernel/html';
-import { textOf } from '../../kernel/ragged';
-import { wholeNumber } from '../../kernel/whole-number';
+import { textOf } from '../../kernel/text/ragged';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId, WorkTrack } from '../../kernel/work';
 import { onIndexed } from '../indexed-rows';
 

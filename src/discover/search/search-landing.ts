@@ -2,8 +2,8 @@
 import type { Hub } from '../../content/hub-box';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
-import { rowsOf } from '../../kernel/ragged';
-import type { ServerAnswer } from '../../kernel/request';
+import type { ServerAnswer } from '../../kernel/request/request';
+import { rowsOf } from '../../kernel/text/ragged';
 import type { WorkTrack } from '../../kernel/work';
 import { setStatus } from '../page-buttons';
 import { listOf, trimmed } from '../requests';

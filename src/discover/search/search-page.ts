@@ -1,11 +1,11 @@
 /** The search page lies over the tab that it was opened from. */
 import { contentApi, type Hub } from '../../content/hub-box';
 import { neededElement } from '../../kernel/element';
-import { createLatest } from '../../kernel/latest';
-import { sentenceOf } from '../../kernel/message-of';
 import { flag, probe } from '../../kernel/probe';
-import { flagOf } from '../../kernel/ragged';
-import { encodeFields } from '../../kernel/request';
+import { createLatest } from '../../kernel/request/latest';
+import { sentenceOf } from '../../kernel/request/message-of';
+import { encodeFields } from '../../kernel/request/request';
+import { flagOf } from '../../kernel/text/ragged';
 import { PLACEHOLDER } from '../../personal-home/header-search';
 import { ask, perPage } from '../requests';
 import { rememberSearch } from './recent-searches';

@@ -2,7 +2,7 @@
 import type { Hub } from '../../content/hub-box';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
-import { rowsOf, textOf } from '../../kernel/ragged';
+import { rowsOf, textOf } from '../../kernel/text/ragged';
 import type { WorkTrack } from '../../kernel/work';
 import { bindPageButtons, setStatus } from '../page-buttons';
 import { type Paging, pagingOf, type WorksPage } from '../requests';

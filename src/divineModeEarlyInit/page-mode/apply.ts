@@ -1,7 +1,7 @@
 /** Switches the page into divine mode: the black ground at once, then font, plugins and observers. */
 import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { probe } from '../../kernel/probe';
-import { readText, writeJson, writeText } from '../../kernel/storage';
+import { readText, writeJson, writeText } from '../../kernel/storage/storage';
 import { DIVINE_MODE } from '../constants';
 import { bodyHas, isDivine } from '../page-marks';
 import { putStyle } from '../style-element';

@@ -1,4 +1,5 @@
 /** The dialog's tiles for the colour of the characters. A background forbids those that don't read on it. */
+
 import { html, toElement } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import type { DivineModeManager } from '../manager';

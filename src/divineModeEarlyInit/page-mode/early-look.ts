@@ -1,6 +1,6 @@
 /** The black page that stands there from the first paint, while the script of divine mode still loads. */
 import { oncePageParsed } from '../../kernel/once-page-parsed';
-import { readText } from '../../kernel/storage';
+import { readText } from '../../kernel/storage/storage';
 import { DIVINE_MODE } from '../constants';
 import { isDivine } from '../page-marks';
 import { putStyle } from '../style-element';

@@ -1,8 +1,8 @@
 /** A hosting page's way in: there at once, while the script of divine mode still loads. */
 import { installAssetBase } from '../../kernel/assets/asset-base';
-import { createLatest } from '../../kernel/latest';
 import { fillGaps } from '../../kernel/older-web-views';
 import { installPartRegistries } from '../../kernel/part-registries';
+import { createLatest } from '../../kernel/request/latest';
 import { DIVINE_MODE } from '../constants';
 import { loadStack } from '../load-stack';
 import { publishPlugins, type Registration, registerAllPlugins } from '../plugin-table';

@@ -1,6 +1,6 @@
-import { withoutEndSlashes } from '../address';
 import { buildSettings } from '../build-settings';
 import { hasBridgeScheme, isBridgeFileUrl, isNativeBridge, toPageUrl } from '../native-bridge';
+import { withoutEndSlashes } from '../request/address';
 
 /**
  * The immersive stack and the visual modes name their files by paths of the web site ("/images/…").

@@ -1,5 +1,5 @@
 import { buildSettings } from '../build-settings';
-import { readText } from '../storage';
+import { readText } from '../storage/storage';
 
 /**
  * Most works have no cover of their own and get one of a fixed set from the media host.

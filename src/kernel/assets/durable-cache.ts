@@ -1,4 +1,4 @@
-import { createSharedRuns } from '../shared-runs';
+import { createSharedRuns } from '../request/shared-runs';
 
 export interface DurableOptions {
   /** For files whose address changes with every bundle: the name that stays. */

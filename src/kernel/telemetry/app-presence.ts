@@ -1,6 +1,6 @@
 import { isNativeApp } from '../native-bridge';
-import { readText } from '../storage';
-import { REVISION_KEY } from '../stored-keys';
+import { readText } from '../storage/storage';
+import { REVISION_KEY } from '../storage/stored-keys';
 
 type Trigger = 'boot' | 'resume' | 'pageshow' | 'ota';
 

@@ -1,5 +1,5 @@
-import type { ServerAnswer } from '../request';
-import { wholeNumber } from '../whole-number';
+import type { ServerAnswer } from '../request/request';
+import { wholeNumber } from '../text/whole-number';
 
 export interface EventFields {
   page_id?: number | null;

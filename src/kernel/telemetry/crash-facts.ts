@@ -1,8 +1,8 @@
 import { isPlainObject } from '../is-plain-object';
 import { isNativeBridge } from '../native-bridge';
 import type { PartRegistry } from '../part-registry';
-import { readJson, readText, writeText } from '../storage';
-import { ENGINE_KEY, ENTRY_META_KEY, REVISION_KEY } from '../stored-keys';
+import { readJson, readText, writeText } from '../storage/storage';
+import { ENGINE_KEY, ENTRY_META_KEY, REVISION_KEY } from '../storage/stored-keys';
 
 /** What the crash log knows about the phone, the app and the run. */
 export interface CrashFacts {

@@ -1,7 +1,7 @@
 import { isPlainObject } from '../is-plain-object';
 import { nativePlugin } from '../native-bridge';
 import { runSoon } from '../run-soon';
-import { readJson, writeJson } from '../storage';
+import { readJson, writeJson } from '../storage/storage';
 import { type CrashItem, type CrashReport, isIgnored } from './crash-item';
 import type { CrashServer } from './crash-server';
 import type { CrashServerSwitch } from './crash-server-switch';

@@ -1,5 +1,5 @@
 import { runSoon } from '../run-soon';
-import { readText, writeText } from '../storage';
+import { readText, writeText } from '../storage/storage';
 import type { CrashServer } from './crash-server';
 
 /** The server's switch for the whole crash log. Until an answer says otherwise it counts as on. */

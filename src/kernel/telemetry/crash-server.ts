@@ -1,9 +1,9 @@
-import { withoutEndSlashes } from '../address';
 import { isNativeApp } from '../native-bridge';
-import { SESSION_HEADER } from '../own-servers';
 import type { PartRegistry } from '../part-registry';
-import { readText } from '../storage';
-import { SESSION_KEY } from '../stored-keys';
+import { withoutEndSlashes } from '../request/address';
+import { SESSION_HEADER } from '../request/own-servers';
+import { readText } from '../storage/storage';
+import { SESSION_KEY } from '../storage/stored-keys';
 import type { NativeAppPart } from './crash-facts';
 
 export interface CrashServer {

@@ -1,6 +1,6 @@
 import { isPlainObject } from '../is-plain-object';
 import type { PartRegistry } from '../part-registry';
-import { writeJson } from '../storage';
+import { writeJson } from '../storage/storage';
 import { type CrashFacts, known } from './crash-facts';
 import { type CrashItem, type CrashReport, type Extra, MESSAGE_LIMIT, mask } from './crash-item';
 import type { CrashServer } from './crash-server';

@@ -1,7 +1,7 @@
 /** "#" and part of a title find the work that a moment is about. */
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
-import { textOf } from '../../kernel/ragged';
+import { textOf } from '../../kernel/text/ragged';
 import { onAction } from '../moment-parts';
 import { type Raw, read, rowsOf } from '../moments-api';
 import { onTapOutside, typeInto } from './field-tools';

@@ -1,9 +1,9 @@
 /** The two tabs under a moment: its comments with their replies, and who likes it. */
 import { neededElement } from '../../kernel/element';
 import { html, paint, toElement } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
-import { relativeTime } from '../../kernel/relative-time';
+import { createLatest } from '../../kernel/request/latest';
 import { retryLine } from '../../kernel/retry-line';
+import { relativeTime } from '../../kernel/text/relative-time';
 import { toast } from '../../kernel/toast';
 import { onTapOutside } from '../composer/field-tools';
 import { confirmDialog } from '../confirm-dialog';

@@ -2,13 +2,13 @@
 import { buildSettings } from '../../kernel/build-settings';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
+import { messageOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { wholeNumber } from '../../kernel/whole-number';
 import { createDialogLayer } from '../../native/account/dialog-layer';
 import { deleteMoment } from '../moment-actions';
 import { showLikes } from '../moment-card';

@@ -1,7 +1,8 @@
 /** The bar under a moment, for a comment or a reply. What is unsent stays for the next moment. */
+
+import { liftAboveKeyboard } from '../../kernel/composer-lift';
 import { neededElement } from '../../kernel/element';
 import { toast } from '../../kernel/toast';
-import { liftAboveKeyboard } from '../../player-shell/sheets/composer-lift';
 import { bindEmojis, bindPicture, onTapOutside, paintCounter } from '../composer/field-tools';
 import { cut } from '../moment-parts';
 import { needMember } from '../moment-rules';

@@ -1,7 +1,7 @@
 /** Which keys show where: on the cream page, in the three immersive layouts, on the random page. */
 import { luminance, parseColour } from '../../kernel/colour';
-import { messageOf } from '../../kernel/message-of';
 import { flag, probe } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import { currentFullModeId, offers, type Report, usesNativeImmersiveChrome } from '../screen/screen-reads';
 import type { ScreenState } from '../screen/screen-state';

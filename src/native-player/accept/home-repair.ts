@@ -1,5 +1,5 @@
 /** The app's bars must be back when the player has gone, and only be hidden while something covers them. */
-import { BAR_HIDERS } from '../../kernel/covering-screens';
+import { BAR_HIDERS } from '../../kernel/history/covering-screens';
 import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
 import {

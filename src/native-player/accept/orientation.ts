@@ -1,6 +1,7 @@
 /** The screen turned on its side: where its keys, lyrics and fog have ended up. */
-import { messageOf } from '../../kernel/message-of';
+
 import { probe } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
 import { bodyHas, find, nativeChromeState, nativeUsesFog, type Report } from '../screen/screen-reads';
 import type { ScreenState } from '../screen/screen-state';
 import { allAbove, check, each, first, isOther, type Row } from './check-frame';

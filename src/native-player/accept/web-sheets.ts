@@ -1,6 +1,6 @@
 /** A raised sheet must show above the screen with nothing around it, and leave nothing behind. */
 import { flag, probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import {
   afterFrame,
   currentFullModeId,

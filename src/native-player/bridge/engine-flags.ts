@@ -1,7 +1,7 @@
 /** The switch of the phone's audio engine, and the copy of it that the shell reads. */
 import { savePreference } from '../../kernel/native-bridge';
-import { readText, writeText } from '../../kernel/storage';
-import { ENGINE_KEY } from '../../kernel/stored-keys';
+import { readText, writeText } from '../../kernel/storage/storage';
+import { ENGINE_KEY } from '../../kernel/storage/stored-keys';
 
 export interface EngineFlags {
   isNativeEngineFlagOn(): boolean;

@@ -1,11 +1,11 @@
 /** The one way to the phone's own player screen. Until that is attached, every call has a fixed answer. */
 import { loadScript } from '../../kernel/load-script';
-import { messageOf } from '../../kernel/message-of';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
+import { withinOrNull } from '../../kernel/request/within';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { whenIdle } from '../../kernel/when-idle';
-import { wholeNumber } from '../../kernel/whole-number';
-import { withinOrNull } from '../../kernel/within';
 import { markSourcesReady } from '../lyrics/lyric-sources';
 import type { NativePlayerApi } from '../screen/attach';
 import { fullPlayerApi, offers, PATIENCE_MS, tell } from '../screen/screen-reads';

@@ -1,8 +1,8 @@
 /** Whether this shell has a player screen of its own, and whether the present mode wants it. */
 import { hasBridge, nativePlugin } from '../../kernel/native-bridge';
-import { writeText } from '../../kernel/storage';
-import { wholeNumber } from '../../kernel/whole-number';
-import { withinOrNull } from '../../kernel/within';
+import { withinOrNull } from '../../kernel/request/within';
+import { writeText } from '../../kernel/storage/storage';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { currentFullModeId, nativeModeSpec } from '../screen/screen-reads';
 
 export interface ScreenAvailability {

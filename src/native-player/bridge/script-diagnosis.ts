@@ -1,6 +1,6 @@
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { flag } from '../../kernel/probe';
-import { readJson } from '../../kernel/storage';
+import { readJson } from '../../kernel/storage/storage';
 
 const MARK = 'lumoraNativePlayer';
 const SOURCES = /lumoraNativePlayer|js-02-native-player/;

@@ -1,6 +1,6 @@
 /** After a tap has changed the work under the screen: do engine, page and screen agree? */
 import { flag, probe } from '../../kernel/probe';
-import { withinOrNull } from '../../kernel/within';
+import { withinOrNull } from '../../kernel/request/within';
 import { idOf } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { bodyHas, PATIENCE_MS, readReport, rootHas } from '../screen/screen-reads';

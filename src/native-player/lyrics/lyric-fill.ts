@@ -1,6 +1,6 @@
-import { mendAnswer } from '../../kernel/mend-answer';
 import { flag, probe } from '../../kernel/probe';
-import { createSharedRuns } from '../../kernel/shared-runs';
+import { mendAnswer } from '../../kernel/request/mend-answer';
+import { createSharedRuns } from '../../kernel/request/shared-runs';
 import { hasText, idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { logFill } from './lyric-traces';

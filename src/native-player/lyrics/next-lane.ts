@@ -1,4 +1,4 @@
-import { mendAnswer } from '../../kernel/mend-answer';
+import { mendAnswer } from '../../kernel/request/mend-answer';
 import { fillRow, idOf, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { currentCore } from '../../player-shell/core/current-core';

@@ -1,7 +1,7 @@
 /** The screen draws its keys, but what they show is kept here: also while it is closed. */
 import type { ScreenActions } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { offers, tell } from './screen-reads';
 import { env } from './screen-state';
 

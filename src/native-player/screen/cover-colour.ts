@@ -1,6 +1,6 @@
 /** Which colour the screen takes from a cover: a light tint under black words, the colour itself for the fog. */
 import { probe } from '../../kernel/probe';
-import { withinOrNull } from '../../kernel/within';
+import { withinOrNull } from '../../kernel/request/within';
 import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { nativeModeSpec, PATIENCE_MS } from './screen-reads';
 

@@ -1,7 +1,7 @@
 /** The layer in which the phone draws the fog, and which of it and the page lies on top. */
 import { isOn, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { within, withinOrNull } from '../../kernel/within';
+import { within, withinOrNull } from '../../kernel/request/within';
 import { ownColour } from './cover-colour';
 import { armFogChecks } from './immersive-chrome';
 import { PATIENCE_MS } from './screen-reads';

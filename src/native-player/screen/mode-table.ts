@@ -1,7 +1,8 @@
 /** The player's modes as the screen is told them, and who draws one in the end. */
-import { messageOf } from '../../kernel/message-of';
+
 import type { ScreenSpec } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
 import { NO_EXTRAS } from '../../player-shell/mode/mode-spec';
 import {
   currentFullModeId,

@@ -1,8 +1,8 @@
 /** What the screen tells the page. */
 import { isOn, type NativeEvents, onNative } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
-import { writeText } from '../../kernel/storage';
-import { wholeNumber } from '../../kernel/whole-number';
+import { writeText } from '../../kernel/storage/storage';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { currentCore } from '../../player-shell/core/current-core';
 import { pushNativeSleep, sleepTimerApi } from './action-chrome';
 import { handleNativePlayerAction } from './action-dispatch';

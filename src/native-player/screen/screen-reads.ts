@@ -7,7 +7,7 @@ import {
   type PlayerUiPlugin,
 } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
-import { within } from '../../kernel/within';
+import { within } from '../../kernel/request/within';
 import type { NativeModeSpec } from '../../player-shell/mode/mode-spec';
 import type { ScreenState } from './screen-state';
 

@@ -1,7 +1,7 @@
 /** Sends the work, its cover, the queue and the loop mode to the screen. */
 import type { ScreenTrack } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
-import { readText } from '../../kernel/storage';
+import { readText } from '../../kernel/storage/storage';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { currentCore } from '../../player-shell/core/current-core';
 import { noteLyricsPushed } from '../lyrics/lyric-traces';

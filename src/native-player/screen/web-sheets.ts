@@ -1,6 +1,7 @@
 /** Raises one of the page's sheets over the screen, and gives the screen back when it has closed. */
-import { messageOf } from '../../kernel/message-of';
+
 import { flag, probe } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
 import { currentCore } from '../../player-shell/core/current-core';
 import { moveWeb } from './gl-background';
 import { syncNativePlayerUiForMode } from './open-enter';

@@ -3,10 +3,10 @@
  * two steps, so that session, cookie, record and remembered account always speak of the same person.
  */
 import { probe } from '../../kernel/probe';
-import { removeStored, writeText } from '../../kernel/storage';
-import { RELOADED_KEY, SESSION_KEY } from '../../kernel/stored-keys';
+import { within } from '../../kernel/request/within';
+import { removeStored, writeText } from '../../kernel/storage/storage';
+import { RELOADED_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { type UserBootstrap, userIdOf } from '../../kernel/user';
-import { within } from '../../kernel/within';
 import {
   clearNativeSessionCookie,
   expirePageCookie,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, type SentRequest } from '../../../test/fake-server';
-import { readText } from '../../kernel/storage';
+import { readText } from '../../kernel/storage/storage';
 import { createSyncEngine } from '../../sync/sync-engine';
 import { installNativeConfig } from '../native-config';
 import { installDeviceAccounts } from './device-accounts';

@@ -1,5 +1,5 @@
 /** Codes by SMS and e-mail: what counts as a phone and a code, and the button that asks for one. */
-import { askServer, type Question } from '../../kernel/ask-server';
+import { askServer, type Question } from '../../kernel/request/ask-server';
 
 export const isPhone = (text: string): boolean => /^1[3-9]\d{9}$/.test(text);
 export const isCode = (text: string): boolean => /^\d{6}$/.test(text);

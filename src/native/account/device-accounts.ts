@@ -2,9 +2,9 @@
 
 import { emitPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
-import { rowsOf, textOf } from '../../kernel/ragged';
-import { NO_NETWORK } from '../../kernel/request';
-import { readJson, writeJson } from '../../kernel/storage';
+import { NO_NETWORK } from '../../kernel/request/request';
+import { readJson, writeJson } from '../../kernel/storage/storage';
+import { rowsOf, textOf } from '../../kernel/text/ragged';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
 import { becomeGuest, becomeSignedIn, dropSessionCookie, flushSync } from './account-change';
 import { openProtectedStore } from './protected-store';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, noNetwork, type SentRequest } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
-import { installHistorySteps, onceHistoryRests } from '../../kernel/history-steps';
+import { installHistorySteps, onceHistoryRests } from '../../kernel/history/history-steps';
 import { installModalFocusTrap } from '../modal-focus-trap';
 import { installNativeConfig } from '../native-config';
 import { installOverlayStack } from '../overlay-stack';

@@ -2,8 +2,8 @@
 import { element } from '../../kernel/element';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { encodeFields, type Fields, type ServerAnswer } from '../../kernel/request';
-import { within } from '../../kernel/within';
+import { encodeFields, type Fields, type ServerAnswer } from '../../kernel/request/request';
+import { within } from '../../kernel/request/within';
 import type { AnswerError } from '../native-config';
 import { requestCode } from './code-button';
 import {

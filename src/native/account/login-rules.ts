@@ -1,6 +1,6 @@
 /** What each form of the login dialog is called, accepts and sends. */
 import { element } from '../../kernel/element';
-import type { Fields } from '../../kernel/request';
+import type { Fields } from '../../kernel/request/request';
 import { isCode, isPhone } from './code-button';
 
 export type Mode = 'login' | 'register' | 'quick' | 'reset';

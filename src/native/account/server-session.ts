@@ -5,11 +5,11 @@
 
 import { buildSettings } from '../../kernel/build-settings';
 import { nativePlugin } from '../../kernel/native-bridge';
-import { SESSION_HEADER } from '../../kernel/own-servers';
 import { isStandalone } from '../../kernel/page-config';
-import { readText, removeStored } from '../../kernel/storage';
-import { REVISION_KEY, SESSION_KEY } from '../../kernel/stored-keys';
-import { within } from '../../kernel/within';
+import { SESSION_HEADER } from '../../kernel/request/own-servers';
+import { within } from '../../kernel/request/within';
+import { readText, removeStored } from '../../kernel/storage/storage';
+import { REVISION_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
 
 export interface NativeSession {
   SESSION_KEY: string;

@@ -1,9 +1,9 @@
 /** Signing in by the server's answer, signing out, and what a user may do. */
 import { watchAccount } from '../../kernel/account';
 import { emitPageEvent } from '../../kernel/page-events';
-import { encodeFields } from '../../kernel/request';
-import { writeText } from '../../kernel/storage';
-import { SESSION_KEY } from '../../kernel/stored-keys';
+import { encodeFields } from '../../kernel/request/request';
+import { writeText } from '../../kernel/storage/storage';
+import { SESSION_KEY } from '../../kernel/storage/stored-keys';
 import type { UserBootstrap, UserRecord } from '../../kernel/user';
 import { becomeGuest, becomeSignedIn, dropSessionCookie, reloadPage } from './account-change';
 import { readNativeSession } from './server-session';

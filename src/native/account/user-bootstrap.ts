@@ -1,13 +1,13 @@
 /** Asks the server who is signed in, and carries every other question that expects JSON. */
 
 import { watchAccount } from '../../kernel/account';
-import { isOwnServer, SESSION_HEADER } from '../../kernel/own-servers';
 import { emitPageEvent } from '../../kernel/page-events';
-import { NO_NETWORK } from '../../kernel/request';
-import { writeText } from '../../kernel/storage';
-import { SESSION_KEY } from '../../kernel/stored-keys';
+import { isOwnServer, SESSION_HEADER } from '../../kernel/request/own-servers';
+import { NO_NETWORK } from '../../kernel/request/request';
+import { within } from '../../kernel/request/within';
+import { writeText } from '../../kernel/storage/storage';
+import { SESSION_KEY } from '../../kernel/storage/stored-keys';
 import type { UserBootstrap } from '../../kernel/user';
-import { within } from '../../kernel/within';
 import { reloadPage } from './account-change';
 import { nativeRequestHeaders } from './server-session';
 import * as records from './user-record';

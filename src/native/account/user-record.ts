@@ -3,8 +3,8 @@
 import type { ServerBoot } from '../../boot/app-page/server-boot';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { emitPageEvent } from '../../kernel/page-events';
-import { textOf } from '../../kernel/ragged';
-import { readAnswer, removeStored, writeJson } from '../../kernel/storage';
+import { readAnswer, removeStored, writeJson } from '../../kernel/storage/storage';
+import { textOf } from '../../kernel/text/ragged';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
 
 const BOOTSTRAP_KEY = 'lumora_native_bootstrap_v1';

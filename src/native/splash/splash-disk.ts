@@ -2,7 +2,7 @@
 import { nativePlugin } from '../../kernel/native-bridge';
 import type { FilesService } from '../../kernel/native-plugins';
 import { probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 
 interface Catalogue {
   /** Carried by the app's package, so it is never missing. */

@@ -1,8 +1,8 @@
 /** What the splash tells the server of a start: how long it took, what it waited for, what the user saw then. */
-import { BAR_HIDERS } from '../../kernel/covering-screens';
+import { BAR_HIDERS } from '../../kernel/history/covering-screens';
 import { flag, probe } from '../../kernel/probe';
-import { readNumber, readText, writeText } from '../../kernel/storage';
-import { ENTRY_KEY } from '../../kernel/stored-keys';
+import { readNumber, readText, writeText } from '../../kernel/storage/storage';
+import { ENTRY_KEY } from '../../kernel/storage/stored-keys';
 import { animationMayEnd } from './splash-animation';
 import { bootPlugin, homeReady, type SplashFacts } from './splash-facts';
 

@@ -1,6 +1,6 @@
 /** Looks ten times a second whether the home page is laid out, and gives up in the end. */
-import { readText, removeStored } from '../../kernel/storage';
-import { RELOADED_KEY, UPDATED_KEY } from '../../kernel/stored-keys';
+import { readText, removeStored } from '../../kernel/storage/storage';
+import { RELOADED_KEY, UPDATED_KEY } from '../../kernel/storage/stored-keys';
 import { throwLater } from '../../kernel/throw-later';
 import { pollAnimation } from './splash-animation';
 import { homeReady, NO_ANIMATION, type SplashFacts } from './splash-facts';

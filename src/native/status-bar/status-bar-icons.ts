@@ -1,8 +1,8 @@
 /** Whether the status icons are to be light or dark, from what lies under them. */
 
 import { isLightColour, parseColour, topColour } from '../../kernel/colour';
-import { openScreenThat } from '../../kernel/covering-screens';
-import { wholeNumber } from '../../kernel/whole-number';
+import { openScreenThat } from '../../kernel/history/covering-screens';
+import { wholeNumber } from '../../kernel/text/whole-number';
 
 export interface IconDecision {
   light: boolean;

@@ -1,5 +1,5 @@
 /** The height of the status bar, remembered so that a reload has the right layout at once. */
-import { readNumber, writeText } from '../../kernel/storage';
+import { readNumber, writeText } from '../../kernel/storage/storage';
 
 const KEY = 'lmr-sat-px';
 

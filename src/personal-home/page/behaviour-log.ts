@@ -1,12 +1,12 @@
 /** What a user did lately, day by day, for the staff. */
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
 import { loadScript } from '../../kernel/load-script';
-import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
-import { textOf } from '../../kernel/ragged';
+import { createLatest } from '../../kernel/request/latest';
+import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
+import { textOf } from '../../kernel/text/ragged';
 import { onAction, onEscape, paintNote } from '../../moments/moment-parts';
 import { viewer } from '../../moments/moment-rules';
 import { readPage } from '../../moments/moments-api';

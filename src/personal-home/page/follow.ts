@@ -1,12 +1,12 @@
 /** Following, the lists of who follows whom, and the way into a private talk. */
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
 import { flag, probe } from '../../kernel/probe';
-import { flagOf, textOf } from '../../kernel/ragged';
+import { createLatest } from '../../kernel/request/latest';
 import { retryLine } from '../../kernel/retry-line';
+import { flagOf, textOf } from '../../kernel/text/ragged';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { wholeNumber } from '../../kernel/whole-number';
 import { avatar, onAction, onEscape, paintNote, visit } from '../../moments/moment-parts';
 import { isViewer, viewer } from '../../moments/moment-rules';
 import { postFields, type Raw, Refused, read, reasonOf, rowsOf, toEntry } from '../../moments/moments-api';

@@ -1,10 +1,10 @@
 /** The top of a personal home: who it is, and how long they have listened. */
 
-import { durationText } from '../../kernel/duration-text';
 import { neededElement } from '../../kernel/element';
 import { flag, probe } from '../../kernel/probe';
-import { flagOf, textOf } from '../../kernel/ragged';
-import { wholeNumber } from '../../kernel/whole-number';
+import { durationText } from '../../kernel/text/duration-text';
+import { flagOf, textOf } from '../../kernel/text/ragged';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { cut } from '../../moments/moment-parts';
 import { type Raw, readPage } from '../../moments/moments-api';
 import { avatarUrl } from '../media-address';

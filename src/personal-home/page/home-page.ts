@@ -1,9 +1,9 @@
 /** A member's own page. One layer serves everybody, so nothing of the last user may stand while the next one loads. */
 import { neededElement } from '../../kernel/element';
-import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
+import { messageOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
 import { momentCard } from '../../moments/moment-card';
 import { onAction, paintNote } from '../../moments/moment-parts';

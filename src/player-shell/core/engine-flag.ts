@@ -1,5 +1,5 @@
-import { readText } from '../../kernel/storage';
-import { ENGINE_KEY } from '../../kernel/stored-keys';
+import { readText } from '../../kernel/storage/storage';
+import { ENGINE_KEY } from '../../kernel/storage/stored-keys';
 
 /** Whether the phone's own engine is switched on. Read at every use. */
 export function isNativeEngineFlagOn(): boolean {

@@ -1,4 +1,4 @@
-import { withinOrNull } from '../../kernel/within';
+import { withinOrNull } from '../../kernel/request/within';
 import type { WorkTrack } from '../../kernel/work';
 import { isNativeEngineFlagOn } from './engine-flag';
 import { onceSounding } from './once-sounding';

@@ -1,4 +1,4 @@
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
 

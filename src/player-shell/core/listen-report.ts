@@ -1,5 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
 import { apiUrl, askJson } from './address/signing-request';
 import { currentCore } from './current-core';

@@ -1,6 +1,6 @@
-import { messageOf, sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
-import { NO_NETWORK } from '../../kernel/request';
+import { messageOf, sentenceOf } from '../../kernel/request/message-of';
+import { NO_NETWORK } from '../../kernel/request/request';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isUnsignedYpUrl, toNativeEngineUrl } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';

@@ -1,5 +1,5 @@
 /** What comes after a work: the same, the next, others like it, or nothing. */
-import { readText } from '../../kernel/storage';
+import { readText } from '../../kernel/storage/storage';
 
 export type LoopMode = 'list' | 'single' | 'once' | 'keep';
 

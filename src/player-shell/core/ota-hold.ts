@@ -1,5 +1,5 @@
-import { readText, removeStored } from '../../kernel/storage';
-import { HOLD_PLAY_KEY } from '../../kernel/stored-keys';
+import { readText, removeStored } from '../../kernel/storage/storage';
+import { HOLD_PLAY_KEY } from '../../kernel/storage/stored-keys';
 
 /** After an update has reloaded the page nothing sounds until the user asks for it. */
 export function otaHoldPlay(): boolean {

@@ -1,5 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
 import type { LoadMark } from './player-types';

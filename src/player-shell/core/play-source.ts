@@ -1,7 +1,7 @@
 import { probe } from '../../kernel/probe';
-import { readText } from '../../kernel/storage';
-import { MODE_KEY } from '../../kernel/stored-keys';
-import { wholeNumber } from '../../kernel/whole-number';
+import { readText } from '../../kernel/storage/storage';
+import { MODE_KEY } from '../../kernel/storage/stored-keys';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import {
   expirySeconds,

@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
-import { installStateWrite } from '../../kernel/state-write';
+import { installStateWrite } from '../../kernel/storage/state-write';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { PhoneEngine } from '../engine/phone-engine';
 import { lastAuth } from './address/signing-request';

@@ -1,5 +1,5 @@
 import { probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import { chooseList } from './next-track';
 import { onceSounding } from './once-sounding';

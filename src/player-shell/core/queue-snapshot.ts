@@ -1,6 +1,6 @@
 import { nativePlugin } from '../../kernel/native-bridge';
-import { readJson, removeStored, writeText } from '../../kernel/storage';
-import { wholeNumber } from '../../kernel/whole-number';
+import { readJson, removeStored, writeText } from '../../kernel/storage/storage';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import { expirySeconds } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';

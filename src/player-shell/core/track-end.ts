@@ -1,6 +1,6 @@
 import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { writeText } from '../../kernel/storage';
+import { writeText } from '../../kernel/storage/storage';
 import { isLoopMode, LOOP_KEY, LOOP_ORDER, type LoopMode } from './loop-modes';
 import { nextIndex, REPLAY } from './next-track';
 import type { PlayerCore } from './player-core';

@@ -1,5 +1,5 @@
 import { clamp } from '../../kernel/clamp';
-import { sentenceOf } from '../../kernel/message-of';
+import { sentenceOf } from '../../kernel/request/message-of';
 import { type Held, heldBy } from './held-track';
 import { startElement } from './html-engine';
 import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';

@@ -1,7 +1,7 @@
 /** What the log hears of the document's sheet. */
 import { painted } from '../../kernel/painted';
 import { flag, probe } from '../../kernel/probe';
-import { readText } from '../../kernel/storage';
+import { readText } from '../../kernel/storage/storage';
 import type { WorkTrack } from '../../kernel/work';
 import { hasField } from '../lyrics-panel/lyric-text';
 import type { Extras } from './blocks';

@@ -1,11 +1,12 @@
 /** The key below the pages makes the file. The app then hands it to the phone or to WeChat. */
-import { base64Of } from '../../kernel/base64';
+
 import { html, toElement } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
-import { saveBlob } from '../../kernel/save-blob';
+import { createLatest } from '../../kernel/request/latest';
+import { messageOf } from '../../kernel/request/message-of';
+import { saveBlob } from '../../kernel/storage/save-blob';
+import { base64Of } from '../../kernel/text/base64';
 import { toPdf } from './pdf';
 
 /** Other pages, also those of the next work, put an end to the file that is being made. */

@@ -1,9 +1,10 @@
 /** The text of a work as a document to print: what stands in it, and how it is set. */
-import { fileNameOf } from '../../kernel/file-name';
+
+import { takeFocus } from '../../kernel/history/take-focus';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
-import type { ServerAnswer } from '../../kernel/request';
-import { takeFocus } from '../../kernel/take-focus';
+import type { ServerAnswer } from '../../kernel/request/request';
+import { fileNameOf } from '../../kernel/text/file-name';
 import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
 import { hasField } from '../lyrics-panel/lyric-text';
 import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';

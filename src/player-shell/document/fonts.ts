@@ -3,7 +3,7 @@ import { buildSettings } from '../../kernel/build-settings';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { readPackagedFont } from '../../kernel/packaged-font';
 import { flag, probe } from '../../kernel/probe';
-import { createSharedRuns } from '../../kernel/shared-runs';
+import { createSharedRuns } from '../../kernel/request/shared-runs';
 
 const SONG = 'SimSun, "Songti SC", "Noto Serif SC", "Noto Serif CJK SC", serif';
 

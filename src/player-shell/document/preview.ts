@@ -1,4 +1,5 @@
 /** Shows the pages below one another, as wide as the sheet has room. */
+
 import { html, toElement } from '../../kernel/html';
 import { runChecks, type SelfCheck } from '../../kernel/self-check';
 import { openCloseView } from './close-view';

@@ -1,6 +1,6 @@
-import { sentenceOf } from '../../kernel/message-of';
 import { isOn, type NativeEvents, onNative } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
+import { sentenceOf } from '../../kernel/request/message-of';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import {
   expirySeconds,

@@ -1,7 +1,7 @@
 import { type EngineTrack, isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
+import { withinOrNull } from '../../kernel/request/within';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
-import { withinOrNull } from '../../kernel/within';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl, isUnsignedYpUrl, toNativeEngineUrl } from '../core/address/play-address';
 import { refuseOtherWork, signedUrlStillFresh } from '../core/address/play-url-binding';

@@ -1,5 +1,5 @@
-import { sentenceOf } from '../../kernel/message-of';
 import type { EngineState } from '../../kernel/native-bridge';
+import { sentenceOf } from '../../kernel/request/message-of';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';

@@ -1,6 +1,6 @@
 import { type EngineState, isOn, nativePlugin, type Plugin } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
-import { withinOrNull } from '../../kernel/within';
+import { withinOrNull } from '../../kernel/request/within';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { toNativeEngineUrl } from '../core/address/play-address';
 import { currentCore } from '../core/current-core';

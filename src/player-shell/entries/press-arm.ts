@@ -1,7 +1,7 @@
 import type { EngineState } from '../../kernel/native-bridge';
 import { createPartRegistry, type PartRegistry } from '../../kernel/part-registry';
 import { probe } from '../../kernel/probe';
-import { withinOrNull } from '../../kernel/within';
+import { withinOrNull } from '../../kernel/request/within';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { PhoneEngine } from '../engine/phone-engine';

@@ -1,9 +1,9 @@
 /** The key that plays the user's latest recording of a work in place of the reader's. */
 import { watchAccount } from '../../kernel/account';
-import { createLatest } from '../../kernel/latest';
-import { sentenceOf } from '../../kernel/message-of';
 import { isOn, type NativeFlag } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
+import { sentenceOf } from '../../kernel/request/message-of';
 import type { WorkId } from '../../kernel/work';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';

@@ -1,6 +1,7 @@
 /** Reading along: after each sentence the recording waits until the reader has repeated it. */
-import { createLatest } from '../../kernel/latest';
+
 import { flag, probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';

@@ -1,6 +1,7 @@
 /** Reading aloud: the whole text at once, over the muted recording, while the words go on by the clock. */
-import { createLatest } from '../../kernel/latest';
+
 import { flag, probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import type { ReadingProbes } from './reading-probes';

@@ -1,6 +1,7 @@
 /** What the log hears of how a reading is entered, and of what it shows. */
-import { messageOf } from '../../kernel/message-of';
+
 import { flag, probe } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
 import { runChecks, type SelfCheck } from '../../kernel/self-check';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import { heldId } from '../full/page-gates';

@@ -1,7 +1,6 @@
 /** Records the reader: with the phone's own recorder where there is one, else with the page's. */
 
 import { accountId } from '../../kernel/account';
-import { messageOf } from '../../kernel/message-of';
 import {
   type FollowReadSaved,
   type FollowReadUpload,
@@ -11,8 +10,9 @@ import {
 } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
-import { within } from '../../kernel/within';
+import { messageOf } from '../../kernel/request/message-of';
+import { within } from '../../kernel/request/within';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
 import { reportParts } from './gap-report';
 import { isSilent } from './wav';

@@ -1,11 +1,11 @@
 /** Asks whether a recording is to be kept, and keeps it: on the server, or on the phone until it can be uploaded. */
 import { accountId } from '../../kernel/account';
-import { messageOf } from '../../kernel/message-of';
 import { isNativeApp, isOn } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
-import { within } from '../../kernel/within';
+import { messageOf } from '../../kernel/request/message-of';
+import { within } from '../../kernel/request/within';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId, WorkTrack } from '../../kernel/work';
 import type { MyReadRow } from '../../sync/user-lists';
 import type { PageState } from '../full/page-state';

@@ -1,6 +1,6 @@
 /** The recorder of a browser, and of a shell without one of its own: it keeps nothing but uploads at once. */
 import { probe } from '../../kernel/probe';
-import type { ServerAnswer } from '../../kernel/request';
+import type { ServerAnswer } from '../../kernel/request/request';
 import { reportGaps } from './gap-report';
 import { createPartRecorder } from './part-recorder';
 import type { RecordingDevice, SavedTake } from './recorder';

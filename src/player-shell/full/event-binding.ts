@@ -1,6 +1,7 @@
 /** Follows the player, and answers the keys that steer it. */
-import { messageOf } from '../../kernel/message-of';
+
 import { probe } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { divineManager } from './page-gates';
 import type { PageParts, PageState } from './page-state';

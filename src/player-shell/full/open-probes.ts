@@ -3,7 +3,7 @@ import { isNativeApp } from '../../kernel/native-bridge';
 import { painted } from '../../kernel/painted';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 
 declare global {
   interface Window {

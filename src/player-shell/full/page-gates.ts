@@ -1,7 +1,7 @@
 /** Small questions about the page as it is now, and small writes. */
 import { clamp } from '../../kernel/clamp';
 import { probe } from '../../kernel/probe';
-import { writeText } from '../../kernel/storage';
+import { writeText } from '../../kernel/storage/storage';
 import type { WorkId } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { LyricLayout } from './lyric-layout';

@@ -1,8 +1,9 @@
 /** Finds a work by its title, and plays it without leaving the page. */
+
 import { html, toElement } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
 import { probe } from '../../kernel/probe';
-import { requestJson } from '../../kernel/request';
+import { createLatest } from '../../kernel/request/latest';
+import { requestJson } from '../../kernel/request/request';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageState } from './page-state';
 

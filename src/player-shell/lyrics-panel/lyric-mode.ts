@@ -1,5 +1,5 @@
-import { readText } from '../../kernel/storage';
-import { MODE_KEY } from '../../kernel/stored-keys';
+import { readText } from '../../kernel/storage/storage';
+import { MODE_KEY } from '../../kernel/storage/stored-keys';
 import { isShellMode, migrateModeId } from '../mode/mode-spec';
 import type { LyricWork } from './lyric-types';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
-import { installStateWrite } from '../../kernel/state-write';
+import { installStateWrite } from '../../kernel/storage/state-write';
 import type { LyricWork } from './lyric-types';
 import { sampleSrt, sampleWork } from './lyrics-fixture';
 import { createLyricsPanel, type LyricsPanel } from './lyrics-panel';

@@ -1,6 +1,6 @@
-import { createLatest } from '../../kernel/latest';
 import { pause } from '../../kernel/pause';
-import { writeText } from '../../kernel/storage';
+import { createLatest } from '../../kernel/request/latest';
+import { writeText } from '../../kernel/storage/storage';
 import { whenIdle } from '../../kernel/when-idle';
 import { sameWork } from '../../kernel/work';
 import { currentCore } from '../core/current-core';

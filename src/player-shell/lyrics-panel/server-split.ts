@@ -3,8 +3,8 @@
  * its answer is there the phone splits by itself: the opening at once, the rest when the page is idle.
  */
 import { flag, probe } from '../../kernel/probe';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { whenIdle } from '../../kernel/when-idle';
-import { wholeNumber } from '../../kernel/whole-number';
 import type { WorkTrack } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
 import { cuesFromTrack } from './lyric-cues';

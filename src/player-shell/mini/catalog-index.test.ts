@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer } from '../../../test/fake-server';
 import { emitPageEvent } from '../../kernel/page-events';
-import { readJson } from '../../kernel/storage';
+import { readJson } from '../../kernel/storage/storage';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import { plays } from '../../sync/list-storage';
 import { installUserWorks } from '../../sync/user-works';

@@ -1,10 +1,11 @@
 /** Rows of the catalogue on the phone, so that a shelf shows at once and also without the network. */
-import { messageOf } from '../../kernel/message-of';
+
 import { onPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
-import { requestJson, type ServerAnswer } from '../../kernel/request';
+import { messageOf } from '../../kernel/request/message-of';
+import { requestJson, type ServerAnswer } from '../../kernel/request/request';
 import { onLeaving } from '../../kernel/run-soon';
-import { readAnswer, writeJson } from '../../kernel/storage';
+import { readAnswer, writeJson } from '../../kernel/storage/storage';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import type { Shelf } from './playlist-tabs';

@@ -3,7 +3,7 @@
  * plays, and for more when the user comes near an end.
  */
 import { probe } from '../../kernel/probe';
-import { requestJson, type ServerAnswer } from '../../kernel/request';
+import { requestJson, type ServerAnswer } from '../../kernel/request/request';
 import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { SheetTab } from './playlist-tabs';
 

@@ -1,6 +1,6 @@
 /** Where the rows of a tab come from: what the phone keeps, and what the server knows. */
-import { messageOf } from '../../kernel/message-of';
-import { NO_NETWORK } from '../../kernel/request';
+import { messageOf } from '../../kernel/request/message-of';
+import { NO_NETWORK } from '../../kernel/request/request';
 import type { WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { demand } from '../../sync/ask';

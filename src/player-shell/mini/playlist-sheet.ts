@@ -2,12 +2,13 @@
 
 import { neededElement } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
 import { onAccountChange } from '../../kernel/page-events';
+import { createPager } from '../../kernel/pager';
 import { flag, probe } from '../../kernel/probe';
 import { renewChildren } from '../../kernel/renew-children';
-import { NO_NETWORK } from '../../kernel/request';
-import { wholeNumber } from '../../kernel/whole-number';
+import { createLatest } from '../../kernel/request/latest';
+import { NO_NETWORK } from '../../kernel/request/request';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { takeOf } from '../core/held-track';
@@ -15,7 +16,6 @@ import { onceSounding } from '../core/once-sounding';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
 import type { SheetRow } from './catalog-window';
-import { createPager } from './pager';
 import { leaveOwnLists, playRow } from './play-row';
 import { askRows, rowsAtHand, type TabRows } from './playlist-rows';
 import { createSlide } from './playlist-slide';

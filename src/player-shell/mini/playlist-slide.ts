@@ -1,8 +1,8 @@
 /** How the playlist sheet rises over the page, and goes away again. */
 import { neededElement } from '../../kernel/element';
-import { createLatest } from '../../kernel/latest';
 import { painted } from '../../kernel/painted';
 import { pause } from '../../kernel/pause';
+import { createLatest } from '../../kernel/request/latest';
 
 export interface Slide {
   isOpen(): boolean;

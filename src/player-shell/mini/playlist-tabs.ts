@@ -1,6 +1,6 @@
 /** Which lists the playlist sheet offers for a work, and which of them it opens with. */
 import { probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkTrack } from '../../kernel/work';
 
 const SHELVES = ['genre', 'author', 'collection', 'book'] as const;

@@ -1,6 +1,6 @@
 import { html, toElement } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
 import { renewChildren } from '../../kernel/renew-children';
+import { createLatest } from '../../kernel/request/latest';
 import { askBeyond, type SheetRow, type Side } from './catalog-window';
 import { followRows } from './play-row';
 import type { TabRows } from './playlist-rows';

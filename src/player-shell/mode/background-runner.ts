@@ -1,9 +1,9 @@
 /** Runs the moving background of one look in the player's host. The mode controller and random listening call it. */
 import type { DivineModePlugin, DivinePluginContext } from '../../divineModeEarlyInit/plugin';
 import { publishMounting } from '../../divineModeEarlyInit/stage';
-import { createLatest } from '../../kernel/latest';
 import { pause } from '../../kernel/pause';
 import { probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
 import { ensureReady } from './divine-stack-loader';
 import { wrapActiveLine } from './immersive-lyrics';
 

@@ -1,6 +1,6 @@
 /** The colours of covers: each is found once, by the server or else from the picture, and remembered. */
 import { probe } from '../../kernel/probe';
-import { createSharedRuns } from '../../kernel/shared-runs';
+import { createSharedRuns } from '../../kernel/request/shared-runs';
 import { fullAddress } from '../cover-address';
 import { liftToLightRange } from './colour-math';
 import { colourOf, loadPicture } from './cover-sample';

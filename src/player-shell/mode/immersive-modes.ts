@@ -1,6 +1,7 @@
 /** The looks that show one line at a time over a moving background. The runner starts and stops that. */
-import { createLatest } from '../../kernel/latest';
+
 import { probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
 import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
 import { ensureVivid } from './colour-math';

@@ -1,9 +1,10 @@
 /** Changes the looks of the player's page: one at a time, and the one asked for last wins. */
-import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
+
 import { probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
+import { messageOf } from '../../kernel/request/message-of';
+import { within } from '../../kernel/request/within';
 import { throwLater } from '../../kernel/throw-later';
-import { within } from '../../kernel/within';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
 import {

@@ -1,5 +1,5 @@
 /** What the other rooms know of the player's looks. */
-import { MODE_KEY } from '../../kernel/stored-keys';
+import { MODE_KEY } from '../../kernel/storage/stored-keys';
 import {
   createModeController,
   type ModeControllerOptions,

@@ -1,7 +1,7 @@
 /** The looks of the player's page: their ids, how each is drawn, and which one the user has chosen. */
 import { isNativeApp } from '../../kernel/native-bridge';
-import { readText, writeText } from '../../kernel/storage';
-import { MODE_KEY } from '../../kernel/stored-keys';
+import { readText, writeText } from '../../kernel/storage/storage';
+import { MODE_KEY } from '../../kernel/storage/stored-keys';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
 

@@ -2,8 +2,8 @@
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { readJson, writeJson } from '../../kernel/storage';
-import { wholeNumber } from '../../kernel/whole-number';
+import { readJson, writeJson } from '../../kernel/storage/storage';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, type WorkTrack } from '../../kernel/work';
 
 declare module '../../kernel/work' {

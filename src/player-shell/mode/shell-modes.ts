@@ -1,6 +1,7 @@
 /** The quiet looks: black words on the work's own colour, on cream paper or on a landscape. */
-import { createLatest } from '../../kernel/latest';
+
 import { probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
 import { runChecks } from '../../kernel/self-check';
 import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';

@@ -1,10 +1,11 @@
 /** Hands the work's recording out of the app: into the phone's music folder, to WeChat, or as a download. */
-import { fileNameOf } from '../../kernel/file-name';
-import { messageOf, sentenceOf } from '../../kernel/message-of';
+
 import { isNativeApp } from '../../kernel/native-bridge';
-import { isOwnServer } from '../../kernel/own-servers';
 import { probe } from '../../kernel/probe';
-import { saveBlob } from '../../kernel/save-blob';
+import { messageOf, sentenceOf } from '../../kernel/request/message-of';
+import { isOwnServer } from '../../kernel/request/own-servers';
+import { saveBlob } from '../../kernel/storage/save-blob';
+import { fileNameOf } from '../../kernel/text/file-name';
 import type { PageState } from '../full/page-state';
 
 type Mode = 'save' | 'wechat';

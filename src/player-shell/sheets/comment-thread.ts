@@ -2,13 +2,13 @@
 import { accountId, watchAccount } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
-import { sentenceOf } from '../../kernel/message-of';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
-import { numberOf, rowsOf } from '../../kernel/ragged';
-import { encodeFields } from '../../kernel/request';
+import { createLatest } from '../../kernel/request/latest';
+import { sentenceOf } from '../../kernel/request/message-of';
+import { encodeFields } from '../../kernel/request/request';
 import { retryLine } from '../../kernel/retry-line';
+import { numberOf, rowsOf } from '../../kernel/text/ragged';
 import type { WorkId } from '../../kernel/work';
 import type { JsonRequest } from '../../native/account/user-bootstrap';
 

@@ -1,14 +1,15 @@
 /** The page of comments over the player, or over a video whose work it is about. */
-import { labelWithCount } from '../../kernel/counted-label';
+
+import { liftAboveKeyboard } from '../../kernel/composer-lift';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
-import { wholeNumber } from '../../kernel/whole-number';
+import { labelWithCount } from '../../kernel/text/counted-label';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, type WorkId } from '../../kernel/work';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { askComments, createCommentThread } from './comment-thread';
-import { liftAboveKeyboard } from './composer-lift';
 import { createPageSheet, type PageSheet } from './page-sheet';
 import { COMMENT_CHECKS } from './sheet-checks';
 

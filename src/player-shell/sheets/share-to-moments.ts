@@ -1,7 +1,8 @@
 /** Puts a work into the user's moments. */
-import { mendAnswer } from '../../kernel/mend-answer';
-import { messageOf } from '../../kernel/message-of';
+
 import { probe } from '../../kernel/probe';
+import { mendAnswer } from '../../kernel/request/mend-answer';
+import { messageOf } from '../../kernel/request/message-of';
 import type { WorkId } from '../../kernel/work';
 import { openOverNative } from './page-sheet';
 

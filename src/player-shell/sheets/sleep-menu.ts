@@ -1,4 +1,5 @@
 /** Where the user picks how long it goes on playing: a menu of times, and two wheels for one of their own. */
+
 import { html, toElement } from '../../kernel/html';
 import { pause } from '../../kernel/pause';
 import { runChecks } from '../../kernel/self-check';

@@ -1,5 +1,5 @@
 /** Stops the playback after a time that the user picks. A reload of the page doesn't lose it. */
-import { readNumber, readText, removeStored, writeText } from '../../kernel/storage';
+import { readNumber, readText, removeStored, writeText } from '../../kernel/storage/storage';
 import { throwLater } from '../../kernel/throw-later';
 import type { PlayerCore } from '../core/player-core';
 import { hushBackground } from '../mode/hush-background';

@@ -1,18 +1,18 @@
 /** What editors have written about a work: one page for each kind of text. */
 import { neededElement } from '../../kernel/element';
+import { takeFocus } from '../../kernel/history/take-focus';
 import { html, paint, toElement } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
-import { messageOf, sentenceOf } from '../../kernel/message-of';
+import { createPager } from '../../kernel/pager';
 import { flag, probe } from '../../kernel/probe';
-import type { ServerAnswer } from '../../kernel/request';
+import { createLatest } from '../../kernel/request/latest';
+import { messageOf, sentenceOf } from '../../kernel/request/message-of';
+import type { ServerAnswer } from '../../kernel/request/request';
 import { retryLine } from '../../kernel/retry-line';
-import { takeFocus } from '../../kernel/take-focus';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
 import type { AnswerError } from '../../native/native-config';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
-import { createPager } from '../mini/pager';
 import { openOverNative, type PageSheet } from './page-sheet';
 
 const KINDS = { jianjie: '简介', zhushi: '注释', jianxi: '简析', shangxi: '赏析', vtlshuo: 'Vantel说' };

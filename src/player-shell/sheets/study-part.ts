@@ -1,10 +1,10 @@
 /** The study sheet: what helps to learn the work that plays. It is for members. */
 
-import { createLatest } from '../../kernel/latest';
 import { loadScript } from '../../kernel/load-script';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
 import { runChecks } from '../../kernel/self-check';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';

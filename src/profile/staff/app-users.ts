@@ -2,11 +2,11 @@
 
 import { element } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
-import { sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
-import { textOf } from '../../kernel/ragged';
-import { wholeNumber } from '../../kernel/whole-number';
-import { onTap } from '../form-parts';
+import { sentenceOf } from '../../kernel/request/message-of';
+import { textOf } from '../../kernel/text/ragged';
+import { wholeNumber } from '../../kernel/text/whole-number';
+import { onTap } from '../../native/account/form-parts';
 import { createPagedList, pageSteps } from './paged-list';
 import { bindStaffPage, cells, itemsOf, LOADING, messageRow, READ_FAILED, type Row } from './staff-list';
 

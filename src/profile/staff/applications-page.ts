@@ -2,14 +2,14 @@
 
 import { element } from '../../kernel/element';
 import { html, type Markup } from '../../kernel/html';
-import { sentenceOf } from '../../kernel/message-of';
 import { onAccountChange } from '../../kernel/page-events';
+import { createPager } from '../../kernel/pager';
 import { probe } from '../../kernel/probe';
-import { textOf } from '../../kernel/ragged';
-import { encodeFields } from '../../kernel/request';
-import { wholeNumber } from '../../kernel/whole-number';
-import { createPager } from '../../player-shell/mini/pager';
-import { isOwner } from '../roles';
+import { sentenceOf } from '../../kernel/request/message-of';
+import { encodeFields } from '../../kernel/request/request';
+import { textOf } from '../../kernel/text/ragged';
+import { wholeNumber } from '../../kernel/text/whole-number';
+import { isOwner } from '../../native/account/roles';
 import { approve, NO_APPLIES, PROMOTER_APPLIES } from './promoter-approval';
 import {
   bindStaffPage,

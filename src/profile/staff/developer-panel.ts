@@ -2,8 +2,8 @@
 import { element } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
 import type { IslandEntry } from '../../kernel/open-island';
-import { writeText } from '../../kernel/storage';
-import { onTap, write } from '../form-parts';
+import { writeText } from '../../kernel/storage/storage';
+import { onTap, write } from '../../native/account/form-parts';
 import { bindStaffPage } from './staff-list';
 
 type Entry = Omit<IslandEntry, 'file'>;

@@ -1,6 +1,6 @@
 /** A table that comes page by page, with "上一页 1 / 3 下一页" below it. */
 import { html, type Markup } from '../../kernel/html';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { createStaffList, type ListSource, onRowButton, type Row, type StaffList } from './staff-list';
 
 const PAGE_SIZE = 100;

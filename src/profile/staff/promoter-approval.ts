@@ -2,11 +2,11 @@
 
 import { element } from '../../kernel/element';
 import { html } from '../../kernel/html';
-import { sentenceOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
-import { textOf } from '../../kernel/ragged';
+import { sentenceOf } from '../../kernel/request/message-of';
+import { textOf } from '../../kernel/text/ragged';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { wholeNumber } from '../../kernel/whole-number';
 import { postParts } from '../profile-data';
 import {
   bindStaffPage,

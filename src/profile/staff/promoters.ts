@@ -3,10 +3,10 @@
 import { element } from '../../kernel/element';
 import { html, type Markup, paint } from '../../kernel/html';
 import { isPlainObject } from '../../kernel/is-plain-object';
-import { sentenceOf } from '../../kernel/message-of';
 import { flag, probe } from '../../kernel/probe';
-import { textOf } from '../../kernel/ragged';
-import { NO_NETWORK } from '../../kernel/request';
+import { sentenceOf } from '../../kernel/request/message-of';
+import { NO_NETWORK } from '../../kernel/request/request';
+import { textOf } from '../../kernel/text/ragged';
 import { toast } from '../../kernel/toast';
 import { userIdOf } from '../../kernel/user';
 import { postParts } from '../profile-data';

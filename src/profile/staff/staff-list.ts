@@ -2,11 +2,11 @@
 
 import { html, type Markup, paint } from '../../kernel/html';
 import { isPlainObject } from '../../kernel/is-plain-object';
-import { createLatest } from '../../kernel/latest';
-import { messageOf } from '../../kernel/message-of';
 import { onAccountChange } from '../../kernel/page-events';
-import { textOf } from '../../kernel/ragged';
-import { wholeNumber } from '../../kernel/whole-number';
+import { createLatest } from '../../kernel/request/latest';
+import { messageOf } from '../../kernel/request/message-of';
+import { textOf } from '../../kernel/text/ragged';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { apiGet } from '../profile-data';
 import { bindOverlay, closeOverlay, isOverlayOpen } from '../profile-overlays';
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, noNetwork, type SentRequest } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
-import { durationText } from '../../kernel/duration-text';
 import { installPageConfig } from '../../kernel/page-config';
+import { durationText } from '../../kernel/text/duration-text';
 import { installServerSession } from '../../native/account/server-session';
 import { installUserBootstrap } from '../../native/account/user-bootstrap';
 import { installNativeConfig } from '../../native/native-config';

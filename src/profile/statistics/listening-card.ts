@@ -3,14 +3,14 @@
  * shows at once; the place takes the server longer, so it is asked for apart.
  */
 
-import { durationText } from '../../kernel/duration-text';
-import { createLatest } from '../../kernel/latest';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
-import { readText, writeText } from '../../kernel/storage';
-import { wholeNumber } from '../../kernel/whole-number';
-import { within } from '../../kernel/within';
-import { write } from '../form-parts';
+import { createLatest } from '../../kernel/request/latest';
+import { within } from '../../kernel/request/within';
+import { readText, writeText } from '../../kernel/storage/storage';
+import { durationText } from '../../kernel/text/duration-text';
+import { wholeNumber } from '../../kernel/text/whole-number';
+import { write } from '../../native/account/form-parts';
 import { apiGet, currentUserId } from '../profile-data';
 import { KINDS, type Kind, labelOf, RANGES, type Range } from './ranges';
 import {

@@ -2,15 +2,15 @@
 
 import { element } from '../../kernel/element';
 import { html, type Markup, paint } from '../../kernel/html';
-import { createLatest } from '../../kernel/latest';
 import { onAccountChange } from '../../kernel/page-events';
 import { painted } from '../../kernel/painted';
 import { flag, probe } from '../../kernel/probe';
-import { textOf } from '../../kernel/ragged';
-import { wholeNumber } from '../../kernel/whole-number';
-import { onTap } from '../form-parts';
+import { createLatest } from '../../kernel/request/latest';
+import { textOf } from '../../kernel/text/ragged';
+import { wholeNumber } from '../../kernel/text/whole-number';
+import { onTap } from '../../native/account/form-parts';
+import { isStaff } from '../../native/account/roles';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../profile-overlays';
-import { isStaff } from '../roles';
 import { type Row, rowsIn } from '../staff/staff-list';
 
 const PAGE = 'profile-likes';

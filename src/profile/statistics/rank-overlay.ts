@@ -1,16 +1,16 @@
 /** For the staff the rank badges are buttons: they open the top hundred of the card's range. */
 
-import { durationText } from '../../kernel/duration-text';
 import { element } from '../../kernel/element';
 import { html, type Markup } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
-import { textOf } from '../../kernel/ragged';
+import { durationText } from '../../kernel/text/duration-text';
+import { textOf } from '../../kernel/text/ragged';
 import { userIdOf } from '../../kernel/user';
-import { button, onTap, write } from '../form-parts';
+import { button, onTap, write } from '../../native/account/form-parts';
+import { isStaff } from '../../native/account/roles';
 import { currentUserId } from '../profile-data';
 import { hideModal, showModal } from '../profile-modals';
-import { isStaff } from '../roles';
 import { createStaffList, onRowButton, type Row, rowsIn } from '../staff/staff-list';
 import { currentRange } from './listening-card';
 import { KINDS, type Kind, labelOf } from './ranges';

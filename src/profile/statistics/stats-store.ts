@@ -1,6 +1,6 @@
 /** The last numbers of each range, kept on the phone with the id of the user they belong to. */
 import { isPlainObject } from '../../kernel/is-plain-object';
-import { readJson, removeStored, writeJson } from '../../kernel/storage';
+import { readJson, removeStored, writeJson } from '../../kernel/storage/storage';
 import { currentUserId } from '../profile-data';
 import type { Range } from './ranges';
 

@@ -1,8 +1,9 @@
 /** A whole revision as one archive. The shell tests and unpacks it, outside the web view's memory. */
-import { messageOf } from '../../kernel/message-of';
+
 import { nativePlugin } from '../../kernel/native-bridge';
+import { messageOf } from '../../kernel/request/message-of';
+import { within } from '../../kernel/request/within';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
-import { within } from '../../kernel/within';
 import type { Manifest } from '../manifest';
 import { shortMessage } from '../outcome';
 import { transfer } from './file-download';

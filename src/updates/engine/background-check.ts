@@ -1,5 +1,5 @@
 /** After a fast start that trusted the cached manifest, the real check follows unseen. */
-import { messageOf } from '../../kernel/message-of';
+import { messageOf } from '../../kernel/request/message-of';
 import { runList } from '../../kernel/run-list';
 import { fetchRemoteManifest, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
 import { BACKGROUND_READY, isWeakNetwork, type OtaEntry } from '../outcome';

@@ -1,6 +1,7 @@
 /** Builds the server's revision in staging and puts it into use. */
-import { messageOf } from '../../kernel/message-of';
+
 import { flag } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
 import { type FileRow, listFilesToDownload, wantOtaRow } from '../bundle-files';
 import type { Manifest } from '../manifest';
 import { bundleError, isWeakNetwork, type OnProgress, shortMessage } from '../outcome';

@@ -1,9 +1,9 @@
 /** What lies on the phone, and which page that makes the app's. */
 import { savePreference, toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { readText, removeStored, writeJson, writeText } from '../../kernel/storage';
-import { REVISION_KEY } from '../../kernel/stored-keys';
-import { withinOrNull } from '../../kernel/within';
+import { withinOrNull } from '../../kernel/request/within';
+import { readText, removeStored, writeJson, writeText } from '../../kernel/storage/storage';
+import { REVISION_KEY } from '../../kernel/storage/stored-keys';
 import { type BundleIndex, PAGE_FILE } from '../bundle-files';
 import type { OtaEntry } from '../outcome';
 import { bareUrl, bundledEntry } from '../places';

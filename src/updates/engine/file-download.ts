@@ -1,11 +1,12 @@
 /** Changed files, one by one: from the object storage, else from the site, each tested against its hash. */
-import { withoutEndSlashes } from '../../kernel/address';
+
 import { buildSettings } from '../../kernel/build-settings';
-import { inParallel } from '../../kernel/in-parallel';
-import { messageOf } from '../../kernel/message-of';
 import { probe } from '../../kernel/probe';
-import { sha256Hex } from '../../kernel/sha256';
-import { within } from '../../kernel/within';
+import { withoutEndSlashes } from '../../kernel/request/address';
+import { inParallel } from '../../kernel/request/in-parallel';
+import { messageOf } from '../../kernel/request/message-of';
+import { within } from '../../kernel/request/within';
+import { sha256Hex } from '../../kernel/text/sha256';
 import type { FileRow } from '../bundle-files';
 import type { Manifest } from '../manifest';
 import { bundleError, type OnProgress, OTA_SKIP_REASON, shortMessage, TIMED_OUT } from '../outcome';

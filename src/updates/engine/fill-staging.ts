@@ -1,7 +1,7 @@
 /** The files that an update leaves as they are come from the phone itself. */
-import { base64Of } from '../../kernel/base64';
-import { inParallel } from '../../kernel/in-parallel';
-import { sha256Hex } from '../../kernel/sha256';
+import { inParallel } from '../../kernel/request/in-parallel';
+import { base64Of } from '../../kernel/text/base64';
+import { sha256Hex } from '../../kernel/text/sha256';
 import {
   type BundleIndex,
   type FileRow,

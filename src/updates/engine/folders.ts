@@ -1,6 +1,7 @@
 /** The copies of the bundle in the data directory. Only the move of a whole folder puts one into use. */
-import { bytesOfBase64 } from '../../kernel/base64';
+
 import { type FilesService, nativePlugin } from '../../kernel/native-bridge';
+import { bytesOfBase64 } from '../../kernel/text/base64';
 import { type BundleIndex, INDEX_FILE, MANIFEST_FILE, PAGE_FILE, toIndex, wantOtaRow } from '../bundle-files';
 import type { Manifest } from '../manifest';
 import { bundleError } from '../outcome';

@@ -1,7 +1,7 @@
 /** Tells a fresh install from a relaunch and from a new shell over an old one. It serves only the reports. */
 import { savePreference } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { localVersionCode } from '../installed-shell';
 import { readPreference } from '../records';
 import { disk } from './folders';

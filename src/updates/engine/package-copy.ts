@@ -1,6 +1,6 @@
 /** The bundle inside the installed package. */
 import { isPlainObject } from '../../kernel/is-plain-object';
-import { readJson, writeJson } from '../../kernel/storage';
+import { readJson, writeJson } from '../../kernel/storage/storage';
 import { type BundleIndex, INDEX_FILE, toIndex } from '../bundle-files';
 import { OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
 import { bundledEntry, toAbsoluteAppEntryUrl } from '../places';

@@ -1,6 +1,7 @@
 /** Keeps a copy of the bundle in the data directory in step with the server, and says which page to open. */
-import { messageOf } from '../../kernel/message-of';
+
 import { isNativeBridge } from '../../kernel/native-bridge';
+import { messageOf } from '../../kernel/request/message-of';
 import { fetchRemoteManifest, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
 import { isWeakNetwork, type OnProgress, type OtaEntry } from '../outcome';
 import { bundledEntry } from '../places';

@@ -1,6 +1,6 @@
 /** Brings the phone up to one manifest. */
 import { flag, probe } from '../../kernel/probe';
-import { sha256Hex } from '../../kernel/sha256';
+import { sha256Hex } from '../../kernel/text/sha256';
 import { type FileRow, isSafePath, listFilesToDownload, PAGE_FILE, wantOtaRow } from '../bundle-files';
 import { isOnOffer, type Manifest } from '../manifest';
 import { bundleError, type OtaEntry } from '../outcome';

@@ -1,7 +1,7 @@
 /** Which revision this page runs, and whether a newer one lies on the phone and waits for a reload. */
 import { flag, probe } from '../../kernel/probe';
-import { removeStored } from '../../kernel/storage';
-import { ENTRY_META_KEY } from '../../kernel/stored-keys';
+import { removeStored } from '../../kernel/storage/storage';
+import { ENTRY_META_KEY } from '../../kernel/storage/stored-keys';
 import type { OtaEntry } from '../outcome';
 import { bareUrl, isOtaFileUrl, isRunningFromOtaDir } from '../places';
 import { NEED_RELOAD_KEY, RELOAD_TRY_KEY, readRecord, storedRevision, writeRecord } from '../records';

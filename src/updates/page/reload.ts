@@ -1,11 +1,12 @@
 /** From an update on the phone to the page that runs it. The reload is always the user's decision. */
+
 import { html, toElement } from '../../kernel/html';
 import { isNativeApp, nativePlugin } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
-import { writeText } from '../../kernel/storage';
-import { HOLD_PLAY_KEY, UPDATED_KEY } from '../../kernel/stored-keys';
+import { withinOrNull } from '../../kernel/request/within';
+import { writeText } from '../../kernel/storage/storage';
+import { HOLD_PLAY_KEY, UPDATED_KEY } from '../../kernel/storage/stored-keys';
 import { toast } from '../../kernel/toast';
-import { withinOrNull } from '../../kernel/within';
 import { createDialog, type Dialog } from '../dialog';
 import type { OtaEntry } from '../outcome';
 import { isRunningFromOtaDir, toAbsoluteAppEntryUrl } from '../places';

@@ -1,10 +1,10 @@
 /** One check for a new bundle: the shell first, then the engine, then the offer. */
 import { installAppConfig } from '../../kernel/app-config';
-import { messageOf } from '../../kernel/message-of';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { createPartRegistry } from '../../kernel/part-registry';
 import { flag, probe } from '../../kernel/probe';
-import { NO_NETWORK } from '../../kernel/request';
+import { messageOf } from '../../kernel/request/message-of';
+import { NO_NETWORK } from '../../kernel/request/request';
 import { toast } from '../../kernel/toast';
 import type { UpdateEngine } from '../engine/update-engine';
 import { leaveBrokenCopy } from '../failed-start';

@@ -1,7 +1,7 @@
 /** When the page checks for updates, and what it takes over from the page before. */
 import { onNative } from '../../kernel/native-bridge';
-import { readText, removeStored } from '../../kernel/storage';
-import { SESSION_KEY } from '../../kernel/stored-keys';
+import { readText, removeStored } from '../../kernel/storage/storage';
+import { SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { BACKGROUND_READY, type OtaEntry } from '../outcome';
 import { toAbsoluteAppEntryUrl } from '../places';
 import { badRevisions, FAILED_START_KEY, OTA_PENDING_HOT_KEY, readRecord } from '../records';

@@ -1,8 +1,8 @@
 /** One promotion, with a bar of the bytes that the server has copied. */
 import { clamp } from '../../kernel/clamp';
 import { neededElement } from '../../kernel/element';
-import { sentenceOf } from '../../kernel/message-of';
-import type { ServerAnswer } from '../../kernel/request';
+import { sentenceOf } from '../../kernel/request/message-of';
+import type { ServerAnswer } from '../../kernel/request/request';
 import { anyVersionLine } from '../revision';
 import { reportPromotion } from './release-report';
 

@@ -3,7 +3,7 @@ import { neededElement } from '../../kernel/element';
 import { loadScript } from '../../kernel/load-script';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { toast } from '../../kernel/toast';
-import { isOwner, viewerLevel } from '../../profile/roles';
+import { isOwner, viewerLevel } from '../../native/account/roles';
 import { reportPromotion } from './release-report';
 
 const NOT_LOADED = '确认框未载入';

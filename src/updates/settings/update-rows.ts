@@ -3,12 +3,12 @@ import { element } from '../../kernel/element';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { declareIsland, feedIsland } from '../../kernel/open-island';
 import { flag, probe } from '../../kernel/probe';
-import { NO_NETWORK } from '../../kernel/request';
-import { readText, writeText } from '../../kernel/storage';
+import { NO_NETWORK } from '../../kernel/request/request';
+import { readText, writeText } from '../../kernel/storage/storage';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { wholeNumber } from '../../kernel/whole-number';
+import { isInternalAboutUser, viewerLevel } from '../../native/account/roles';
 import { bindOverlay } from '../../profile/profile-overlays';
-import { isInternalAboutUser, viewerLevel } from '../../profile/roles';
 import { storedRevision } from '../records';
 import { anyVersionLine, bootRevision, liveRevision, serverRevision } from '../revision';
 

@@ -2,9 +2,9 @@
 import { isNativeApp } from '../../kernel/native-bridge';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { flag, probe } from '../../kernel/probe';
-import { createSharedRuns } from '../../kernel/shared-runs';
-import { readText, removeStored } from '../../kernel/storage';
-import { ENTRY_META_KEY, SESSION_KEY } from '../../kernel/stored-keys';
+import { createSharedRuns } from '../../kernel/request/shared-runs';
+import { readText, removeStored } from '../../kernel/storage/storage';
+import { ENTRY_META_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { toast } from '../../kernel/toast';
 import { INDEX_FILE, toIndex } from '../bundle-files';
 import { localVersionCode } from '../installed-shell';

@@ -1,4 +1,4 @@
-import { readNumber, removeStored, writeText } from '../../kernel/storage';
+import { readNumber, removeStored, writeText } from '../../kernel/storage/storage';
 import { APK_FTP_HREF, DEFAULT_FILE_NAME } from './package-links';
 
 const INSTALL_ACK_KEY = 'lmr_apk_install_ack';

@@ -1,6 +1,6 @@
 /** Where a package of the shell may come from. It has no hash: beside the phone's installer, these hosts are its only guard. */
 import { buildSettings } from '../../kernel/build-settings';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 
 /** The server's version list. Numbers may come as text. */
 export interface RemoteVersion {

@@ -2,7 +2,7 @@
 import { isNativeApp } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
-import { wholeNumber } from '../../kernel/whole-number';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { askInstalledShell, type InstalledShell, shellQuery } from '../installed-shell';
 import { shellLabel } from '../revision';
 import { timedJson } from '../timed-fetch';

@@ -1,9 +1,10 @@
 /** Chooses the newest package's address and hands it to the shell, which downloads it and opens the installer. */
-import { messageOf } from '../../kernel/message-of';
+
 import { isNativeApp, nativePlugin, type PackageDownload } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
+import { messageOf } from '../../kernel/request/message-of';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { wholeNumber } from '../../kernel/whole-number';
 import { acknowledge, type GateState, isAcknowledged, isDownloading } from './gate-state';
 import { mayInstall } from './install-socket';
 import {

@@ -1,8 +1,9 @@
 /** Offers a new shell, demands it, or downloads it unasked if the user has chosen that. */
+
 import { html } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
-import { readText, writeText } from '../../kernel/storage';
+import { readText, writeText } from '../../kernel/storage/storage';
 import { createDialog, type Dialog } from '../dialog';
 import { acknowledge, type GateState, isAcknowledged, isDownloading } from './gate-state';
 import { mayInstall } from './install-socket';

@@ -1,8 +1,8 @@
-import { messageOf } from '../../../kernel/message-of';
 import { isNativeBridge, nativePlugin, toPageUrl } from '../../../kernel/native-bridge';
 import { probe } from '../../../kernel/probe';
-import { createSharedRuns } from '../../../kernel/shared-runs';
-import { readText, writeText } from '../../../kernel/storage';
+import { messageOf } from '../../../kernel/request/message-of';
+import { createSharedRuns } from '../../../kernel/request/shared-runs';
+import { readText, writeText } from '../../../kernel/storage/storage';
 import { whenIdle } from '../../../kernel/when-idle';
 import { fillRow, idOf, type WorkId, type WorkTrack } from '../../../kernel/work';
 import { currentCore } from '../current-core';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { installPageConfig } from '../../../kernel/page-config';
-import { installStateWrite } from '../../../kernel/state-write';
+import { installStateWrite } from '../../../kernel/storage/state-write';
 import type { WorkTrack } from '../../../kernel/work';
 import { installPlayDirect } from '../../../lanes/play-direct';
 import type { PlayUrlReply } from '../player-types';

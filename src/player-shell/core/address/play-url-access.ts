@@ -1,5 +1,5 @@
 import { probe } from '../../../kernel/probe';
-import { wholeNumber } from '../../../kernel/whole-number';
+import { wholeNumber } from '../../../kernel/text/whole-number';
 import { idOf, type WorkId, type WorkTrack } from '../../../kernel/work';
 import type { PlayLaneOptions } from '../../../lanes/play-direct';
 import { createListenReport, type ListenReport } from '../listen-report';

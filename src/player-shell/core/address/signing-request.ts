@@ -1,6 +1,6 @@
-import type { AbortFetchOptions, FetchAnswer, FetchTally } from '../../../kernel/abort-fetch';
 import { probe } from '../../../kernel/probe';
-import { encodeFields, type Fields } from '../../../kernel/request';
+import type { AbortFetchOptions, FetchAnswer, FetchTally } from '../../../kernel/request/abort-fetch';
+import { encodeFields, type Fields } from '../../../kernel/request/request';
 import type { WorkId } from '../../../kernel/work';
 import type { PlayLaneOptions } from '../../../lanes/play-direct';
 import type { AuthBag, PlayUrlReply, ServerTimes } from '../player-types';

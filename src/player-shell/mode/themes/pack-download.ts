@@ -1,10 +1,11 @@
 /** From an item of the catalogue to the files of its pack. A script of its own, loaded with the first download. */
-import { bytesOfBase64 } from '../../../kernel/base64';
-import { messageOf } from '../../../kernel/message-of';
+
 import { nativePlugin, onNative } from '../../../kernel/native-bridge';
 import { flag, probe } from '../../../kernel/probe';
-import { numberOf } from '../../../kernel/ragged';
-import { sha256Hex } from '../../../kernel/sha256';
+import { messageOf } from '../../../kernel/request/message-of';
+import { bytesOfBase64 } from '../../../kernel/text/base64';
+import { numberOf } from '../../../kernel/text/ragged';
+import { sha256Hex } from '../../../kernel/text/sha256';
 import { packHost, packUrlOk, resolveFetchUrl } from './pack-address';
 import { unzipEntries } from './theme-archive';
 import {

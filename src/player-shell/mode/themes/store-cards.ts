@@ -1,4 +1,5 @@
 /** The store's themes among the looks that the user can choose from. */
+
 import { html, type Markup } from '../../../kernel/html';
 import { flag, probe } from '../../../kernel/probe';
 import type { CardState } from './theme-engine';

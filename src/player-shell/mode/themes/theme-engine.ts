@@ -1,10 +1,10 @@
 /** The store of the player's themes: its catalogue, and how each of them stands on this phone. */
 import { resolveAsset } from '../../../kernel/assets/asset-base';
-import { messageOf } from '../../../kernel/message-of';
 import { pause } from '../../../kernel/pause';
 import { flag, probe } from '../../../kernel/probe';
-import { createSharedRuns } from '../../../kernel/shared-runs';
-import { within } from '../../../kernel/within';
+import { messageOf } from '../../../kernel/request/message-of';
+import { createSharedRuns } from '../../../kernel/request/shared-runs';
+import { within } from '../../../kernel/request/within';
 import { createDownloads } from './downloads';
 import { createThemeFonts } from './theme-fonts';
 import {

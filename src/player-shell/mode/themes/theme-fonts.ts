@@ -1,7 +1,7 @@
 /** Two large fonts that don't come with the app: fetched when first needed, then kept. */
 import { DURABLE_CACHE } from '../../../kernel/assets/durable-cache';
-import { messageOf } from '../../../kernel/message-of';
 import { flag, probe } from '../../../kernel/probe';
+import { messageOf } from '../../../kernel/request/message-of';
 import { WAVE_FONT } from '../mode-spec';
 import { type DownloadOptions, type Downloads, packFetch } from './downloads';
 import { FONTS, isFont, siteBase } from './theme-manifest';

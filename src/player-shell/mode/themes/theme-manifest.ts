@@ -1,7 +1,7 @@
 /** What the site says of its themes: the catalogue, and each theme's `theme.json`. */
 import { buildSettings } from '../../../kernel/build-settings';
 import { isPlainObject } from '../../../kernel/is-plain-object';
-import { numberOf, rowsOf, textOf } from '../../../kernel/ragged';
+import { numberOf, rowsOf, textOf } from '../../../kernel/text/ragged';
 import { isBuiltIn, type ModeExtras, type NativeModeSpec, NO_EXTRAS } from '../mode-spec';
 
 type Kinds = Partial<Record<'chrome' | 'bg' | 'lyric', unknown>>;

@@ -1,7 +1,7 @@
 /** The themes that are at hand: downloaded, found on the phone's disk, or run from the site. */
 import { isNativeApp } from '../../../kernel/native-bridge';
 import { probe } from '../../../kernel/probe';
-import { rowsOf, textOf } from '../../../kernel/ragged';
+import { rowsOf, textOf } from '../../../kernel/text/ragged';
 import { cssUrl } from '../../cover-address';
 import { type DownloadOptions, type Downloads, packFetch } from './downloads';
 import {

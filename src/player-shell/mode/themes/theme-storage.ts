@@ -1,8 +1,9 @@
 /** What outlasts a restart: catalogue and manifests in a database, the files on the disk that the phone's own player reads. */
-import { base64Of, bytesOfBase64 } from '../../../kernel/base64';
+
 import { nativePlugin, toPageUrl } from '../../../kernel/native-bridge';
-import { numberOf } from '../../../kernel/ragged';
-import { withinOrNull } from '../../../kernel/within';
+import { withinOrNull } from '../../../kernel/request/within';
+import { base64Of, bytesOfBase64 } from '../../../kernel/text/base64';
+import { numberOf } from '../../../kernel/text/ragged';
 import { isManifestOf, MANIFEST, type PackFiles, type ThemeManifest } from './theme-manifest';
 
 const DATABASE = 'lmr-theme-v1';

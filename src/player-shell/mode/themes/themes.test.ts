@@ -1,8 +1,8 @@
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DURABLE_CACHE, installDurableCache } from '../../../kernel/assets/durable-cache';
-import { base64Of, bytesOfBase64 } from '../../../kernel/base64';
-import { sha256Hex } from '../../../kernel/sha256';
+import { base64Of, bytesOfBase64 } from '../../../kernel/text/base64';
+import { sha256Hex } from '../../../kernel/text/sha256';
 import { packUrlOk } from './pack-address';
 import { installPackFetch } from './pack-download';
 import { createThemeEngine } from './theme-engine';

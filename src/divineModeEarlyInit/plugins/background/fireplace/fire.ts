@@ -1,7 +1,7 @@
 /** Three flames in one small rectangle over the hearth, and the sparkles that rise into them. */
 import type { Engine3d } from '../../../../engine3d/engine3d-loader';
+import { SINE_HASH, VALUE_NOISE } from '../../../../engine3d/shader-quad';
 import { wantsStillness } from '../../../page-marks';
-import { SINE_HASH, VALUE_NOISE } from '../shared/shader-quad';
 import { between, block, pixelRatio, repeat, runFrames, type StageLayer } from '../shared/stage-layer';
 
 const FLAMES = [0.35, 0.5, 0.65];

@@ -1,5 +1,5 @@
 /** The fog's two programs. The shell's own renderer draws the same ones. */
-import { VALUE_NOISE } from '../shared/shader-quad';
+import { VALUE_NOISE } from '../../../../engine3d/shader-quad';
 
 export const FOG_VERT = 'attribute vec2 aPos; void main() { gl_Position = vec4(aPos, 0.0, 1.0); }';
 

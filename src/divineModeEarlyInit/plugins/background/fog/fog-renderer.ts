@@ -1,5 +1,5 @@
 /** The fog on a canvas of its owner's. Knows nothing of plugins, so the stand-in shell draws with it too. */
-import { createQuad, openContext, type Quad, releaseContext } from '../shared/shader-quad';
+import { createQuad, openContext, type Quad, releaseContext } from '../../../../engine3d/shader-quad';
 import { FOG_FRAG, FOG_VERT } from './fog-program';
 import { type FogTheme, mistColour, pageColour } from './fog-theme';
 

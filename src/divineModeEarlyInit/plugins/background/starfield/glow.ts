@@ -1,7 +1,7 @@
 /** A lattice of fine specks over the sky, for a caller that asks for it. */
 import { getEngine3d, loadEngine3d } from '../../../../engine3d/engine3d-loader';
+import { SINE_HASH } from '../../../../engine3d/shader-quad';
 import { probe } from '../../../../kernel/probe';
-import { SINE_HASH } from '../shared/shader-quad';
 import { StageLayer } from '../shared/stage-layer';
 
 const GLOW_FRAGMENT_SHADER = `

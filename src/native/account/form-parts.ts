@@ -1,5 +1,5 @@
 /** What the forms of the profile pages have in common. */
-import { element } from '../kernel/element';
+import { element } from '../../kernel/element';
 
 export const field = (id: string): HTMLInputElement => element<HTMLInputElement>(id)!;
 export const button = (id: string): HTMLButtonElement => element<HTMLButtonElement>(id)!;

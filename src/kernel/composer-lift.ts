@@ -1,4 +1,4 @@
-import { flag, probe } from '../../kernel/probe';
+import { flag, probe } from './probe';
 
 declare global {
   interface Window {

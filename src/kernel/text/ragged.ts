@@ -1,5 +1,5 @@
 /** What the server sends is not what the types say: a database gives null for an empty text, and numbers as text. */
-import { isPlainObject } from './is-plain-object';
+import { isPlainObject } from '../is-plain-object';
 
 /** A text or a number as text; anything else is empty. */
 export const textOf = (value: unknown): string =>

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { fakeServer, silence } from '../../test/fake-server';
+import { fakeServer, silence } from '../../../test/fake-server';
 import { type FetchTally, installAbortFetch } from './abort-fetch';
 import { installPlayAuthFetch } from './play-auth-fetch';
 

@@ -1,4 +1,4 @@
-import { mendAnswer } from './mend-answer';
+import { mendAnswer } from '../request/mend-answer';
 
 /**
  * Stored values that may be missing, damaged or refused (full storage, private mode).

@@ -1,3 +1,4 @@
+import { pause } from '../pause';
 import {
   type AbortFetch,
   type AbortFetchOptions,
@@ -9,7 +10,6 @@ import {
   fetchError,
   follow,
 } from './abort-fetch';
-import { pause } from './pause';
 
 /** Asks for the signed address of a work's audio. Its deadline counts from the call. */
 export interface PlayAuthFetch {

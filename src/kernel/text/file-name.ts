@@ -1,4 +1,4 @@
-import type { WorkTrack } from './work';
+import type { WorkTrack } from '../work';
 
 const REFUSED = /[\\/:*?"<>|]/g;
 

@@ -2,7 +2,7 @@
  * Gives the fields of the server's records the types that the code expects. A name means the same
  * in every record, so one table serves works, users, comments and all others.
  */
-import { isPlainObject } from './is-plain-object';
+import { isPlainObject } from '../is-plain-object';
 
 type Kind = 'text' | 'number' | 'list' | 'opaque' | 'other';
 

@@ -1,4 +1,4 @@
-import { isOwnServer } from '../kernel/own-servers';
+import { isOwnServer } from '../../kernel/request/own-servers';
 
 /**
  * Every request of the page passes here: "/api/…" reaches the app's server wherever the page itself

@@ -1,6 +1,6 @@
 /** Who the viewer is to the profile pages. This only decides what shows: the server checks every right again. */
-import { flag, probe } from '../kernel/probe';
-import type { UserRecord } from '../kernel/user';
+import { flag, probe } from '../../kernel/probe';
+import type { UserRecord } from '../../kernel/user';
 
 const OWNER = '站长';
 const STAFF = [OWNER, '管理员'];

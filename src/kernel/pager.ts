@@ -1,5 +1,5 @@
 /** Pages side by side under their tabs, turned by a swipe or by a tap on a tab. */
-import { clamp } from '../../kernel/clamp';
+import { clamp } from './clamp';
 import { tabStrip } from './tab-strip';
 
 export interface PagerElements {

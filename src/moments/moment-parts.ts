@@ -1,7 +1,7 @@
 /** Pieces of markup that cards, comments and a moment's own page share. A button's `data-do` says what it does. */
+import { avatarUrl, mediaUrl } from '../kernel/assets/media-address';
 import { html, paint } from '../kernel/html';
 import { relativeTime } from '../kernel/text/relative-time';
-import { avatarUrl, mediaUrl } from '../personal-home/media-address';
 import type { Entry, Moment, Person } from './moments-api';
 
 export const icon = (name: string, size = 's') =>

@@ -2,7 +2,7 @@
 import { neededElement } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { loadScript } from '../kernel/load-script';
-import type { SocialPages } from './social-pages';
+import type { SocialPages } from '../personal-home/social-pages';
 
 declare global {
   interface Window {

@@ -1,8 +1,8 @@
 /** Who is looking, and what they may do. Built anew at each question, so a sign-in shows at once. */
+import { avatarUrl } from '../kernel/assets/media-address';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { UserRecord } from '../kernel/user';
-import { avatarUrl } from './media-address';
 
 export interface Viewer {
   isLoggedIn: boolean;

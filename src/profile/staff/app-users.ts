@@ -4,7 +4,7 @@ import { element } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import { sentenceOf } from '../../kernel/request/message-of';
-import { typedIn } from '../../kernel/text/ragged';
+import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { onTap } from '../../native/account/form-parts';
 import { createPagedList, pageSteps } from './paged-list';
@@ -14,7 +14,7 @@ const COLUMNS = 10;
 
 /** "03-05 14:07", with the year's last digits in front unless it is this year. */
 export function formatActiveAt(raw: unknown): string {
-  const text = typedIn(raw).trim();
+  const text = textOf(raw).trim();
   const [, year, day, time] = /^(\d{4})-(\d\d-\d\d)(?:[ T](\d\d:\d\d))?/.exec(text) ?? [];
   if (!year) return text;
   const date = Number(year) === new Date().getFullYear() ? day : `${year.slice(2)}-${day}`;

@@ -6,7 +6,7 @@ import { onAccountChange } from '../../kernel/page-events';
 import { painted } from '../../kernel/painted';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
-import { typedIn } from '../../kernel/text/ragged';
+import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { onTap } from '../../native/account/form-parts';
 import { isStaff } from '../../native/account/roles';
@@ -27,7 +27,7 @@ const longest = (rows: Row[]) => Math.max(0, ...rows.map(secondsOf));
 function bar(row: Row, index: number, most: number): Markup {
   const seconds = secondsOf(row);
   return html`<div class="lmr-likes-row" data-idx="${index}">
-    <span class="lmr-likes-name">${typedIn(row['name']) || typedIn(row['key'])}</span>
+    <span class="lmr-likes-name">${textOf(row['name']) || textOf(row['key'])}</span>
     <div class="lmr-likes-track"><div class="lmr-likes-bar" style="width: ${most && (seconds / most) * 100}%"></div></div>
     <span class="lmr-likes-val">${seconds}</span>
   </div>`;
@@ -45,7 +45,7 @@ async function loadChart(): Promise<void> {
   const isCurrent = latest.begin();
   const answer = await window.LmrNativeBootstrap!.fetchJson<Row>('api/listen-pref.php').catch(() => null);
   if (!isCurrent()) return;
-  const reason = typedIn(answer?.['reason']);
+  const reason = textOf(answer?.['reason']);
   const rows = rowsIn(answer?.['items']);
   if (!answer || answer['success'] === false || reason === 'throw') {
     paintChart([], '加载失败');
@@ -64,7 +64,7 @@ async function loadChart(): Promise<void> {
 function settle(outcome: string, rows: Row[] = []): void {
   if (!isOverlayOpen(PAGE)) return;
   const width = (part: string) => document.querySelector<HTMLElement>(`.lmr-likes-${part}`)?.offsetWidth ?? 0;
-  const names = rows.map(row => typedIn(row['name'])).filter(Boolean);
+  const names = rows.map(row => textOf(row['name'])).filter(Boolean);
   const dupN = names.length - new Set(names).size;
   const maxSec = longest(rows);
   const sizes = { nameW: width('name'), valW: width('val'), barTrackW: width('track'), barW0: width('bar') };

@@ -5,7 +5,7 @@ import { html, type Markup } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { durationText } from '../../kernel/text/duration-text';
-import { typedIn } from '../../kernel/text/ragged';
+import { textOf } from '../../kernel/text/ragged';
 import { userIdOf } from '../../kernel/user';
 import { button, onTap, write } from '../../native/account/form-parts';
 import { isStaff } from '../../native/account/roles';
@@ -27,7 +27,7 @@ export function syncRankBadges(): void {
 
 function rankRow(row: Row, index: number, kind: Kind): Markup {
   const id = userIdOf(row['user_id']);
-  const name = typedIn(row['user_nickname']) || `用户 #${id || ''}`;
+  const name = textOf(row['user_nickname']) || `用户 #${id || ''}`;
   return html`<tr class="${id > 0 && id === currentUserId() && 'is-me'}">
     <td>${index + 1}</td>
     <td>${id ? html`<button class="lmr-cut" type="button" data-id="${id}">${name}</button>` : name}</td>

@@ -1,5 +1,9 @@
 import { vi } from 'vitest';
 import { commands } from 'vitest/browser';
+import { installPartRegistries } from '../src/kernel/part-registries';
+import { installStateWrite } from '../src/kernel/storage/state-write';
+import { createOverlayStack } from '../src/native/overlay-stack';
+import { QUIET_APP } from './quiet-app';
 
 declare module 'vitest/browser' {
   interface BrowserCommands {
@@ -14,3 +18,9 @@ vi.waitFor = (check, options = 10_000) => waitFor(check, options);
 
 sessionStorage.clear();
 await commands.forgetEverything();
+
+// What every room finds when it starts.
+installPartRegistries();
+installStateWrite();
+window.LmrOverlayStack = createOverlayStack();
+window.LumoraNativeApp = { ...QUIET_APP } as never;

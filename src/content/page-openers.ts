@@ -101,7 +101,7 @@ export function pageOpeners(hub: Hub): PageOpeners {
       note('ok', { from, zid: id, ...has, n: 1, key: `author-${id}` });
       showList({ zid: id, cidLabel: name || '作者', cidAvatar, cidIntro });
       void refreshAuthor(id);
-      window.LmrOverlayStack?.push('discover-list', hub.closeDiscoverListUi);
+      window.LmrOverlayStack!.push('discover-list', hub.closeDiscoverListUi);
     },
   };
 }

@@ -34,7 +34,7 @@ export function installMoments(): void {
       pages.openFeed();
     });
   };
-  window.LmrMomentsDoor?.register('moments.detail', (id: string | number) =>
+  window.LmrMomentsDoor!.register('moments.detail', (id: string | number) =>
     withPages('momentContentArea', '动态加载失败，请返回重试', pages => pages.openMoment(id)),
   );
 }
@@ -44,5 +44,5 @@ export function installPersonalHome(): void {
     initPersonalHomePage: userId =>
       void withPages('userMomentsBody', '加载失败，请重试', pages => pages.openHome(userId)),
   };
-  window.LmrSocialDoor?.register('social.home', window.PersonalHomeModule);
+  window.LmrSocialDoor!.register('social.home', window.PersonalHomeModule);
 }

@@ -91,7 +91,7 @@ export function createMessageRoot(): MessageRoot {
   function showMessagePane(id: string, bodyClass: string): HTMLElement | null {
     const isList = id === LIST.id;
     if (isList && !window.UserHeader?.isLoggedIn()) {
-      window.LmrSocialUser?.showLogin();
+      window.LmrSocialUser!.showLogin();
       return null;
     }
     const pane = byId(id);
@@ -162,7 +162,7 @@ export function createMessageRoot(): MessageRoot {
   window.addEventListener('popstate', () => {
     if (!isOpen()) return;
     // The layer is on its way out: a second quick press means what lies beneath.
-    if (slide.state().screen === 'closed') return void window.LmrOverlayStack?.closeTop(true);
+    if (slide.state().screen === 'closed') return void window.LmrOverlayStack!.closeTop(true);
     hasEntry = false;
     if (isSub()) window.goBack?.(true);
     else closeMessageRoot();
@@ -186,5 +186,5 @@ export function createMessageRoot(): MessageRoot {
 
 export function installMessageRoot(): void {
   window.LmrSocialMessage = createMessageRoot();
-  window.LmrSocialDoor?.register('social.message', window.LmrSocialMessage);
+  window.LmrSocialDoor!.register('social.message', window.LmrSocialMessage);
 }

@@ -40,12 +40,12 @@ function put({ id, bodyClass }: typeof MOMENT): void {
 
 function hide(layer: typeof MOMENT): void {
   // Its history entry goes with it, or a later Back would do nothing.
-  window.LmrOverlayStack?.discard(layer.id);
+  window.LmrOverlayStack!.discard(layer.id);
   put(layer);
 }
 
 function hideSocialOverlays(): void {
-  window.LmrSocialMessage?.closeMessageRoot();
+  window.LmrSocialMessage!.closeMessageRoot();
   hide(MOMENT);
   hide(PERSONAL_HOME);
 }
@@ -57,7 +57,7 @@ function showOverlay(id: string, bodyClass = ''): HTMLElement | null {
   setShown(layer, true);
   if (bodyClass) document.body.classList.add(bodyClass);
   giveFocusBack = takeFocus(layer);
-  window.LmrOverlayStack?.push(id, () => put({ id, bodyClass }));
+  window.LmrOverlayStack!.push(id, () => put({ id, bodyClass }));
   return layer;
 }
 
@@ -70,5 +70,5 @@ export function installSocialLayers(): void {
     restoreHomeChromeIfNeeded,
   };
   window.LmrSocialOverlay = layers;
-  window.LmrSocialDoor?.register('social.overlay', layers);
+  window.LmrSocialDoor!.register('social.overlay', layers);
 }

@@ -63,8 +63,8 @@ export class TrackSwitch {
     core._nativeTime = 0;
     core._nativeDuration = 0;
     core._lyricFlushPending = 0;
-    window.LmrStateWrite?.cutPending(core, core._usingNative ? 1 : 0);
-    window.LmrStateWrite?.loadWantId(core, idOf(track));
+    window.LmrStateWrite!.cutPending(core, core._usingNative ? 1 : 0);
+    window.LmrStateWrite!.loadWantId(core, idOf(track));
     core._wantOpen = 1;
     core._queueGen++;
     clearTimeout(core._pfNextTimer);
@@ -216,7 +216,7 @@ export class TrackSwitch {
   }
 
   private close(): void {
-    window.LmrStateWrite?.cutPending(this.engine.core, 0);
+    window.LmrStateWrite!.cutPending(this.engine.core, 0);
     this.fromId = '';
     this.resetMarks();
   }
@@ -232,7 +232,7 @@ export class TrackSwitch {
     const { core } = this.engine;
     const cutWant = core._loadWantId;
     probe('native-play.cut', { reason, cutWant, key: `cut-release:${reason}:${cutWant}` });
-    if (!this.tooSlowTold) window.LmrContentApp?.toast(TOO_SLOW);
+    if (!this.tooSlowTold) window.LmrContentApp!.toast(TOO_SLOW);
     this.tooSlowTold = true;
     this.release();
     window.LmrQueueActivate?.flushPending(core);

@@ -62,7 +62,7 @@ function resolveHost(preferred?: HTMLElement | null): HTMLElement | null {
 
 export function mountIn(host: HTMLElement | null): void {
   window.__divineMountParent = host;
-  window.LmrPlayerWebDoor?.register('web.mountParent', host);
+  window.LmrPlayerWebDoor!.register('web.mountParent', host);
 }
 
 function bindHost(host: HTMLElement): void {
@@ -194,7 +194,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     const isNewest = calls.begin();
     noteActive('', null);
     window.LmrImmersiveChrome?.stop();
-    window.LumoraNativeApp?.setNativeGlBg(false, 'off')?.catch(() => {});
+    window.LumoraNativeApp!.setNativeGlBg(false, 'off')?.catch(() => {});
     await inTurn(stopBackgrounds);
     stripBodyLitter();
     if (!isNewest()) return;

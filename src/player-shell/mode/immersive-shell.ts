@@ -19,7 +19,7 @@ export interface ImmersiveShell {
 const PANEL_CLASSES = ['is-immersive-plugins-active', 'is-immersive-local', 'is-bg-immersive'];
 const BACKGROUND = 'data-background-mode';
 
-const runner = () => window.LmrPlayerWebDoor?.part<BackgroundRunner>('web.runner');
+const runner = () => window.LmrPlayerWebDoor!.part<BackgroundRunner>('web.runner');
 
 export function clearImmersiveFlags(panel: HTMLElement): void {
   const { body } = document;
@@ -63,7 +63,7 @@ export function createImmersiveShell(context: () => ModeContext): ImmersiveShell
       // The app behind has light pages of its own.
       document.body.classList.remove('lmr-immersive-active');
       window.LmrImmersiveChrome?.stop();
-      void window.LumoraNativeApp?.setNativeGlBg(false, 'off');
+      void window.LumoraNativeApp!.setNativeGlBg(false, 'off');
     },
     async leave(mode) {
       await runner()

@@ -81,7 +81,7 @@ function setOpen(open: boolean): void {
 
 beforeEach(() => {
   body.className = '';
-  delete window.LumoraNativeApp;
+  window.LumoraNativeApp = { ...QUIET_APP } as never;
   delete window.LmrThemeEngine;
 });
 

@@ -3,7 +3,6 @@ import { commands } from 'vitest/browser';
 import { installPartRegistries } from '../src/kernel/part-registries';
 import { installStateWrite } from '../src/kernel/storage/state-write';
 import { createOverlayStack } from '../src/native/overlay-stack';
-import { QUIET_APP } from './quiet-app';
 
 declare module 'vitest/browser' {
   interface BrowserCommands {
@@ -19,8 +18,7 @@ vi.waitFor = (check, options = 10_000) => waitFor(check, options);
 sessionStorage.clear();
 await commands.forgetEverything();
 
-// What every room finds when it starts.
+// As the first script list leaves them, which the page can't do without.
 installPartRegistries();
 installStateWrite();
 window.LmrOverlayStack = createOverlayStack();
-window.LumoraNativeApp = { ...QUIET_APP } as never;

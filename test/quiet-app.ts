@@ -2,7 +2,6 @@ const nothing = () => {};
 
 /** Members of the app's facade that do nothing, for a test to add its own members to. */
 export const QUIET_APP = {
-  isNative: () => false,
   isNativePlayerUiOpen: () => false,
   isNativeOverlayReady: () => false,
   nativeOverlayCapable: () => false,
@@ -22,9 +21,4 @@ export const QUIET_APP = {
   settleWebFullPlayerAccept: nothing,
   syncNativeCloudChrome: nothing,
   updateNativePlayerUi: nothing,
-  currentUser: () => ({ logged_in: false }),
-  revealHomeAfterPaint: nothing,
-  pingHomeReady: nothing,
-  stopAmbient: async () => {},
-  syncNativeSessionCookie: async () => {},
 };

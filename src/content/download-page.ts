@@ -72,7 +72,7 @@ async function shareDownloadPage(): Promise<void> {
 
 /** In the shell a newer shell installs itself; in a browser the package is an ordinary link. */
 async function installNewerShell(event: Event): Promise<void> {
-  const install = window.LumoraNativeApp!.downloadApkIfNewer;
+  const install = window.LumoraNativeApp?.downloadApkIfNewer;
   if (!isNativeApp() || !install) return;
   event.preventDefault();
   event.stopPropagation();

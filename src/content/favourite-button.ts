@@ -47,7 +47,7 @@ export function favouriteButton(hub: Hub): FavouriteButton {
     if (!isCurrent(track)) return;
     paintHeart(on);
     hub.player.syncNativeChrome({ track, favorited: on });
-    window.LumoraNativeApp!.setNativeActionChrome({ favorited: on });
+    window.LumoraNativeApp?.setNativeActionChrome({ favorited: on });
   }
 
   function set({ on, count, track }: Wish): void {

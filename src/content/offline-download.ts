@@ -34,14 +34,14 @@ export function offlineDownload(hub: Hub): OfflineDownload {
     const button = byId('full-btn-download');
     button?.classList.toggle('is-on', downloaded);
     if (button) button.title = downloaded ? '已下载' : '下载到本地';
-    window.LumoraNativeApp!.setNativeActionChrome({ downloaded });
+    window.LumoraNativeApp?.setNativeActionChrome({ downloaded });
   }
 
   async function downloadCurrentTrack(): Promise<void> {
     const { track } = hub.player;
     if (!track || !idOf(track)) return playerOverlayToast('请先播放作品');
     if (!copies()) return playerOverlayToast('当前不能下载');
-    if (!window.LumoraNativeApp!.canCacheAudio()) return playerOverlayToast('请先登录后再缓存');
+    if (window.LumoraNativeApp?.canCacheAudio() === false) return playerOverlayToast('请先登录后再缓存');
     await sharedDownloads(idOf(track), () => download(track));
   }
 

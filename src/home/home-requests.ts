@@ -23,7 +23,7 @@ export const isCancelled = (error: unknown) => window.LmrFetchAbort?.keepHome(er
 
 /** Changes what the home page recommends. */
 export function postLibraryForm<T>({ ctx }: HomeState, file: string, fields: Fields): Promise<T> {
-  const headers = window.LumoraNativeApp!.nativeRequestHeaders();
+  const headers = window.LumoraNativeApp?.nativeRequestHeaders();
   return postForm<T>(`${ctx.libraryApi}/${file}`, fields, { headers });
 }
 

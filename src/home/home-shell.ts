@@ -79,7 +79,7 @@ function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): voi
   strips.start();
   forYou.start();
   guji.start();
-  window.LumoraNativeApp!.revealHomeAfterPaint();
+  window.LumoraNativeApp?.revealHomeAfterPaint();
   tabs.start();
   probe('home.init-skip-fetch', { reason: 'kicked', page: tabs.activePage(), key: 'init' });
   window.LmrHomeVideoShell?.bindVideoScroll();

@@ -151,7 +151,7 @@ export function watchBlank(el: HTMLElement, restore: () => void): void {
 }
 
 function isNative(): boolean {
-  return attempt(() => window.LmrNativeConfig!.isNative()) === true;
+  return attempt(() => window.LmrNativeConfig?.isNative()) === true;
 }
 
 function setShown(el: HTMLElement, on: boolean): void {

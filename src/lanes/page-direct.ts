@@ -91,7 +91,7 @@ function startPageRequest<T>(
   timeoutMs?: number | null,
 ): (signal?: AbortSignal) => Promise<T> {
   return signal => {
-    const options: AbortFetchOptions = { headers: window.LumoraNativeApp!.nativeRequestHeaders(), signal };
+    const options: AbortFetchOptions = { headers: window.LumoraNativeApp?.nativeRequestHeaders(), signal };
     if (timeoutMsg) options.timeoutMsg = timeoutMsg;
     if (typeof timeoutMs === 'number') options.timeoutMs = timeoutMs;
     return window.LmrAbortFetch!.run<T>(url, options, tally ?? {});

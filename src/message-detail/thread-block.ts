@@ -42,7 +42,7 @@ async function checkBlockStatus(thread: Thread): Promise<void> {
 }
 
 async function checkDmLock(thread: Thread): Promise<void> {
-  if (window.ViewerInfo!.isAdminOrOwner) return;
+  if (window.ViewerInfo?.isAdminOrOwner) return;
   const { ok, data } = (await ask(`api/get-target-user-info.php?uid=${thread.peer}`)).answer;
   if (!ok || !isPlainObject(data)) return;
   thread.dmLocked = data['dm_allow'] === 'system';

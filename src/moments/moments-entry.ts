@@ -44,5 +44,5 @@ export function installPersonalHome(): void {
     initPersonalHomePage: userId =>
       void withPages('userMomentsBody', '加载失败，请重试', pages => pages.openHome(userId)),
   };
-  window.LmrSocialDoor!.register('social.home', window.PersonalHomeModule);
+  window.LmrSocialDoor?.register('social.home', window.PersonalHomeModule);
 }

@@ -4,11 +4,11 @@ import { probe } from '../kernel/probe';
 import { runList } from '../kernel/run-list';
 import { takePageUser } from './account/user-record';
 
-const isNative = () => window.LmrNativeConfig!.isNative();
+const isNative = () => window.LmrNativeConfig?.isNative() === true;
 
 function rememberRevision(): void {
-  window.LmrNativeOta!.hydrateOtaRevisionFromMeta();
-  window.LmrNativeOta!.rememberPageBootRevision();
+  window.LmrNativeOta?.hydrateOtaRevisionFromMeta();
+  window.LmrNativeOta?.rememberPageBootRevision();
 }
 
 function reportPlayerScript(): void {
@@ -27,7 +27,7 @@ async function applyPendingUpdate(): Promise<void> {
   try {
     await window.LmrNativeApk?.resolveApkRequired({ force: true });
   } finally {
-    window.LmrNativeOta!.consumePendingBackgroundHot();
+    window.LmrNativeOta?.consumePendingBackgroundHot();
   }
 }
 
@@ -36,7 +36,7 @@ function startParsedPage(): void {
   runList([
     () => ota?.beginPageContext(),
     () => window.LmrNativeSplash?.scheduleHideSplashWhenHomeReady(),
-    () => void window.LmrNativeSession!.syncNativeSessionCookie(),
+    () => void window.LmrNativeSession?.syncNativeSessionCookie(),
     () => window.LmrNativeNav?.bindNativeLinkNavigation(),
     () => ota?.bindOtaBackgroundReady(),
     () => ota?.bindOtaLifecycleCheck(),

@@ -91,7 +91,7 @@ export function createMessageRoot(): MessageRoot {
   function showMessagePane(id: string, bodyClass: string): HTMLElement | null {
     const isList = id === LIST.id;
     if (isList && !window.UserHeader?.isLoggedIn()) {
-      window.LmrSocialUser!.showLogin();
+      window.LmrSocialUser?.showLogin();
       return null;
     }
     const pane = byId(id);
@@ -186,5 +186,5 @@ export function createMessageRoot(): MessageRoot {
 
 export function installMessageRoot(): void {
   window.LmrSocialMessage = createMessageRoot();
-  window.LmrSocialDoor!.register('social.message', window.LmrSocialMessage);
+  window.LmrSocialDoor?.register('social.message', window.LmrSocialMessage);
 }

@@ -19,13 +19,13 @@ export function installMomentPlay(): void {
     const query = `id=${encodeURIComponent(workId)}&include_lyrics=1`;
     const url = `${window.LMR_CONTENT_CONFIG!.contentApiBase}/work.php?${query}`;
     const answer = await requestJson<{ success?: boolean; work?: WorkTrack }>(url).catch(() => null);
-    if (wanted() && answer?.success && answer.work) void window.LmrContentApp!.playWork(answer.work, 0);
+    if (wanted() && answer?.success && answer.work) void window.LmrContentApp?.playWork(answer.work, 0);
   };
 
   window.LmrPlaySquareShare = (share, work) => {
     const square_share_id = wholeNumber(share);
     if (!square_share_id) return;
     latest.drop();
-    void window.LmrContentApp!.playSquareShare({ square_share_id, work_id: work });
+    void window.LmrContentApp?.playSquareShare({ square_share_id, work_id: work });
   };
 }

@@ -35,7 +35,7 @@ const shows = (bodyClass: string) => document.body.classList.contains(bodyClass)
 
 function leaveFor(tab: string): void {
   layers().hideSocialOverlays();
-  window.LmrContentApp!.switchTab(tab);
+  window.LmrContentApp?.switchTab(tab);
 }
 
 function needSignIn(): boolean {
@@ -62,7 +62,7 @@ function switchToMessageDetailPage(userId?: string | number, conversationId?: st
 async function switchToMomentDetailPage(momentId: string | number): Promise<void> {
   layers().showOverlay(MOMENT.id, MOMENT.bodyClass);
   try {
-    await window.LmrContentApp!.ensureLazyList('js-05-moments');
+    await window.LmrContentApp?.ensureLazyList('js-05-moments');
     window.LmrMomentsDoor!.part<(id: string | number) => void>('moments.detail')!(momentId);
   } catch {
     const content = document.getElementById('momentContentArea');
@@ -74,7 +74,7 @@ async function switchToPersonalHomePage(user: string | number): Promise<void> {
   const userId = wholeNumber(user);
   if (!userId) return;
   layers().showOverlay(PERSONAL_HOME.id, PERSONAL_HOME.bodyClass);
-  await window.LmrContentApp!.ensureLazyList('js-06-profile');
+  await window.LmrContentApp?.ensureLazyList('js-06-profile');
   const home = window.LmrSocialDoor!.get<{ initPersonalHomePage?(id: number): void }>('social.home');
   home?.initPersonalHomePage?.(userId);
 }
@@ -113,7 +113,7 @@ function leaveLayer(key: string, fromPop: boolean, hide: () => void): void {
 
 export function installPageSwitcher(): void {
   const nav: SocialNav = {
-    switchToSearchPage: (query = '') => void window.LmrContentApp!.openSearchPage(query),
+    switchToSearchPage: (query = '') => void window.LmrContentApp?.openSearchPage(query),
     switchToMessageListPage,
     switchToMessageDetailPage,
     switchToCommentNotificationsPage() {

@@ -40,7 +40,7 @@ function bindThemeToggle(): void {
 
 function goHome(): void {
   window.LmrSocialOverlay!.hideSocialOverlays();
-  window.LmrContentApp!.goHome();
+  window.LmrContentApp?.goHome();
 }
 
 function openMessages(): void {

@@ -45,7 +45,7 @@ function hide(layer: typeof MOMENT): void {
 }
 
 function hideSocialOverlays(): void {
-  window.LmrSocialMessage!.closeMessageRoot();
+  window.LmrSocialMessage?.closeMessageRoot();
   hide(MOMENT);
   hide(PERSONAL_HOME);
 }
@@ -70,5 +70,5 @@ export function installSocialLayers(): void {
     restoreHomeChromeIfNeeded,
   };
   window.LmrSocialOverlay = layers;
-  window.LmrSocialDoor!.register('social.overlay', layers);
+  window.LmrSocialDoor?.register('social.overlay', layers);
 }

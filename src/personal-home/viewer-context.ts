@@ -105,7 +105,7 @@ function publishUserContext(): Viewer {
 
 function showLogin(): void {
   if (window.LumoraLoginModal) window.LumoraLoginModal.show();
-  else window.LmrContentApp!.switchTab('profile');
+  else window.LmrContentApp?.switchTab('profile');
 }
 
 export function installViewerContext(): void {

@@ -70,7 +70,7 @@ function writeToOwner(): void {
 
 async function copyContact(): Promise<void> {
   const name = buildSettings.contactWechat;
-  if (await window.LumoraNativeApp!.copyText(name)) toast(`已复制微信号 ${name}`);
+  if (await window.LumoraNativeApp?.copyText(name)) toast(`已复制微信号 ${name}`);
 }
 
 export function bindPrivacySettings(): void {

@@ -36,7 +36,7 @@ export function installActCounts(): void {
     show(likes, favourites) {
       const likeN = paintCount('full-btn-like', '点赞', likes);
       const favN = paintCount('full-btn-favorite', '收藏', favourites);
-      window.LumoraNativeApp!.setNativeActionChrome({ likeN, favN });
+      window.LumoraNativeApp?.setNativeActionChrome({ likeN, favN });
     },
   };
 }

@@ -58,7 +58,7 @@ function paint(track: WorkTrack | null): void {
   const icon = button.querySelector('.lmr-i')!;
   icon.classList.toggle('lmr-i-like-on', on);
   icon.classList.toggle('lmr-i-like', !on);
-  window.LumoraNativeApp!.setNativeActionChrome({ liked: on });
+  window.LumoraNativeApp?.setNativeActionChrome({ liked: on });
   window.LmrRandomActCount!.show(track?.like_count, track?.fav_count);
   if (track)
     void checkLikeKeys({ trackId: idOf(track), likeN: track.like_count ?? 0, favN: track.fav_count ?? 0 });

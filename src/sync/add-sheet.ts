@@ -30,7 +30,7 @@ export function showAddSheet(trackId: WorkId, title = ''): void {
   if (!claimLibrary()) {
     probe('native-sheet.show', { reason: 'no-login', hasTrack, key: 'lib-add' });
     toast('请先登录');
-    return window.LmrContentApp!.openLogin();
+    return window.LmrContentApp?.openLogin();
   }
   clearTimeout(hiding);
   track = trackId;
@@ -42,7 +42,7 @@ export function showAddSheet(trackId: WorkId, title = ''): void {
   sheet().classList.add('is-open');
   probe('native-sheet.show', { reason: 'shown', hid: 0, hasTrack, key: 'lib-add' });
   // The phone's own player page would lie above the sheet.
-  window.LumoraNativeApp!.setNativePlayerUiSuspended(true, 'tingdan');
+  window.LumoraNativeApp?.setNativePlayerUiSuspended(true, 'tingdan');
   if (!window.LmrOverlayStack!.contains(LAYER)) window.LmrOverlayStack!.push(LAYER, hide, sheet());
 }
 
@@ -95,8 +95,8 @@ function hide(): void {
   clearTimeout(hiding);
   hiding = window.setTimeout(() => {
     sheet().hidden = true;
-    window.LumoraNativeApp!.setNativePlayerUiSuspended(false, 'tingdan');
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
+    window.LumoraNativeApp?.setNativePlayerUiSuspended(false, 'tingdan');
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
   }, SLIDE_MS);
 }
 

@@ -33,7 +33,7 @@ function openCard({ target }: Event): void {
 
 async function createFromTab(): Promise<void> {
   if (!claimLibrary()) return toast('请先登录');
-  await createPlaylist('听单名称', window.LmrContentApp!.getCurrentTrack()?.id);
+  await createPlaylist('听单名称', window.LmrContentApp?.getCurrentTrack()?.id);
 }
 
 function init(): void {

@@ -54,7 +54,7 @@ export async function loadMyReads(loggedIn: boolean): Promise<MyReads> {
   }
 }
 
-const recorder = () => window.LumoraNativeApp!.followReadRec;
+const recorder = () => window.LumoraNativeApp?.followReadRec;
 
 /** One that never reached the cloud has only its client key. Rejects with a sentence for the user. */
 export async function deleteMyRead(

@@ -62,7 +62,7 @@ export function paintHero(playlist: Playlist): void {
 async function toggleFavorite(playlist: Playlist): Promise<void> {
   if (!claimLibrary()) {
     toast('请先登录');
-    return window.LmrContentApp!.openLogin();
+    return window.LmrContentApp?.openLogin();
   }
   const on = !playlist.is_favorited;
   await changePlaylists(on ? 'favorite' : 'unfavorite', { tingdan_id: playlist.id });

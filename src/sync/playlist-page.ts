@@ -172,7 +172,7 @@ function playFrom(work: WorkTrack | undefined): void {
   if (!work) return toast('听单为空');
   const source = { type: 'tingdan', playAll: true, id: playlist.id, name: playlist.name || '当前听单' };
   const index = items.findIndex(item => sameWork(item, work));
-  void window.LmrContentApp!.playQueue([...items], index, source);
+  void window.LmrContentApp?.playQueue([...items], index, source);
 }
 
 /** The rows around it stay where they are. */

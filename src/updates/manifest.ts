@@ -30,7 +30,7 @@ function otaAuthHeaders(code: number): Record<string, string> {
   const own = { 'X-Lumora-App': '1' };
   const session = readText(SESSION_KEY);
   return {
-    ...(window.LumoraNativeApp!.nativeRequestHeaders?.(own) ?? {
+    ...(window.LumoraNativeApp?.nativeRequestHeaders?.(own) ?? {
       ...own,
       ...(session && { [SESSION_HEADER]: session }),
     }),

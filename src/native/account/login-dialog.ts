@@ -95,7 +95,7 @@ function createLoginModal(): LoginModal {
     veil.preload();
     layer.show();
     emitPageEvent('lmr-login-modal-open');
-    window.LumoraNativeApp!.setNativePlayerUiSuspended(true, 'login');
+    window.LumoraNativeApp?.setNativePlayerUiSuspended(true, 'login');
     forms.clearMessages();
     forms.setMode(mode);
     if (window.__lmrLoginPrefill) {
@@ -118,8 +118,8 @@ function createLoginModal(): LoginModal {
     layout.forget();
     forms.reset();
     window.LmrStatusBar?.restoreOverlay();
-    window.LumoraNativeApp!.setNativePlayerUiSuspended(false, 'login');
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
+    window.LumoraNativeApp?.setNativePlayerUiSuspended(false, 'login');
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
     emitPageEvent('lmr-login-modal-close');
   }
 

@@ -37,7 +37,7 @@ function rewriteApiUrl(url: string): string {
 
 function mergeHeaders(given?: HeadersInit): Headers {
   const headers = new Headers(given);
-  const own = window.LumoraNativeApp!.nativeRequestHeaders({});
+  const own = window.LumoraNativeApp?.nativeRequestHeaders({}) ?? {};
   for (const [name, value] of Object.entries(own)) {
     if (!headers.has(name)) headers.set(name, value);
   }

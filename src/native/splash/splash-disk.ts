@@ -25,11 +25,11 @@ const URI_LENGTH = 96;
 /** Names come from the server and become paths. */
 const PLAIN_GIF = /^[^/\\]+\.gif$/i;
 
-const serverUrl = (path: string) => `${window.LmrNativeConfig!.apiBase()}/${path}`;
+const serverUrl = (path: string) => `${window.LmrNativeConfig?.apiBase()}/${path}`;
 
 async function loadFrom(folder: string): Promise<Catalogue | null | undefined> {
   const answer = await fetch(serverUrl(`${folder}catalog.json`), { cache: 'no-store' });
-  return window.LmrNativeConfig!.parseJsonResponse<Catalogue>(answer);
+  return window.LmrNativeConfig?.parseJsonResponse<Catalogue>(answer);
 }
 
 const loadCatalogue = () => loadFrom(SITE_FOLDER).catch(() => loadFrom(BUNDLE_FOLDER));

@@ -60,7 +60,7 @@ async function readBootClock(): Promise<{ ms: number; segs: string } | null> {
 }
 
 export async function reportReveal(facts: SplashFacts): Promise<void> {
-  const pageMs = Date.now() - window.LmrNativeConfig!.livingAtMs;
+  const pageMs = Date.now() - (window.LmrNativeConfig?.livingAtMs ?? Date.now());
   const clock = await readBootClock();
   probe('ota.boot.reveal', {
     reason: facts.hideFrom,

@@ -30,7 +30,6 @@ beforeEach(() => {
     accept: (name: string, fields: object) => reports.push([name, { ...fields }]),
   } as never;
   document.body.replaceChildren();
-  window.LmrNativeConfig = { livingAtMs: Date.now() } as never;
   window.LmrHomeChromeReady = createHomeChrome();
 });
 afterEach(() => {

@@ -38,7 +38,7 @@ export class LyricPush {
 
   async flush(): Promise<boolean> {
     const { core } = this;
-    const update = window.LumoraNativeApp!.updateNativePlayerUi;
+    const update = window.LumoraNativeApp?.updateNativePlayerUi;
     const id = core._engineTrackId || core._loadWantId;
     if (!update || !id) return false;
     if (id !== this.workId) this.begin(id);
@@ -65,7 +65,7 @@ export class LyricPush {
     }
     if (!current()) return false;
     core._lyricFlushPending = 0;
-    if (window.LumoraNativeApp!.isNativePlayerUiOpen()) {
+    if (window.LumoraNativeApp?.isNativePlayerUiOpen() !== false) {
       setTimeout(() => current() && this.look(id, source, current), LOOK_AFTER_MS);
     }
     return true;
@@ -91,7 +91,7 @@ export class LyricPush {
     const { track } = this.core;
     if (this.headPushedFor === id || idOf(track) !== id || !hasLyrics(track)) return;
     this.headPushedFor = id;
-    const pushing = window.LumoraNativeApp!.updateNativePlayerUi(track, { cutHead: true, lite: true });
+    const pushing = window.LumoraNativeApp?.updateNativePlayerUi(track, { cutHead: true, lite: true });
     Promise.resolve(pushing).catch(() => {});
   }
 

@@ -232,7 +232,7 @@ export class TrackSwitch {
     const { core } = this.engine;
     const cutWant = core._loadWantId;
     probe('native-play.cut', { reason, cutWant, key: `cut-release:${reason}:${cutWant}` });
-    if (!this.tooSlowTold) window.LmrContentApp!.toast(TOO_SLOW);
+    if (!this.tooSlowTold) window.LmrContentApp?.toast(TOO_SLOW);
     this.tooSlowTold = true;
     this.release();
     window.LmrQueueActivate?.flushPending(core);

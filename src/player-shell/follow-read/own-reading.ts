@@ -54,7 +54,7 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
     icon.classList.toggle('lmr-i-pause', isHeard);
     icon.classList.toggle('lmr-i-mic', !isHeard);
     const chrome = { myRead: hasTake && !counted, myReadPlaying: isHeard, myReadLock: false };
-    window.LumoraNativeApp!.setNativeActionChrome({ ...chrome, followCount: counted });
+    window.LumoraNativeApp?.setNativeActionChrome({ ...chrome, followCount: counted });
     const key = isHeard ? 'my' : 'work';
     if (key !== told)
       probe('follow-read.lock', { reason: 'ok', lock: 0, src: core.getPlaybackSource(), key });

@@ -86,7 +86,7 @@ export function createReadingHints(state: PageState, along: ReadAlong, aloud: Re
       for (const key of [els.btnPrev, els.btnNext, els.seek]) key.toggleAttribute('disabled', hint !== null);
 
       report(place, hint);
-      window.LumoraNativeApp!.setNativeActionChrome({
+      window.LumoraNativeApp?.setNativeActionChrome({
         followRead: hint !== null,
         followRec: aloud.isOn() || (along.isRecording() && along.isPausing()),
         followArmed: hint !== null && (aloud.isOn() || along.isRecording()),

@@ -103,7 +103,7 @@ interface Listeners {
 
 export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
   const web = createWebRecorder(onVoice);
-  const device = () => (listedPlugin('LumoraFollowRead') && window.LumoraNativeApp!.followReadRec) || web;
+  const device = () => (listedPlugin('LumoraFollowRead') && window.LumoraNativeApp?.followReadRec) || web;
   const spoken = new Set<number>();
   /** Parts count as sound until they are measured: not every phone does. */
   const sounding = new Set<number>();

@@ -47,7 +47,7 @@ export function createLyricLayouts(state: PageState, parts: PageParts): LyricLay
     body.toggle('lmr-full-player-lyrics', long);
     syncDivineLyricBodyClasses(long);
     if (immersive) modes.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document });
-    window.LumoraNativeApp!.syncNativeCloudChrome();
+    window.LumoraNativeApp?.syncNativeCloudChrome();
   }
 
   function syncDivineLyricBodyClasses(long: boolean): void {

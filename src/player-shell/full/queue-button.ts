@@ -23,7 +23,7 @@ export function createQueueButton({ miniBar, sheets }: PageState): PageSheet {
     hideNow: () => miniBar.closeQueue(true),
     hideUi() {
       playlist.hideNow();
-      window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
+      window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
     },
     close: () => miniBar.closeQueue(false),
   };

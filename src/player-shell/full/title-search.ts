@@ -71,7 +71,7 @@ export function createTitleSearch(state: PageState): TitleSearch {
     searchBox.classList.remove('active');
     show();
     document.documentElement.classList.remove('lmr-native-search-open');
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
   }
 
   return {
@@ -79,7 +79,7 @@ export function createTitleSearch(state: PageState): TitleSearch {
       searchBox.classList.add('active');
       searchInput.focus();
       // Over the phone's own screen it is a sheet like the others.
-      if (window.LumoraNativeApp!.isNativePlayerUiOpen()) window.LmrOverlayStack!.push(BACK_KEY, closeSearch);
+      if (window.LumoraNativeApp?.isNativePlayerUiOpen()) window.LmrOverlayStack!.push(BACK_KEY, closeSearch);
     },
     closeSearch,
     isSearchOpen: () => searchBox.classList.contains('active'),

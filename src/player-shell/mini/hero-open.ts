@@ -30,7 +30,7 @@ const START = 'is-hero-opening';
 
 function takesOver({ miniExpandPending, modeRegistry }: HeroContext): boolean {
   const isNative =
-    window.LumoraNativeApp!.isNativePlayerUiOpen() || modeRegistry?.surfaceOwner().startsWith('native-');
+    window.LumoraNativeApp?.isNativePlayerUiOpen() || modeRegistry?.surfaceOwner().startsWith('native-');
   return (
     !matchMedia('(prefers-reduced-motion: reduce)').matches &&
     !isNative &&

@@ -64,7 +64,7 @@ export function createSlide(): Slide {
       if (!current()) return;
     }
     show(false);
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet(false);
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet(false);
   }
 
   backdrop.addEventListener('click', () => close());

@@ -34,7 +34,7 @@ export function describeTap({ target, clientX, clientY }: MouseEvent, core: Play
     settled: root('lmr-player-sheet-settled'),
     sheetOut: root('lmr-native-sheet-out'),
     nativeUi: root('lmr-native-player-ui'),
-    overlayOn: Number(window.LumoraNativeApp!.isNativePlayerUiOpen()),
+    overlayOn: Number(window.LumoraNativeApp?.isNativePlayerUiOpen() === true),
     profileOpen: body('lmr-profile-overlay-open'),
     bodyOpen: body('lmr-full-player-open'),
     miniHid: Number(bar.hidden),

@@ -194,7 +194,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     const isNewest = calls.begin();
     noteActive('', null);
     window.LmrImmersiveChrome?.stop();
-    window.LumoraNativeApp!.setNativeGlBg(false, 'off')?.catch(() => {});
+    window.LumoraNativeApp?.setNativeGlBg(false, 'off')?.catch(() => {});
     await inTurn(stopBackgrounds);
     stripBodyLitter();
     if (!isNewest()) return;

@@ -63,7 +63,7 @@ export function createImmersiveShell(context: () => ModeContext): ImmersiveShell
       // The app behind has light pages of its own.
       document.body.classList.remove('lmr-immersive-active');
       window.LmrImmersiveChrome?.stop();
-      void window.LumoraNativeApp!.setNativeGlBg(false, 'off');
+      void window.LumoraNativeApp?.setNativeGlBg(false, 'off');
     },
     async leave(mode) {
       await runner()

@@ -81,7 +81,7 @@ function setOpen(open: boolean): void {
 
 beforeEach(() => {
   body.className = '';
-  window.LumoraNativeApp = { ...QUIET_APP } as never;
+  delete window.LumoraNativeApp;
   delete window.LmrThemeEngine;
 });
 

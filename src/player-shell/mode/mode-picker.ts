@@ -177,7 +177,7 @@ function create(options: ModeSheetOptions): ModeSheet {
     giveFocusBack();
     giveFocusBack = () => {};
     window.LmrOverlayStack!.detach(SHEET_KEY);
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
   }
 
   function hide(): void {

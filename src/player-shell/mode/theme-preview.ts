@@ -125,7 +125,7 @@ export function createThemePreview(
       const isUp = (await modes.setMode(id, false, true)) && modes.getModeId() === id;
       const outcome = { want: id, live: modes.getModeId() };
       probe('mode-sheet.pick', { reason: isUp ? 'picked' : 'no-switch', ...outcome, key: id });
-      if (isUp) await window.LumoraNativeApp!.reportModeSurface(id);
+      if (isUp) await window.LumoraNativeApp?.reportModeSurface(id);
       else report('no-switch', outcome);
     } catch {
       report('switch-throw', { want: id });

@@ -64,7 +64,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
     els.commentCount.textContent = count > 99 ? '99+' : String(count);
     labelWithCount(els.btnComment, '评论', count);
     els.btnComment.classList.toggle('has-count', count > 0);
-    window.LumoraNativeApp!.setNativeActionChrome({ commentCount: count });
+    window.LumoraNativeApp?.setNativeActionChrome({ commentCount: count });
   }
 
   async function askCount(id: string): Promise<void> {

@@ -58,7 +58,7 @@ export function createPageSheet(
   function hideUi(): void {
     const isDismissed = !element.hidden;
     hideNow();
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
     if (isDismissed) onDismiss?.();
   }
 

@@ -43,7 +43,7 @@ export function createSharePart(state: PageState): ChoiceSheet {
       const id = heldId(core);
       sheet.close();
       if (act === 'copy') void copyLink();
-      else if (act === 'tingdan') window.LmrContentApp!.addCurrentToPlaylist();
+      else if (act === 'tingdan') window.LmrContentApp?.addCurrentToPlaylist();
       else if (act === 'square') void shareToMoments(id, onToast);
       else if (act === 'wechat') void app().shareToWeChat(id ? app().shareWorkUrl(id) : '');
       else if (act === 'moments') shareLanding();

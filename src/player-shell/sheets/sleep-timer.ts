@@ -128,7 +128,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     if (!endsAt) return;
     arm(0, 'off');
     void core.pause();
-    window.LumoraNativeApp!.stopAmbient().catch(() => {});
+    window.LumoraNativeApp?.stopAmbient().catch(() => {});
     hushBackground();
     core.clearStopAfterCurrent();
     notify();

@@ -52,7 +52,7 @@ export function createSlidingSheet(build: () => HTMLElement, dismiss: () => void
       leaving = window.setTimeout(() => {
         gone.style.display = 'none';
         shade.remove();
-        if (!follows) window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
+        if (!follows) window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
       }, SLIDE_MS);
     },
   };

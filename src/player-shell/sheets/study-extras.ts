@@ -125,7 +125,7 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
 
   function hide(): void {
     hideNow();
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
+    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
   }
 
   function open(): void {

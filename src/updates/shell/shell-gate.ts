@@ -62,7 +62,7 @@ function attach() {
     await getInstalledAppInfo();
     const url = `${window.LmrNativeConfig!.apiBase()}/version_lumora.php${shellQuery(state.localCode)}`;
     const ask = () =>
-      timedJson(url, ANSWER_MS, 'version list', window.LmrNativeSession!.nativeRequestHeaders());
+      timedJson(url, ANSWER_MS, 'version list', window.LmrNativeSession?.nativeRequestHeaders());
     const answer = (await ask()
       .catch(() => pause(RETRY_MS).then(ask))
       .catch(() => null)) as RemoteVersion | null;

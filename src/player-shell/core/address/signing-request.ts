@@ -50,7 +50,7 @@ export function absolutePlayUrl(url = ''): string {
 
 function headers(extra: Record<string, string> = {}): Record<string, string> {
   const own = { 'X-Lumora-App': '1', ...extra };
-  return window.LumoraNativeApp!.nativeRequestHeaders(own);
+  return window.LumoraNativeApp?.nativeRequestHeaders(own) ?? own;
 }
 
 /** A stored session travels in the headers, so only without one does the first sound wait for the cookie. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { becomeUser } from '../../test/become-user';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { installHistorySteps } from '../kernel/history/history-steps';
@@ -31,6 +32,7 @@ beforeEach(async () => {
   localStorage.clear();
   toasts.length = 0;
   window.LMR_BOOTSTRAP = undefined;
+  window.LMR_SERVER_BOOT = undefined;
   window.LumoraBridge = undefined;
   for (const part of [
     'profile-panel',
@@ -112,15 +114,13 @@ test.each([
 });
 
 test('the next user of the phone finds nothing of the last, though the server keeps silent', async () => {
-  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 1 };
+  becomeUser(1);
   await open('btn-settings-account', BOUND);
   await vi.waitFor(() => expect($('account-nickname-value').textContent).toBe('demo'));
-  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2 };
-  document.dispatchEvent(new Event('lmr-account-left'));
+  becomeUser(2);
   fakeServer({ api: noNetwork });
   $('btn-settings-account').click();
   expect($('profile-account-overlay').textContent).not.toMatch(/demo|138|lumora\.example/);
-  window.LMR_SERVER_BOOT = undefined;
 });
 
 test('the old e-mail is asked where there is one, else the phone', async () => {
@@ -221,7 +221,7 @@ test('without an answer the pages show what they knew, or say so, and never "not
   visit();
   await vi.waitFor(() => expect(texts()).toEqual(known));
 
-  document.dispatchEvent(new Event('lmr-account-left'));
+  becomeUser(0);
   visit();
   await vi.waitFor(() => expect(texts()).toEqual(Array(3).fill('加载失败，请重试')));
   expect(['dm-check-all', 'dm-check-system', 'wxBindManageBind'].filter(id => !$(id).hidden)).toEqual([]);
@@ -264,5 +264,4 @@ test('a first binding bears a list that is null, and through an account leaves n
   $('wxBindAccountLogin').click();
   await vi.waitFor(() => expect(shown('wx-bind')).toBe(false));
   expect([localStorage['lmr_wx_bind_ticket'], $('wxBindPhone').value]).toEqual([undefined, '']);
-  window.LMR_SERVER_BOOT = undefined;
 });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { mountMarkup } from '../../test/page';
 import { QUIET_APP } from '../../test/quiet-app';
+import { emitPageEvent } from '../kernel/page-events';
 import type { WorkTrack } from '../kernel/work';
 import type { NativeApp } from '../native/native-app';
 import type { PlayerCore } from '../player-shell/core/player-core';
@@ -58,7 +59,7 @@ test('one question tells thumb and counts; another user asks again', async () =>
   await settled();
   expect([asked, shown()]).toEqual([['api/work-like-get.php?id=7'], [false, '5']]);
   user = 2;
-  document.dispatchEvent(new Event('lumora-login-success'));
+  emitPageEvent('lmr-account-changed', { from: 1, to: 2 });
   await settled();
   expect(asked).toHaveLength(2);
 });

@@ -53,6 +53,7 @@ const madeFor = (id: number) => ({ user: id, page: id, remembered: id, session: 
 beforeEach(() => {
   localStorage.clear();
   window.LMR_BOOTSTRAP = undefined;
+  window.LMR_SERVER_BOOT = undefined;
   vault = new Map();
   network = async pass => pass();
   sent = fakeServer({ api: asked => network(() => answer(asked)) });

@@ -155,7 +155,7 @@ test('a take that arrives after the reader has thrown it away is deleted', async
   await saveSlowly();
   saver.question.pick('drop');
   succeed({ takeId: 60 });
-  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledWith(60, expect.any(String), '1'));
+  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledWith(60, expect.any(String), 1));
   expect(toasts).not.toContain('录音已保存');
 });
 
@@ -187,7 +187,7 @@ test('an upload that never ends is sent anew, and kept only once should it arriv
   succeed({ takeId: 61 });
   await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
   endFirst({ takeId: 60 });
-  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledExactlyOnceWith(60, expect.any(String), '1'));
+  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledExactlyOnceWith(60, expect.any(String), 1));
   expect(stageRead).toHaveBeenCalledOnce();
 });
 
@@ -200,9 +200,9 @@ test('a browser warns of leaving only while a take waits', () => {
 
 test('a take waits for a reader who has signed out, but not for another account', () => {
   userId = 0;
-  emitPageEvent('lumora-auth-guest');
+  emitPageEvent('lmr-account-changed', { from: 1, to: 0 });
   expect(isAsked()).toBe(true);
   userId = 2;
-  emitPageEvent('lumora-login-success', {});
+  emitPageEvent('lmr-account-changed', { from: 0, to: 2 });
   expect([isAsked(), discard.mock.calls.length]).toEqual([false, 1]);
 });

@@ -4,11 +4,16 @@ import type { UserRecord } from '../src/kernel/user';
 import type { NativeApp } from '../src/native/native-app';
 import { QUIET_APP } from './quiet-app';
 
-/** The page's user from now on, and all rooms hear of a change; nobody for id 0. */
-export function becomeUser(id: number, more: Partial<UserRecord> = {}): void {
-  const from = accountId();
+/** The page's user, as if it had never been anybody else's; nobody for id 0. */
+export function setUser(id: number, more: Partial<UserRecord> = {}): void {
   const user = { ...more, logged_in: id > 0, id };
   const app = { ...QUIET_APP, ...window.LumoraNativeApp, currentUser: () => user };
   window.LumoraNativeApp = app as unknown as NativeApp;
+}
+
+/** The account changes, and all rooms hear of it. */
+export function becomeUser(id: number, more?: Partial<UserRecord>): void {
+  const from = accountId();
+  setUser(id, more);
   if (from !== id) emitPageEvent('lmr-account-changed', { from, to: id });
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { becomeUser } from '../../test/become-user';
+import { setUser } from '../../test/become-user';
 import { fakeServer, noNetwork } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { installNativeConfig } from '../native/native-config';
@@ -12,7 +12,7 @@ test.each([
 ])('the badge after %s', async (_name, answer, shown) => {
   await mountMarkup('content/header.html');
   installNativeConfig();
-  becomeUser(1);
+  setUser(1);
   fakeServer({ api: answer });
   updateUnreadBadge(3);
   await pollUnread();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { becomeUser } from '../../test/become-user';
+import { becomeUser, setUser } from '../../test/become-user';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { installHistorySteps } from '../kernel/history/history-steps';
@@ -114,13 +114,14 @@ test.each([
 });
 
 test('the next user of the phone finds nothing of the last, though the server keeps silent', async () => {
-  becomeUser(1);
+  setUser(1);
   await open('btn-settings-account', BOUND);
   await vi.waitFor(() => expect($('account-nickname-value').textContent).toBe('demo'));
   becomeUser(2);
   fakeServer({ api: noNetwork });
   $('btn-settings-account').click();
   expect($('profile-account-overlay').textContent).not.toMatch(/demo|138|lumora\.example/);
+  setUser(0);
 });
 
 test('the old e-mail is asked where there is one, else the phone', async () => {
@@ -206,6 +207,7 @@ test.each([
 });
 
 test('without an answer the pages show what they knew, or say so, and never "nothing is bound"', async () => {
+  setUser(1);
   const texts = () =>
     ['account-phone-mask', 'account-wx-mask', 'dm-allow-state'].map(id => $(id).textContent);
   const visit = () => ['btn-settings-account', 'btn-settings-privacy'].map(id => $(id).click());

@@ -78,8 +78,9 @@ const idOf = (record: UserBootstrap | null): number => (isSignedIn(record) ? use
 
 /** Every change of account comes by here, and is told here. */
 function putInForce(record: UserBootstrap, isRemembered: boolean): UserBootstrap {
-  // At a browser's start the page may be another user's than what it finds on the phone.
-  const from = idOf(window.LMR_BOOTSTRAP ?? loadBootstrapCache() ?? inForce());
+  // At a browser's start the page may be another user's than what lies on the phone. What it has asked is its own.
+  const before = window.LMR_BOOTSTRAP;
+  const from = idOf(before ?? loadBootstrapCache() ?? inForce());
   const to = idOf(record);
   window.LMR_BOOTSTRAP = record;
   window.LmrNativeConfig!.nativePartRegister('native.bootstrapData', record);
@@ -88,7 +89,7 @@ function putInForce(record: UserBootstrap, isRemembered: boolean): UserBootstrap
   if (isRemembered && to) writeJson(BOOTSTRAP_KEY, { ...record, native_session: undefined });
   else if (isRemembered) removeStored(BOOTSTRAP_KEY);
   if (from === to) return record;
-  if (from) nextGeneration();
+  if (before && from) nextGeneration();
   emitPageEvent('lmr-account-changed', { from, to });
   return record;
 }
@@ -108,10 +109,10 @@ export function abandonPage(): void {
   putInForce(guestRecord(), false);
 }
 
-/** Null, and no change, when the server made the page for a guest. */
+/** Null, and no change, when the page is a guest's. */
 export function takePageUser(): UserBootstrap | null {
-  const record = pageUser();
-  return record && putInForce(record, false);
+  const record = window.LMR_BOOTSTRAP ?? pageUser();
+  return isSignedIn(record) ? putInForce(record, false) : null;
 }
 
 /** What the server answers to every sign-in. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { becomeUser } from '../../../test/become-user';
+import { setUser } from '../../../test/become-user';
 import { QUIET_APP } from '../../../test/quiet-app';
 import type { PageState } from '../full/page-state';
 import { exportAudio } from './audio-export';
@@ -21,7 +21,7 @@ test.each([
   const accept = vi.fn();
   const UserHeader = { showLoginModal: () => show('login') };
   Object.assign(window, { LumoraNativeApp, UserHeader, lmrAbsApi: String, LumoraCrashLog: { accept } });
-  becomeUser(1);
+  setUser(1);
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }));
   await shareToMoments(7, show);
   expect(show).toHaveBeenCalledExactlyOnceWith(shown);

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { becomeUser } from '../../../test/become-user';
+import { becomeUser, setUser } from '../../../test/become-user';
 import { type Answer, fakeServer, noNetwork, silence } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { installHistorySteps } from '../../kernel/history/history-steps';
@@ -27,7 +27,7 @@ const toasts: string[] = [];
 document.addEventListener('lmr-toast', event => toasts.push((event as CustomEvent).detail));
 
 function become(level: string, is_promoter = false): void {
-  becomeUser(level ? 1 : 0, { level, is_promoter });
+  setUser(level ? 1 : 0, { level, is_promoter });
 }
 
 /** An answer that the test lets go, and then waits until the page has read it. */

@@ -111,7 +111,7 @@ test('a take that the phone keeps stands among the recordings, with its file', a
     cueMs: '400',
     kind: 'follow',
   };
-  expect(stageRead).toHaveBeenCalledWith(expect.objectContaining(take), '1');
+  expect(stageRead).toHaveBeenCalledWith(expect.objectContaining(take), 1);
   expect(toasts.at(-1)).toBe('没保存成功，下次打开我的录音会再试');
 });
 
@@ -146,7 +146,7 @@ test.each(['waits', 'saves again'])('a late answer settles the take once while t
   await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
   expect(stageRead).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ take_id: 60, pending: 0 }),
-    '1',
+    1,
   );
   expect([isAsked(), save.mock.calls.length, deleteMyRead.mock.calls.length]).toEqual([false, 1, 0]);
 });
@@ -164,7 +164,7 @@ test('a take that the phone keeps after a sign-out stands among the recordings o
   userId = 0;
   succeed({ ok: 0, wavPath: '/takes/7.wav' });
   await vi.waitFor(() =>
-    expect(stageRead).toHaveBeenCalledWith(expect.objectContaining({ pending: 1 }), '1'),
+    expect(stageRead).toHaveBeenCalledWith(expect.objectContaining({ pending: 1 }), 1),
   );
 });
 

@@ -15,5 +15,7 @@ export function setUser(id: number, more: Partial<UserRecord> = {}): void {
 export function becomeUser(id: number, more?: Partial<UserRecord>): void {
   const from = accountId();
   setUser(id, more);
-  if (from !== id) emitPageEvent('lmr-account-changed', { from, to: id });
+  if (from === id) return;
+  window.__lmrLogoutGen = (window.__lmrLogoutGen ?? 0) + 1;
+  emitPageEvent('lmr-account-changed', { from, to: id });
 }

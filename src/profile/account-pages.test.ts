@@ -166,6 +166,10 @@ test('a code that was refused can be asked for again at once, one on its way not
   button.click();
   await vi.waitFor(() => expect(button.textContent).toBe('60s'));
   expect([button.disabled, $('delete-account-msg').hidden]).toEqual([true, true]);
+  // The next account has not asked for any.
+  becomeUser(2);
+  expect([button.disabled, button.textContent]).toEqual([false, '获取验证码']);
+  setUser(0);
 });
 
 test('who may write is shown as the server has it, and stays when saving fails', async () => {

@@ -44,7 +44,11 @@ interface LikeAnswer {
 const api = <T>(path: string, body?: URLSearchParams) =>
   window.LumoraNativeApp!.fetchJson<T>(path, body && { method: 'POST', body });
 
-async function post(id: string, { on }: Liking): Promise<LikeAnswer> {
+/** By account and work. */
+async function post(key: string, { on }: Liking): Promise<LikeAnswer> {
+  const [user, id] = key.split(':');
+  // It has waited behind an earlier tap.
+  if (Number(user) !== accountId()) throw new Error('account changed');
   const fields = encodeFields({ id, action: 'set', liked: Number(on) });
   const answer = await api<LikeAnswer>('api/work-like.php', fields);
   if (answer?.success !== true) throw new Error(answer?.message);
@@ -112,7 +116,7 @@ function bindLikeButton(core: PlayerCore): void {
     set(track, wish);
     report('ok', { via: 'click', ...told, key: 'lk-click' });
     try {
-      const answer = await commit(trackId, wish, before);
+      const answer = await commit(`${accountId()}:${trackId}`, wish, before);
       if (answer === superseded || !sameAccount()) return;
       const held = { on: Boolean(answer.liked), count: answer.like_count ?? wish.count };
       set(track, held);

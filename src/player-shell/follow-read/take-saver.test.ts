@@ -144,10 +144,7 @@ test.each(['waits', 'saves again'])('a late answer settles the take once while t
   if (does === 'saves again') saver.question.pick('save');
   succeed({ takeId: 60 });
   await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  expect(stageRead).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ take_id: 60, pending: 0 }),
-    1,
-  );
+  expect(stageRead).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ take_id: 60, pending: 0 }), 1);
   expect([isAsked(), save.mock.calls.length, deleteMyRead.mock.calls.length]).toEqual([false, 1, 0]);
 });
 
@@ -163,9 +160,7 @@ test('a take that the phone keeps after a sign-out stands among the recordings o
   saver.question.pick('save');
   userId = 0;
   succeed({ ok: 0, wavPath: '/takes/7.wav' });
-  await vi.waitFor(() =>
-    expect(stageRead).toHaveBeenCalledWith(expect.objectContaining({ pending: 1 }), 1),
-  );
+  await vi.waitFor(() => expect(stageRead).toHaveBeenCalledWith(expect.objectContaining({ pending: 1 }), 1));
 });
 
 test('a kept take whose row finds no room is asked about again, and goes up from its file', async () => {

@@ -73,7 +73,10 @@ export interface Kept<Value> {
   forget(): void;
 }
 
-/** A stored value that goes when its account does. For a key that can't name the account. */
+/**
+ * A stored value that goes when its member does, for a key that can't name them. What a guest has kept
+ * stays when they sign in.
+ */
 export function keepForAccount<Value extends object>(
   key: string,
   nothing: () => Value,
@@ -85,7 +88,7 @@ export function keepForAccount<Value extends object>(
     value = undefined;
     removeStored(key, area);
   };
-  onAccountChange(forget);
+  onAccountChange(({ from }) => void (from && forget()));
   return {
     forget,
     read() {

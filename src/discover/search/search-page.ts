@@ -151,7 +151,9 @@ function attach(hub: Hub): SearchPage {
     });
   }
 
-  onAccountChange(() => {
+  onAccountChange(({ from }) => {
+    // A guest may have signed in to hear what they have found.
+    if (!from) return;
     input.value = '';
     state.query = '';
     if (state.tab === 'search') return void loadSearchLanding();

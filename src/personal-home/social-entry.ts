@@ -1,4 +1,5 @@
 import { installSocialCore } from '../native/account/social-core';
+import { installViewerContext } from '../native/account/viewer-context';
 import { installAvatarHelper } from './avatar-helper';
 import { installDeletedMoments } from './deleted-moments';
 import { installMediaAddresses } from './media-address';
@@ -8,7 +9,6 @@ import { installPageSwitcher } from './page-switcher';
 import { installSocialChrome } from './social-chrome';
 import { installSocialLayers } from './social-layers';
 import { installSocialRegistry } from './social-registry';
-import { installViewerContext } from './viewer-context';
 
 /** The social shell, in the order in which its modules need one another. */
 export const socialShell = [

@@ -1,6 +1,8 @@
 /** The search page lies over the tab that it was opened from. */
+
 import { contentApi, type Hub } from '../../content/hub-box';
 import { neededElement } from '../../kernel/element';
+import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
@@ -8,7 +10,7 @@ import { encodeFields } from '../../kernel/request/request';
 import { flagOf } from '../../kernel/text/ragged';
 import { PLACEHOLDER } from '../../personal-home/header-search';
 import { ask, perPage } from '../requests';
-import { rememberSearch } from './recent-searches';
+import { createRecentSearches } from './recent-searches';
 import { createLanding, LANDING_FAILED, type SearchLanding } from './search-landing';
 import { createResults, type SearchResult } from './search-results';
 
@@ -42,7 +44,8 @@ function attach(hub: Hub): SearchPage {
   const { state } = hub;
   const input = neededElement<HTMLInputElement>('search-input');
   const ranges = [...neededElement('search-duration').querySelectorAll('button')];
-  const landing = createLanding(hub);
+  const searches = createRecentSearches();
+  const landing = createLanding(hub, searches);
   const results = createResults(hub, page => runSearch(asked.query, page));
   const latest = createLatest();
   let asked = { query: '', page: 1 };
@@ -85,7 +88,7 @@ function attach(hub: Hub): SearchPage {
     const asking = ask<SearchResult>(`${contentApi()}/search.php?${encodeFields(fields)}`);
     asked = { query, page };
     Object.assign(state, { mode: 'search', query, cid: 0, zid: 0 });
-    if (query) rememberSearch(query);
+    if (query) searches.remember(query);
     results.begin();
     showView(true);
     try {
@@ -102,15 +105,20 @@ function attach(hub: Hub): SearchPage {
     }
   }
 
+  /** The empty box of the other tabs suggests something. */
+  function restBox(): void {
+    if (input.value.trim()) return;
+    input.placeholder = PLACEHOLDER;
+    window.UserHeaderRotatingSuggestion?.startRotation();
+  }
+
   function leaveSearchPage(): void {
     // Otherwise the keyboard stays, and the next tap on the box opens nothing.
     input.blur();
     // The page opens afresh next time, so it has no place to come back to.
     scrollTo(0, 0);
     void hub.switchTab(state.tabBeforeSearch === 'search' ? 'home' : state.tabBeforeSearch);
-    if (input.value.trim()) return;
-    input.placeholder = PLACEHOLDER;
-    window.UserHeaderRotatingSuggestion?.startRotation();
+    restBox();
   }
 
   function openSearchPage(words = ''): void {
@@ -142,6 +150,16 @@ function attach(hub: Hub): SearchPage {
       void runSearch(asked.query);
     });
   }
+
+  onAccountChange(({ from }) => {
+    // A guest may have signed in to hear what they have found.
+    if (!from) return;
+    input.value = '';
+    state.query = '';
+    if (state.tab === 'search') return void loadSearchLanding();
+    landing.begin();
+    restBox();
+  });
 
   return { setSearchChrome, openSearchPage, leaveSearchPage };
 }

@@ -14,6 +14,8 @@ export const QUIET_APP = {
   endNativePlayerSheetChrome: nothing,
   leaveNativeSurface: nothing,
   openNativeWebSheet: nothing,
+  pingHomeReady: nothing,
+  revealHomeAfterPaint: nothing,
   scheduleReleaseNativePlayerSheet: nothing,
   setNativeActionChrome: nothing,
   setNativeGlBg: nothing,

@@ -181,6 +181,23 @@ test('the second account finds nothing of the first, however slow the server is'
   expect(await left()).toEqual([]);
 }, 120_000);
 
+test("the next account finds nothing of the last one's searches", async () => {
+  const { page, server } = await openApp({ user: 'demo', shell: true });
+  const input = page.locator('#search-input');
+  const recent = page.locator('#search-recent-tags', { hasText: '失眠' });
+  await input.tap();
+  await input.fill('失眠');
+  await input.press('Enter');
+  await page.locator('#search-results-wrap').waitFor();
+  await page.locator('#btn-search-back').tap();
+  expect(await input.inputValue()).toBe('失眠');
+  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  expect(await input.inputValue()).toBe('');
+  await input.tap();
+  await page.locator('#search-hot-wrap').waitFor();
+  expect(await recent.count()).toBe(0);
+});
+
 test('a tab follows the account that another tab has switched to', async () => {
   const { page, server } = await openApp({ user: 'demo' });
   const other = await page.context().newPage();

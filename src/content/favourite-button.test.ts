@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setUser } from '../../test/become-user';
 import { mountMarkup } from '../../test/page';
 import type { WorkTrack } from '../kernel/work';
 import { setUpPlayer } from '../player-shell/core/player-fixture';
@@ -23,9 +24,9 @@ beforeEach(async () => {
     isFavorite: () => new Promise<boolean>(resolve => (tellStored = resolve)),
     toggleFavorite: () => toggleFavorite(),
   } as unknown as Window['LumoraUserWorks'];
+  setUser(1);
   button = favouriteButton({
     player: core,
-    isAppLoggedIn: () => true,
     playerOverlayToast: told,
     refreshUserWorksPanels() {},
   } as Partial<Hub> as Hub);

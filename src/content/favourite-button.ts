@@ -1,4 +1,4 @@
-import { watchAccount } from '../kernel/account';
+import { isMember, watchAccount } from '../kernel/account';
 import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
 import { wholeNumber } from '../kernel/text/whole-number';
@@ -61,7 +61,7 @@ export function favouriteButton(hub: Hub): FavouriteButton {
     if (button) button.hidden = !idOf(track);
     if (!track || !idOf(track)) return;
     const works = window.LumoraUserWorks;
-    if (!hub.isAppLoggedIn() || !works) {
+    if (!isMember() || !works) {
       show(track, false);
       paintHeart(false, '登录后可收藏');
       return;
@@ -77,7 +77,7 @@ export function favouriteButton(hub: Hub): FavouriteButton {
   async function toggleCurrentFavorite(): Promise<void> {
     const { track } = hub.player;
     if (!track || !idOf(track)) return hub.playerOverlayToast('请先播放作品');
-    if (!hub.isAppLoggedIn()) {
+    if (!isMember()) {
       hub.playerOverlayToast('请先登录');
       return hub.openLogin();
     }

@@ -1,12 +1,13 @@
-/** Who is signed in, and who may play what. Guests hear members' readings, and in WeChat the one work that they were sent. */
+/** Who may play what. Guests hear members' readings, and in WeChat the one work that they were sent. */
 
+import { isMember, viewerLevel } from '../kernel/account';
 import { isNativeApp } from '../kernel/native-bridge';
 import { onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage/storage';
 import { GUEST_PLAYER_KEY } from '../kernel/storage/stored-keys';
 import type { WorkTrack } from '../kernel/work';
-import { byId, currentUser, type Hub } from './hub-box';
+import { byId, type Hub } from './hub-box';
 
 export interface GuestRules {
   isAppLoggedIn(): boolean;
@@ -23,17 +24,6 @@ export interface GuestRules {
 
 const isWeChat = () => /MicroMessenger/i.test(navigator.userAgent);
 
-function isAppLoggedIn(): boolean {
-  return Boolean(
-    currentUser().logged_in || window.LMR_SERVER_BOOT?.isLoggedIn || window.UserHeader?.isLoggedIn(),
-  );
-}
-
-function accessLevel(): string {
-  const user = currentUser();
-  return String(user.level || user.user_level || window.LMR_SERVER_BOOT?.level || '');
-}
-
 /** Who signs in there hears the work; who closes the dialog has let go of it. */
 function playOnceSignedIn(hub: Hub, work: WorkTrack): void {
   const settled = new AbortController();
@@ -48,16 +38,16 @@ function playOnceSignedIn(hub: Hub, work: WorkTrack): void {
 }
 
 export function guestRules(hub: Hub): GuestRules {
-  const silence = () => window.LmrWxGuestSilence?.run(hub.player, isWeChat, isAppLoggedIn);
+  const silence = () => window.LmrWxGuestSilence?.run(hub.player, isWeChat, isMember);
 
   return {
-    isAppLoggedIn,
+    isAppLoggedIn: isMember,
     openLogin: () => window.LumoraLoginModal?.show(),
     closeLogin: () => window.LumoraLoginModal?.hide(),
 
     guestMustLogin: work =>
       !(work.square_share_id || work.share_id) &&
-      !isAppLoggedIn() &&
+      !isMember() &&
       !window.LumoraAudioAccess?.isWechatSharePlay(work.id),
 
     async openLoginForOtherWork(work) {
@@ -69,11 +59,11 @@ export function guestRules(hub: Hub): GuestRules {
     },
 
     markWxGuestPlayerUsed() {
-      if (isWeChat() && !isAppLoggedIn()) writeText(GUEST_PLAYER_KEY, '1', 'session');
+      if (isWeChat() && !isMember()) writeText(GUEST_PLAYER_KEY, '1', 'session');
     },
 
     maybeOpenWxGuestLogin(reason) {
-      if (!isWeChat() || isAppLoggedIn() || readText(GUEST_PLAYER_KEY, '', 'session') !== '1') return;
+      if (!isWeChat() || isMember() || readText(GUEST_PLAYER_KEY, '', 'session') !== '1') return;
       silence();
       if (byId('loginModal')?.classList.contains('show')) return;
       probe('login.wx-guest', { reason, key: reason });
@@ -81,7 +71,7 @@ export function guestRules(hub: Hub): GuestRules {
     },
 
     reportAccessDeny(gate, fields = {}) {
-      const level = fields.level || accessLevel() || 'empty';
+      const level = fields.level || viewerLevel() || 'empty';
       probe('access.deny', {
         key: `deny-${gate}`,
         ...fields,

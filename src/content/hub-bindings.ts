@@ -1,9 +1,10 @@
-import { onPageEvent } from '../kernel/page-events';
+import { isMember, viewer } from '../kernel/account';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import { bindDownloadPage } from './download-page';
 import { bindFavouriteButton } from './favourite-button';
 import { startSync } from './hub-boot';
-import { byId, currentUser, type Hub } from './hub-box';
+import { byId, type Hub } from './hub-box';
 import { bindOfflinePanel } from './offline-download';
 import type { ListPage } from './profile-lists';
 
@@ -13,7 +14,7 @@ function onTap(id: string, run: () => unknown): void {
 
 function tapTab(hub: Hub, { action, tab = '' }: DOMStringMap): void {
   if (action === 'random') return void hub.playRandom();
-  if (tab === 'moments' && !hub.isAppLoggedIn()) return;
+  if (tab === 'moments' && !isMember()) return;
   if (tab === 'home') hub.goHome();
   else if (tab === 'discover') hub.openDiscoverFromNav();
   else void hub.switchTab(tab);
@@ -22,7 +23,7 @@ function tapTab(hub: Hub, { action, tab = '' }: DOMStringMap): void {
 
 /** Opens one of the user's lists, or the login dialog for a guest. */
 function openOwnList(hub: Hub, page: ListPage): void {
-  if (hub.isAppLoggedIn()) return hub.openProfileOverlay(page);
+  if (isMember()) return hub.openProfileOverlay(page);
   toast('请先登录');
   hub.openLogin();
 }
@@ -60,10 +61,11 @@ export function bindHub(hub: Hub): void {
 }
 
 export function followAccount(hub: Hub): void {
-  onPageEvent('lmr-account-left', () => {
+  onAccountChange(({ to }) => {
     for (const track of hub.player.queue) delete track._favorited;
     hub.updateFavoriteButton(hub.player.track);
-    if (!currentUser().logged_in) hub.applyProfileView(false);
+    // A sign-in is painted once it is through: until then its dialog stays.
+    if (!to) hub.applyProfileView(false);
   });
   onPageEvent('lumora-auth-guest', () => {
     hub.paintLoggedOutProfile();
@@ -72,12 +74,11 @@ export function followAccount(hub: Hub): void {
   });
   onPageEvent('lumora-auth-changed', () => {
     // The server takes its time; someone may have signed in again meanwhile.
-    if (!currentUser().logged_in) hub.paintLoggedOutProfile();
+    if (!isMember()) hub.paintLoggedOutProfile();
   });
   onPageEvent('lumora-login-success', async user => {
     // Who it is stands in the record already; the server may take its time to tell the rest.
-    hub.applyProfileView(true, currentUser());
-    hub.updateFavoriteButton(hub.player.track);
+    hub.applyProfileView(true, viewer());
     await hub.refreshProfile(true);
     if (!(user && 'isReturn' in user)) toast('登录成功');
     window.LumoraLibrary?.onTabShow();

@@ -1,5 +1,6 @@
 /** From loaded scripts to the first screen. Nothing here waits for the network. */
 
+import { isMember, isUnconfirmed, viewer } from '../kernel/account';
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { sentenceOf } from '../kernel/request/message-of';
@@ -10,7 +11,7 @@ import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
 import type { WorkTrack } from '../kernel/work';
 import { loadCategories } from './category-groups';
-import { contentApi, currentUser, type Hub, isTab, libraryApi } from './hub-box';
+import { contentApi, type Hub, isTab, libraryApi } from './hub-box';
 import { readPersistedWebTab, reportTabRestore } from './web-tab';
 
 const RETRY_MS = 2000;
@@ -18,11 +19,7 @@ const PLAYER_LINK_MS = 300;
 const VIDEO_LINK_MS = 400;
 
 /** The server could not tell who the user is, or took them for a guest, and yet there is a session. */
-function mayBeSignedIn(): boolean {
-  const known = window.LMR_BOOTSTRAP;
-  const isUnclear = known?.unknown || known?.user?.logged_in === false;
-  return Boolean(isUnclear && readText(SESSION_KEY));
-}
+const mayBeSignedIn = () => (isUnconfirmed() || !isMember()) && readText(SESSION_KEY) !== '';
 
 function armAuthRetry(hub: Hub): void {
   let last = 0;
@@ -37,7 +34,7 @@ function armAuthRetry(hub: Hub): void {
 
 /** Brings the library of a signed-in user up to date. What fails, the log hears of from there. */
 export function startSync(): void {
-  if (currentUser().logged_in) window.LumoraSync?.init().catch(() => {});
+  if (isMember()) window.LumoraSync?.init().catch(() => {});
 }
 
 function startHome(hub: Hub): void {
@@ -96,7 +93,7 @@ async function playLinkedWork(hub: Hub, id: number): Promise<void> {
 
 function followLinks(hub: Hub, address: URLSearchParams): void {
   const idOf = (name: string) => wholeNumber(address.get(name));
-  if (address.get('need_login') === '1' && !hub.isAppLoggedIn()) {
+  if (address.get('need_login') === '1' && !isMember()) {
     void hub.switchTab('profile');
     hub.openLogin();
   }
@@ -111,8 +108,7 @@ export function bootHub(hub: Hub): void {
   const app = window.LumoraNativeApp;
   const address = new URLSearchParams(location.search);
   document.documentElement.classList.toggle('lmr-web', !isNativeApp());
-  // The page may know its user before the phone does.
-  if (hub.isAppLoggedIn()) hub.applyProfileView(true, { ...window.LMR_SERVER_BOOT, ...currentUser() });
+  if (isMember()) hub.applyProfileView(true, viewer());
   armAuthRetry(hub);
   // The home page asks for its first blocks while it starts; only the page in view need not wait.
   window.LmrFetchLane?.setFocus('home');

@@ -3,7 +3,6 @@
 import type { DiscoverTab } from '../discover/discover-tab';
 import type { SearchPage } from '../discover/search/search-page';
 import type { WorkList } from '../discover/work-list';
-import type { UserRecord } from '../kernel/user';
 import type { WorkTrack } from '../kernel/work';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { PlayEntries } from '../player-shell/entries/play-entries';
@@ -91,11 +90,6 @@ export function startingState(): HubState {
     query: '',
   };
 }
-
-const GUEST = { logged_in: false };
-
-/** Who uses the app; a guest also when the native runtime has not loaded. */
-export const currentUser = (): UserRecord => window.LumoraNativeApp?.currentUser() ?? GUEST;
 
 export const contentApi = () => window.LMR_CONTENT_CONFIG!.contentApiBase;
 export const libraryApi = () => `${window.LMR_CONTENT_CONFIG!.apiBase}/api/library`;

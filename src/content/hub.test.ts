@@ -46,7 +46,7 @@ test.each([
 ])('%s', (_name, logged_in, work, mustLogin) => {
   window.LumoraNativeApp = {
     ...QUIET_APP,
-    currentUser: () => ({ logged_in }),
+    currentUser: () => ({ logged_in, id: Number(logged_in) }),
   } as unknown as Window['LumoraNativeApp'];
   expect(guestRules({} as Hub).guestMustLogin(work)).toBe(mustLogin);
 });
@@ -55,7 +55,7 @@ test('a sign-out that the server confirms late leaves alone who has signed in si
   let logged_in = true;
   window.LumoraNativeApp = {
     ...QUIET_APP,
-    currentUser: () => ({ logged_in }),
+    currentUser: () => ({ logged_in, id: Number(logged_in) }),
   } as unknown as Window['LumoraNativeApp'];
   const paintLoggedOutProfile = vi.fn();
   followAccount({ paintLoggedOutProfile } as Partial<Hub> as Hub);

@@ -1,4 +1,5 @@
 /** What the events of the player change on screen, and the way into the full player and out of it. */
+import { isMember } from '../kernel/account';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
@@ -177,7 +178,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
 
   function onCloseFull(): void {
     // The address is what lets a guest hear the work.
-    if (hub.isAppLoggedIn()) leaveLinkedWork();
+    if (isMember()) leaveLinkedWork();
     hub.maybeOpenWxGuestLogin('close');
   }
 

@@ -1,7 +1,8 @@
 /** The card on the profile tab that says who is signed in. */
+import { isMember, viewer } from '../kernel/account';
 import { pause } from '../kernel/pause';
 import type { UserRecord } from '../kernel/user';
-import { byId, currentUser, type Hub } from './hub-box';
+import { byId, type Hub } from './hub-box';
 
 export interface ProfileHeader {
   applyProfileView(loggedIn: boolean, user?: Partial<UserRecord>): void;
@@ -55,8 +56,6 @@ export function profileHeader(hub: Hub): ProfileHeader {
   let retries = 0;
 
   function applyProfileView(loggedIn: boolean, user: Partial<UserRecord> = {}): void {
-    document.documentElement.classList.toggle('lmr-logged-in', loggedIn);
-    document.body.classList.toggle('lmr-logged-in', loggedIn);
     if (loggedIn) hub.closeLogin();
     const video = document.querySelector<HTMLElement>('[data-home-page="video"]');
     if (video) video.hidden = !loggedIn;
@@ -81,8 +80,7 @@ export function profileHeader(hub: Hub): ProfileHeader {
       const answer = await window.LumoraNativeApp!.bootstrap(force);
       // Not knowing who the user is says nothing about them: the card keeps what it shows.
       if (answer?.unknown && !(await isKnownLater())) return hub.refreshUserWorksPanels();
-      const user = currentUser();
-      applyProfileView(user.logged_in, user);
+      applyProfileView(isMember(), viewer());
       hub.refreshUserWorksPanels();
       void window.LumoraAppBuildInfo?.refresh();
       window.LmrProfileCenter?.paintUpdateDots();

@@ -1,4 +1,5 @@
 /** The pages behind the profile tab: plays, favourites, own recordings, the app itself. */
+import { isMember } from '../kernel/account';
 import { toast } from '../kernel/toast';
 import type { WorkTrack } from '../kernel/work';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../profile/profile-overlays';
@@ -19,7 +20,7 @@ export function profileLists(hub: Hub): ProfileLists {
   PAGES.forEach(bindBackButton);
 
   const context = (): UserWorksContext => ({
-    loggedIn: hub.isAppLoggedIn(),
+    loggedIn: isMember(),
     toast,
     onPlay(item) {
       if (!item?.id) return;

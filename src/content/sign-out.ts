@@ -17,7 +17,6 @@ export function signOut(hub: Hub): SignOut {
     paintLoggedOutProfile() {
       window.LumoraSync?.clearOnLogout();
       hub.applyProfileView(false);
-      window.UserHeader?.refreshStatus();
       void window.LumoraAppBuildInfo?.refresh();
     },
     afterLogoutCloseSettings() {

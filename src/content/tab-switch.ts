@@ -1,5 +1,6 @@
 /** One main panel at a time, and what each tab does when it comes into view. */
 
+import { isMember } from '../kernel/account';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
@@ -45,7 +46,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
   async function switchTab(name: string): Promise<void> {
     const askedAt = Date.now();
     let tab: Tab = isTab(name) ? name : 'home';
-    if (tab === 'moments' && !hub.isAppLoggedIn()) {
+    if (tab === 'moments' && !isMember()) {
       hub.reportAccessDeny('moments-tab', { level: 'guest', key: 'deny-moments-tab' });
       tab = 'home';
     }
@@ -105,7 +106,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
     else window.LmrHomeShell?.onHomeTabHide?.();
     if (tab === 'discover') (hub.state.mode === 'list' ? hub.showDiscoverList : hub.showDiscoverBrowse)();
     if (tab === 'library') window.LumoraLibrary?.onTabShow();
-    if (['profile', 'moments', 'discover'].includes(tab) && hub.isAppLoggedIn()) {
+    if (['profile', 'moments', 'discover'].includes(tab) && isMember()) {
       hub.closeLogin();
       reportOpenLogin();
     }
@@ -121,7 +122,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
     center?.paintUpdateDots();
     window.LmrProgressKeep?.pin();
     await Promise.all([hub.refreshProfile(true), center?.refreshStats()]);
-    if (!byId('panel-profile')?.hidden) window.LumoraUserWorks?.syncQuiet(hub.isAppLoggedIn());
+    if (!byId('panel-profile')?.hidden) window.LumoraUserWorks?.syncQuiet(isMember());
   }
 
   function enterMoments(): void {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { becomeUser, setUser } from '../../test/become-user';
 import type { SentRequest } from '../../test/fake-server';
 import { installHistorySteps } from '../kernel/history/history-steps';
 import { installOverlayStack } from '../native/overlay-stack';
@@ -138,3 +139,24 @@ test('a book stays when its section fails to load, however long that takes', asy
   await expect.poll(() => byId('home-catalog-retry').hidden).toBe(false);
   expect([title(), rows().length]).toEqual(['庄子', 20]);
 });
+
+test.each([true, false])(
+  'what staff may do with an author goes with them, the panel being open: %s',
+  async isOpen => {
+    let answer: () => object | Promise<never> = () => ({
+      success: true,
+      entity: { id: 7, name: '李白', can_recommend: true },
+    });
+    await openHome({ 'catalog.php': () => answer() });
+    setUser(1);
+    const shell = window.LmrHomeShell!;
+    shell.openCatalog!('author', 7);
+    const button = byId('btn-catalog-recommend');
+    await expect.poll(() => button.hidden).toBe(false);
+    if (!isOpen) shell.closeCatalog!();
+    answer = () => new Promise(() => {});
+    becomeUser(2);
+    if (!isOpen) shell.openCatalog!('author', 7);
+    expect(button.hidden).toBe(true);
+  },
+);

@@ -1,6 +1,7 @@
 /** The page of an author, a genre, a type, a collection or a book, over whatever was open before. */
 
 import { neededElement } from '../kernel/element';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import type { FetchError } from '../kernel/request/abort-fetch';
 import { createLatest } from '../kernel/request/latest';
@@ -62,6 +63,8 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   const view = createCatalogView(openChild);
   const recommend = createRecommendButton(home, () => catalog);
   let catalog = CLOSED;
+  /** The page that is open, or on its way. */
+  let wanted: Pick<Catalog, 'kind' | 'id'> = CLOSED;
   /** Where Back leads from a book's section or the like, the nearest last. */
   let before: Place[] = [];
   let isLoading = false;
@@ -174,6 +177,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   /** What is on screen stays until there is something better, or until it has taken too long. */
   async function open(kind: string, id: WorkId, top = 0): Promise<void> {
     const page = { kind, id };
+    wanted = page;
     const isCurrent = latest.begin();
     const isWaiting = () => isCurrent() && isLoading;
     isLoading = true;
@@ -263,6 +267,14 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     });
   }
 
+  // Staff are offered more on it than others.
+  onAccountChange(({ from }) => {
+    if (!from || !isCatalogOpen()) return;
+    const top = scroll.scrollTop;
+    clear();
+    putBack = undefined;
+    void open(wanted.kind, wanted.id, top);
+  });
   neededElement('home-catalog-back').addEventListener('click', () => {
     if (!window.LmrOverlayStack!.closeUntil(layerAt(before.length))) leave();
   });

@@ -1,4 +1,5 @@
 /** The works of the recommend page, and the mark on the one that plays. */
+import { isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { oncePageParsed } from '../kernel/once-page-parsed';
@@ -56,7 +57,7 @@ export function createWorkGrid({ state }: Home): WorkGrid {
   let isShown = latest.begin();
 
   function signAhead(works: readonly WorkTrack[]): void {
-    if (!window.LMR_BOOTSTRAP?.user.logged_in) return;
+    if (!isMember()) return;
     for (const work of works) {
       if (signedAhead.size >= SIGNED_AHEAD) return;
       if (!work.id || signedAhead.has(String(work.id))) continue;

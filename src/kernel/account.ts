@@ -1,15 +1,15 @@
 /**
- * Whose is it? What is asked for an account is of no use to the next:
+ * Who is signed in, and whose is it? Everybody asks here; the record itself belongs to `native/account/`.
+ * What is asked for an account is of no use to the next:
  *
  *   const sameAccount = watchAccount();
  *   const answer = await ask();
  *   if (!sameAccount()) return;
- *
- * What was kept or painted is emptied in `onAccountChange` of ./page-events.
  */
-import { readText } from './storage/storage';
+import { onAccountChange } from './page-events';
+import { type Area, readAnswer, readText, removeStored, writeJson } from './storage/storage';
 import { SESSION_KEY } from './storage/stored-keys';
-import { userIdOf } from './user';
+import { type UserRecord, userIdOf } from './user';
 
 declare global {
   interface Window {
@@ -18,19 +18,86 @@ declare global {
   }
 }
 
-/** The signed-in user's id, for the keys of what is stored or joined; 0 for a guest. */
+const GUEST: UserRecord = { logged_in: false };
+const OWNER = '站长';
+const STAFF = [OWNER, '管理员'];
+const INTERNAL = [...STAFF, '编辑'];
+
+/** A guest also while the native runtime has yet to load. */
+export const viewer = (): UserRecord => window.LumoraNativeApp?.currentUser?.() ?? GUEST;
+
+/** 0 for a guest. */
 export function accountId(): number {
-  const user = window.LumoraNativeApp?.currentUser?.();
-  return user?.logged_in ? userIdOf(user.id) : 0;
+  const user = viewer();
+  return user.logged_in ? userIdOf(user.id) : 0;
 }
 
+export const isMember = (): boolean => accountId() > 0;
+
+export const viewerName = (): string => viewer().nickname || viewer().username || '';
+
+/** Its full address, never empty. */
+export const viewerAvatar = (): string => window.LmrSocialAvatar!(viewer().avatar_url || viewer().avatar);
+
+// The roles only decide what shows: the server checks every right again.
+
+/** Empty for a guest. */
+export const viewerLevel = (): string => (isMember() && (viewer().level || viewer().user_level)) || '';
+export const isOwner = (level = viewerLevel()): boolean => level === OWNER;
+/** The owner and the administrators. */
+export const isStaff = (level = viewerLevel()): boolean => STAFF.includes(level);
+export const isPromoter = (): boolean => isMember() && Boolean(viewer().is_promoter);
+/** Staff, editors, and whoever else may see the figures of the site. */
+export const isInternal = (): boolean =>
+  INTERNAL.includes(viewerLevel()) || Boolean(viewer().can_view_site_stats);
+
+/** The server could not be asked, so who is signed in stays as the page last knew. */
+export const isUnconfirmed = (): boolean => Boolean(window.LMR_BOOTSTRAP?.unknown);
+
 /** A session may go with the requests and the page doesn't know whose: their answers must not be kept. */
-export function isAccountUnknown(): boolean {
-  return !accountId() && Boolean(window.LMR_BOOTSTRAP?.unknown || readText(SESSION_KEY));
-}
+export const isAccountUnknown = (): boolean =>
+  !isMember() && (isUnconfirmed() || readText(SESSION_KEY) !== '');
 
 /** Tells, when asked later, whether the page still has the same account, or still none. */
 export function watchAccount(): () => boolean {
   const generation = window.__lmrLogoutGen;
   return () => generation === window.__lmrLogoutGen;
+}
+
+/** The stored key of what waits on the phone until the account comes back. */
+export const ownKey = (name: string, account = accountId()): string => `${name}:${account}`;
+
+export interface Kept<Value> {
+  read(): Value;
+  write(value: Value): void;
+  forget(): void;
+}
+
+/**
+ * A stored value that goes when its member does, for a key that can't name them. What a guest has kept
+ * stays when they sign in.
+ */
+export function keepForAccount<Value extends object>(
+  key: string,
+  nothing: () => Value,
+  accept: (value: unknown) => boolean,
+  area: Area = 'local',
+): Kept<Value> {
+  let value: Value | undefined;
+  const forget = () => {
+    value = undefined;
+    removeStored(key, area);
+  };
+  onAccountChange(({ from }) => void (from && forget()));
+  return {
+    forget,
+    read() {
+      value ??= readAnswer(key, nothing(), accept, area);
+      return value;
+    },
+    write(next) {
+      value = next;
+      writeJson(key, next, area);
+    },
+  };
 }

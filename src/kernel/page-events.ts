@@ -1,16 +1,22 @@
 /** The events that rooms send one another through the document. */
 
+/** The ids before and after; 0 for a guest. */
+export interface AccountChange {
+  from: number;
+  to: number;
+}
+
 /** Event name → its `detail`. */
 export interface PageEvents {
-  /** Someone has signed in, or the account was switched. The user record is already the new one. `isReturn`: 添加账号 was given up. */
+  /** Another account, by whatever road: told once, when `kernel/account.ts` already answers for the new one. */
+  'lmr-account-changed': AccountChange;
+  /** A sign-in or a switch of accounts is through. `isReturn`: 添加账号 was given up. */
   'lumora-login-success': object;
-  /** The user has signed out. The record is already a guest's. */
+  /** The user has signed out on purpose. */
   'lumora-auth-guest': undefined;
-  /** The member is no longer the page's user, by whatever road: also an expired session, or 添加账号. */
-  'lmr-account-left': undefined;
   /** A sign-out is through on the server too. */
   'lumora-auth-changed': undefined;
-  /** The server has said who the user is. At the start the page may not have known. */
+  /** The server has said who the user is, and may have given them a new session. */
   'lmr-user-confirmed': undefined;
   /** The cloud has brought positions from another phone. */
   'lmr-positions-pulled': undefined;
@@ -39,9 +45,10 @@ export function onPageEvent<Name extends keyof PageEvents>(
   document.addEventListener(name, event => listener((event as CustomEvent).detail), options);
 }
 
-/** After every sign-in, switch of accounts, sign-out and lost session. One change may be told twice. */
-export function onAccountChange(listener: () => void): void {
-  onPageEvent('lmr-account-left', () => listener());
-  onPageEvent('lumora-login-success', () => listener());
-  onPageEvent('lumora-auth-guest', () => listener());
+/** Once for every sign-in, switch of accounts, sign-out and lost session. */
+export function onAccountChange(
+  listener: (change: AccountChange) => void,
+  options?: AddEventListenerOptions,
+): void {
+  onPageEvent('lmr-account-changed', listener, options);
 }

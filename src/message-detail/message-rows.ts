@@ -1,4 +1,5 @@
 /** The bubbles of a thread, with a time wherever the talk paused. */
+import { viewerAvatar } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { dashedDate } from '../kernel/text/relative-time';
@@ -87,7 +88,7 @@ function renderList(thread: Thread, from: number, slides: boolean): DocumentFrag
 /** Copying a row is far cheaper than parsing a thousand. */
 function createBlankRows(thread: Thread, slides: boolean) {
   const sourceOf = avatarSources(thread.viewer);
-  const ownAvatar = window.UserHeader!.getUserData()?.avatar ?? '';
+  const ownAvatar = viewerAvatar();
   const blanks = new Map<string, HTMLElement>();
   return (isMine: boolean, given: string) => {
     const [side, avatar] = isMine ? ['mine', ownAvatar] : ['other', thread.avatar || given];

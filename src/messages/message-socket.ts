@@ -1,5 +1,5 @@
 /** The socket over which the server tells of new messages. It reconnects by itself. */
-import { accountId } from '../kernel/account';
+import { accountId, viewerAvatar, viewerName } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { onReturn } from '../kernel/on-return';
@@ -48,13 +48,12 @@ export const isConnected = () => socket?.readyState === WebSocket.OPEN && owner.
 
 /** Leaves a socket alone that is already the viewer's. */
 export function connect(): void {
-  const viewer = window.UserHeader?.getUserData();
+  const id = accountId();
   const session = readText(SESSION_KEY);
-  if (socket && owner.id === viewer?.id && owner.session === session) return;
+  if (socket && owner.id === id && owner.session === session) return;
   close();
-  owner = { id: viewer?.id ?? 0, session };
-  if (!viewer) return;
-  const { id, username, avatar } = viewer;
+  owner = { id, session };
+  if (!id) return;
   try {
     socket = new WebSocket(socketUrl());
   } catch {
@@ -63,7 +62,7 @@ export function connect(): void {
   }
   socket.onopen = () => {
     delay = FIRST_DELAY_MS;
-    const payload = { user_id: id, username: username || `u${id}`, avatar, session };
+    const payload = { user_id: id, username: viewerName() || `u${id}`, avatar: viewerAvatar(), session };
     socket!.send(JSON.stringify({ type: 'auth', payload }));
     probe('message.ws.up', { reason: 'open', uid: id, key: `u-${id}` });
     for (const listener of listeners) listener.opened?.();

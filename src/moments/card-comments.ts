@@ -1,12 +1,13 @@
 /** The few comments of a moment, opened in place under its card. */
 
+import { isMember } from '../kernel/account';
 import { html, paint } from '../kernel/html';
 import { createLatest } from '../kernel/request/latest';
 import { retryLine } from '../kernel/retry-line';
 import { relativeTime } from '../kernel/text/relative-time';
 import { deleteComment, tellerOf } from './moment-actions';
 import { avatar, levelBadge, onAction, paintNote } from './moment-parts';
-import { mayDelete, needMember, viewer } from './moment-rules';
+import { mayDelete, needMember } from './moment-rules';
 import { act, type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
 
 export function createCardComments(
@@ -39,7 +40,7 @@ export function createCardComments(
       <input id="${id}" class="comment-input lmr-input" type="text" placeholder="写评论..." aria-label="评论" autocomplete="off">
       <button class="comment-send-btn btn-ghost btn-sm" type="button" data-do="send">发送</button>
     </div>`;
-    paint(section, html`<div><div class="empty-state">加载中...</div></div>${viewer().isLoggedIn && box}`);
+    paint(section, html`<div><div class="empty-state">加载中...</div></div>${isMember() && box}`);
     onAction(section, {
       send,
       async 'delete-comment'({ dataset }) {

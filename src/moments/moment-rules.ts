@@ -1,20 +1,15 @@
 /** What the viewer is offered. Whether it is allowed, the server decides. */
+import { accountId, isMember, isStaff } from '../kernel/account';
 
-export function viewer() {
-  window.UserHeader!.refreshStatus();
-  return window.ViewerInfo!;
-}
-
-export const isViewer = (userId: number) => userId > 0 && userId === viewer().id;
+export const isViewer = (userId: number) => userId > 0 && userId === accountId();
 
 /** For a comment, both its writer and the moment's author are owners. */
-export const mayDelete = (...owners: number[]) =>
-  viewer().id > 0 && (viewer().isAdminOrOwner || owners.some(isViewer));
+export const mayDelete = (...owners: number[]) => isMember() && (isStaff() || owners.some(isViewer));
 
 export const mayBlock = (commenter: number, author: number) => isViewer(author) && !isViewer(commenter);
 
 /** True for a member; a guest is told to sign in. */
 export function needMember(tell: (text: string) => void): boolean {
-  if (!viewer().isLoggedIn) tell('请先登录');
-  return viewer().isLoggedIn;
+  if (!isMember()) tell('请先登录');
+  return isMember();
 }

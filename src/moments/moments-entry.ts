@@ -1,4 +1,5 @@
 /** The ways into the moments and the personal homes, which are there before their script is. */
+import { isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { loadScript } from '../kernel/load-script';
@@ -27,7 +28,7 @@ async function withPages(noteIn: string, failed: string, run: (pages: SocialPage
 
 export function installMoments(): void {
   window.initMomentsPage = () => {
-    if (!window.UserHeader!.isLoggedIn()) return;
+    if (!isMember()) return;
     void withPages('momentsList', '加载失败', pages => {
       window.__lmrMomentsInited = true;
       neededElement('momentsList').replaceChildren();

@@ -1,11 +1,11 @@
 /** The moments tab: composer, authors, feed. */
+import { isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { onAccountChange } from '../kernel/page-events';
 import { createDialogLayer } from '../native/account/dialog-layer';
 import { createAuthorFilter } from './author-filter';
 import { bindComposer } from './composer/moment-composer';
 import { onEscape } from './moment-parts';
-import { viewer } from './moment-rules';
 import { createMomentsList } from './moments-list';
 
 declare global {
@@ -38,7 +38,7 @@ export function createMomentsPage(): () => void {
   });
 
   function reload(): void {
-    if (!viewer().isLoggedIn) return;
+    if (!isMember()) return;
     void list.reload();
     filter.load();
   }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { setUser } from '../../test/become-user';
 import { mountMarkup } from '../../test/page';
 import { createMessageRoot, LIST, THREAD } from './message-root';
 
@@ -6,7 +7,7 @@ test('for whoever wants no motion the message pages stand at once', async () => 
   const page = await mountMarkup('messages/message-root.html');
   page.id = 'app';
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
-  window.UserHeader = { isLoggedIn: () => true } as Window['UserHeader'];
+  setUser(1);
   const messages = createMessageRoot();
   const shown = () =>
     [...page.querySelectorAll('section')].filter(pane => pane.offsetWidth).map(pane => pane.id);

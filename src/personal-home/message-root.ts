@@ -1,4 +1,5 @@
 /** The layer that holds the message pages: conversations, one thread, and the two pages of notifications. */
+import { isMember } from '../kernel/account';
 import { pushEntry, stepBack } from '../kernel/history/history-steps';
 import { takeFocus } from '../kernel/history/take-focus';
 import { CLOSED, createMessageSlide, type Offsets } from './message-slide';
@@ -90,7 +91,7 @@ export function createMessageRoot(): MessageRoot {
 
   function showMessagePane(id: string, bodyClass: string): HTMLElement | null {
     const isList = id === LIST.id;
-    if (isList && !window.UserHeader?.isLoggedIn()) {
+    if (isList && !isMember()) {
       window.LmrSocialUser?.showLogin();
       return null;
     }

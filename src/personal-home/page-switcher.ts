@@ -1,5 +1,6 @@
 /** The one way between the social screens, and back out of them. */
 
+import { isMember } from '../kernel/account';
 import { html, paint } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { wholeNumber } from '../kernel/text/whole-number';
@@ -39,7 +40,7 @@ function leaveFor(tab: string): void {
 }
 
 function needSignIn(): boolean {
-  if (window.UserHeader!.isLoggedIn()) return false;
+  if (isMember()) return false;
   window.LmrSocialUser!.showLogin();
   return true;
 }

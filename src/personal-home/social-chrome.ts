@@ -1,7 +1,7 @@
 /** The top bar, and links that older pages of the web site have left in texts. */
 
 import { oncePageParsed } from '../kernel/once-page-parsed';
-import { onAccountChange, onPageEvent } from '../kernel/page-events';
+import { onAccountChange } from '../kernel/page-events';
 import { bindHeaderSearch } from './header-search';
 
 const TURN_MS = 300;
@@ -77,9 +77,6 @@ function startChrome(): void {
   }
   const { pollUnread, updateUnreadBadge } = window.LmrSocialMessage!;
   void pollUnread();
-  // A phone that has only a session learns from the server whose it is.
-  if (!window.UserHeader!.isLoggedIn())
-    onPageEvent('lmr-user-confirmed', () => void pollUnread(), { once: true });
   window.LmrCycleTable?.every(UNREAD_KEY, pollUnread);
   onAccountChange(() => {
     updateUnreadBadge(0);

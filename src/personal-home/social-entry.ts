@@ -1,5 +1,6 @@
 import { installMediaAddresses } from '../kernel/assets/media-address';
 import { installSocialCore } from '../native/account/social-core';
+import { installViewerContext } from '../native/account/viewer-context';
 import { installAvatarHelper } from './avatar-helper';
 import { installDeletedMoments } from './deleted-moments';
 import { installMessageRoot } from './message-root';
@@ -8,7 +9,6 @@ import { installPageSwitcher } from './page-switcher';
 import { installSocialChrome } from './social-chrome';
 import { installSocialLayers } from './social-layers';
 import { installSocialRegistry } from './social-registry';
-import { installViewerContext } from './viewer-context';
 
 /** The social shell, in the order in which its modules need one another. */
 export const socialShell = [

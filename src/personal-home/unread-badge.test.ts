@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { setUser } from '../../test/become-user';
 import { fakeServer, noNetwork } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { installNativeConfig } from '../native/native-config';
@@ -11,7 +12,7 @@ test.each([
 ])('the badge after %s', async (_name, answer, shown) => {
   await mountMarkup('content/header.html');
   installNativeConfig();
-  vi.stubGlobal('UserHeader', { isLoggedIn: () => true });
+  setUser(1);
   fakeServer({ api: answer });
   updateUnreadBadge(3);
   await pollUnread();

@@ -1,3 +1,4 @@
+import { isMember } from '../kernel/account';
 import { createLatest } from '../kernel/request/latest';
 import { requestJson, type ServerAnswer } from '../kernel/request/request';
 import { labelWithCount } from '../kernel/text/counted-label';
@@ -29,7 +30,7 @@ export function updateUnreadBadge(value: unknown): void {
 /** A failed poll leaves what the badge shows. */
 export async function pollUnread(): Promise<void> {
   const isLatest = latest.begin();
-  if (!window.UserHeader?.isLoggedIn()) return updateUnreadBadge(0);
+  if (!isMember()) return updateUnreadBadge(0);
   const url = window.LmrNativeConfig!.absApi('api/get-unread-messages.php');
   const answer = await requestJson<UnreadAnswer | null>(url).catch(() => null);
   const count = answer?.success === false ? undefined : (answer?.unread_count ?? answer?.total_unread);

@@ -1,5 +1,6 @@
 /** "关于Lumora" with its legal documents, and "注销账号". */
 
+import { accountId } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
@@ -13,7 +14,6 @@ import { button, empty, messageLine, onTap, typedIn, write } from '../native/acc
 import { openLegalPage } from '../native/account/legal-page';
 import { openAboutVersions } from '../updates/settings/update-rows';
 import {
-  currentUserId,
   digitsOf,
   maskPhone,
   NO_PHONE,
@@ -85,7 +85,7 @@ function bindDeletion(): void {
     });
     if (!removed) return;
     // The session has ended with the account; now the phone forgets both.
-    const id = currentUserId();
+    const id = accountId();
     closeOverlay('profile-delete-account');
     closeOverlay('profile-settings');
     const leaving = window.LmrNativeAuth!.logout();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { becomeUser, setUser } from '../../test/become-user';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { installHistorySteps } from '../kernel/history/history-steps';
@@ -31,6 +32,7 @@ beforeEach(async () => {
   localStorage.clear();
   toasts.length = 0;
   window.LMR_BOOTSTRAP = undefined;
+  window.LMR_SERVER_BOOT = undefined;
   window.LumoraBridge = undefined;
   for (const part of [
     'profile-panel',
@@ -112,15 +114,14 @@ test.each([
 });
 
 test('the next user of the phone finds nothing of the last, though the server keeps silent', async () => {
-  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 1 };
+  setUser(1);
   await open('btn-settings-account', BOUND);
   await vi.waitFor(() => expect($('account-nickname-value').textContent).toBe('demo'));
-  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2 };
-  document.dispatchEvent(new Event('lmr-account-left'));
+  becomeUser(2);
   fakeServer({ api: noNetwork });
   $('btn-settings-account').click();
   expect($('profile-account-overlay').textContent).not.toMatch(/demo|138|lumora\.example/);
-  window.LMR_SERVER_BOOT = undefined;
+  setUser(0);
 });
 
 test('the old e-mail is asked where there is one, else the phone', async () => {
@@ -165,6 +166,10 @@ test('a code that was refused can be asked for again at once, one on its way not
   button.click();
   await vi.waitFor(() => expect(button.textContent).toBe('60s'));
   expect([button.disabled, $('delete-account-msg').hidden]).toEqual([true, true]);
+  // The next account has not asked for any.
+  becomeUser(2);
+  expect([button.disabled, button.textContent]).toEqual([false, '获取验证码']);
+  setUser(0);
 });
 
 test('who may write is shown as the server has it, and stays when saving fails', async () => {
@@ -206,6 +211,7 @@ test.each([
 });
 
 test('without an answer the pages show what they knew, or say so, and never "nothing is bound"', async () => {
+  setUser(1);
   const texts = () =>
     ['account-phone-mask', 'account-wx-mask', 'dm-allow-state'].map(id => $(id).textContent);
   const visit = () => ['btn-settings-account', 'btn-settings-privacy'].map(id => $(id).click());
@@ -221,7 +227,7 @@ test('without an answer the pages show what they knew, or say so, and never "not
   visit();
   await vi.waitFor(() => expect(texts()).toEqual(known));
 
-  document.dispatchEvent(new Event('lmr-account-left'));
+  becomeUser(0);
   visit();
   await vi.waitFor(() => expect(texts()).toEqual(Array(3).fill('加载失败，请重试')));
   expect(['dm-check-all', 'dm-check-system', 'wxBindManageBind'].filter(id => !$(id).hidden)).toEqual([]);
@@ -264,5 +270,4 @@ test('a first binding bears a list that is null, and through an account leaves n
   $('wxBindAccountLogin').click();
   await vi.waitFor(() => expect(shown('wx-bind')).toBe(false));
   expect([localStorage['lmr_wx_bind_ticket'], $('wxBindPhone').value]).toEqual([undefined, '']);
-  window.LMR_SERVER_BOOT = undefined;
 });

@@ -1,6 +1,6 @@
 /** "账号与安全" and what of the account shows on the profile card: avatar, name and signature. */
 
-import { watchAccount } from '../kernel/account';
+import { accountId, viewerName, watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { EMPTY_PICTURE } from '../kernel/empty-picture';
 import { declareIsland, openIsland } from '../kernel/open-island';
@@ -10,7 +10,6 @@ import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import {
-  currentUserId,
   forgetAnswers,
   maskEmail,
   maskPhone,
@@ -69,7 +68,7 @@ export function paintDefaultNameEdit(username: string): void {
 }
 
 function needUser(): number {
-  const id = currentUserId();
+  const id = accountId();
   if (!id) toast('请先登录');
   return id;
 }
@@ -87,7 +86,7 @@ async function upload(picture: File): Promise<void> {
     message?: string;
   }
   const sameAccount = watchAccount();
-  const username = window.UserInfo?.username || window.LMR_SERVER_BOOT?.username;
+  const username = viewerName();
   const fields = { avatar: picture, ...(username && { username }) };
   const answer = await postParts<Answer>('api/upload_avatar.php', fields).catch(
     (error): Answer => ({ message: error instanceof SyntaxError ? '' : '头像上传失败' }),
@@ -164,7 +163,8 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
 function showNewName(name: string): void {
   write('profile-name', name);
   paintDefaultNameEdit(name);
-  if (window.UserInfo) window.UserInfo.username = name;
+  // The record has the name from the server.
+  void window.LmrNativeBootstrap!.bootstrap(true);
 }
 
 export function bindAccountSettings(): void {

@@ -1,7 +1,7 @@
 /** "播放" in the settings. The row for play positions belongs to the library. */
+import { isStaff } from '../kernel/account';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
-import { isStaff } from '../native/account/roles';
 import { bindOverlay, isOverlayOpen } from './profile-overlays';
 import { bindPreferenceChart } from './statistics/preference-chart';
 

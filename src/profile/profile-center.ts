@@ -1,7 +1,6 @@
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { flag, probe } from '../kernel/probe';
 import { runList } from '../kernel/run-list';
-import { syncAdminVisibility } from '../native/account/roles';
 import { bindUpdateRows, paintUpdateDots, showLatestBubble } from '../updates/settings/update-rows';
 import { bindAboutAndDeletion } from './about-and-deletion';
 import { bindAccountSettings, paintDefaultNameEdit } from './account-settings';
@@ -13,6 +12,7 @@ import { initPlaybackSettings } from './playback-settings';
 import { bindPrivacySettings } from './privacy-settings';
 import { sealClosedOverlays } from './profile-modals';
 import { hideOverlay } from './profile-overlays';
+import { syncAdminVisibility } from './staff/staff-entries';
 import { initStaffPages } from './staff/staff-pages';
 import { loadLibrarySize } from './statistics/library-size';
 import {

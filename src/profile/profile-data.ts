@@ -1,10 +1,9 @@
 /** The signed-in user's own account: what the server keeps of it, and how it is changed and shown. */
 
-import { watchAccount } from '../kernel/account';
+import { accountId, watchAccount } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { mendAnswer } from '../kernel/request/mend-answer';
 import type { ServerAnswer } from '../kernel/request/request';
-import { userIdOf } from '../kernel/user';
 
 export interface ProfileRow {
   username?: string;
@@ -22,17 +21,12 @@ const NOT_BOUND = '未绑定';
 export const NO_PHONE = '请先绑定手机号';
 export const NOT_LOADED = '加载失败，请重试';
 
-/** 0 for a guest. A user whom the server could not confirm is still the page's user. */
-export function currentUserId(): number {
-  return userIdOf(window.LumoraNativeApp?.currentUser().id) || userIdOf(window.LMR_SERVER_BOOT?.userId);
-}
-
 /** Goes through the lane of the profile: equal questions are asked once, and the open page goes first. */
 export async function apiGet<T>(path: string): Promise<T | null> {
   const ask = () => window.LmrNativeBootstrap!.fetchJson<T>(path);
   const lane = window.LmrFetchLane;
   // The next account must not join a request of the last one.
-  return lane ? lane.run(`${path}#${currentUserId()}`, 2, ask, 'profile') : ask();
+  return lane ? lane.run(`${path}#${accountId()}`, 2, ask, 'profile') : ask();
 }
 
 /** The last good answers about the signed-in user, by path. */

@@ -1,13 +1,13 @@
 /** "切换账号": the accounts that have signed in on this phone. */
 
+import { accountId, isMember, viewer } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
-import { onPageEvent } from '../kernel/page-events';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import type { DeviceAccount } from '../native/account/device-accounts';
 import { onTap } from '../native/account/form-parts';
-import { currentUserId } from './profile-data';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from './profile-overlays';
 
 const PAGE = 'profile-switch-account';
@@ -23,7 +23,7 @@ function signInAs(name: string): void {
 function paintList(): void {
   const list = element('switch-account-list')!;
   const rows = accounts().readDeviceAccounts();
-  const current = currentUserId();
+  const current = accountId();
   if (!rows.length) {
     paint(list, html`<p class="lmr-settings-empty">这台机还没有保存过账号。登录过的账号会出现在这里。</p>`);
     return;
@@ -41,7 +41,7 @@ async function switchTo(id: number): Promise<void> {
   const account = accounts()
     .readDeviceAccounts()
     .find(row => row.id === id);
-  const cur = currentUserId();
+  const cur = accountId();
   if (!account || id === cur) return;
   probe('account.switch', { reason: 'switch-tap', key: String(id), uid: id, cur });
   try {
@@ -58,8 +58,7 @@ async function switchTo(id: number): Promise<void> {
 }
 
 export function openSwitchAccounts(): void {
-  const user = window.LmrNativeAuth!.currentUser();
-  if (user.logged_in) accounts().rememberDeviceAccount(user);
+  if (isMember()) accounts().rememberDeviceAccount(viewer());
   paintList();
   showOverlay(PAGE);
 }
@@ -88,7 +87,7 @@ export function bindSwitchAccount(): void {
     // The dialog may have given way to the binding of a WeChat user.
     setTimeout(() => isOverlayOpen('wx-bind') || accounts().cancelAddDeviceAccount());
   });
-  onPageEvent('lumora-login-success', () => {
+  onAccountChange(() => {
     if (isOverlayOpen(PAGE)) paintList();
   });
 }

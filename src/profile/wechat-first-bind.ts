@@ -1,12 +1,12 @@
 /** Ties a WeChat user who has no account here yet to a phone number, or to an account that exists. */
 
+import { accountId } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { emitPageEvent } from '../kernel/page-events';
 import { readText, removeStored } from '../kernel/storage/storage';
 import { isCode } from '../native/account/code-button';
 import { empty, field, messageLine, onTap, typedIn } from '../native/account/form-parts';
-import { currentUserId } from './profile-data';
 import { bindBackButton, closeOverlay, hideOverlay, showOverlay } from './profile-overlays';
 import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
@@ -33,7 +33,7 @@ function close(): void {
   hideOverlay(PAGE);
   forget();
   // Left without an account: the one that made room for it comes back.
-  if (!currentUserId()) void window.LmrNativeAccounts!.cancelAddDeviceAccount();
+  if (!accountId()) void window.LmrNativeAccounts!.cancelAddDeviceAccount();
 }
 
 export function openBindFlow(): void {
@@ -49,7 +49,7 @@ async function enter(answer: BindAnswer): Promise<void> {
   removeStored(TICKET_KEY);
   await window.LmrNativeAuth!.handleLoginResult(answer);
   closeOverlay(PAGE);
-  const detail = { source: 'wx-bind', id: currentUserId() };
+  const detail = { source: 'wx-bind', id: accountId() };
   emitPageEvent('lumora-login-success', detail);
 }
 

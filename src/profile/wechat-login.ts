@@ -1,12 +1,12 @@
 /** Every road through WeChat: the phone brings the user back here, whatever was asked for. */
 
+import { accountId } from '../kernel/account';
 import { element } from '../kernel/element';
 import { emitPageEvent, onPageEvent } from '../kernel/page-events';
 import { NO_NETWORK } from '../kernel/request/request';
 import { writeText } from '../kernel/storage/storage';
 import { toast } from '../kernel/toast';
 import { onTap } from '../native/account/form-parts';
-import { currentUserId } from './profile-data';
 import { bindFirstBinding, openBindFlow, TICKET_KEY } from './wechat-first-bind';
 import { bindWechatManagement, finishBinding, openManage } from './wechat-manage';
 import { isAvailable, type Purpose, sayNotice, startWxLogin } from './wechat-services';
@@ -66,7 +66,7 @@ async function enter(session = ''): Promise<void> {
     return toast(NO_NETWORK);
   }
   window.LumoraLoginModal?.hide();
-  const detail = { source: 'wx', id: currentUserId() };
+  const detail = { source: 'wx', id: accountId() };
   emitPageEvent('lumora-login-success', detail);
 }
 
@@ -74,7 +74,7 @@ async function enter(session = ''): Promise<void> {
 async function beginBinding({ session, ticket }: WxLoginResult): Promise<void> {
   if (ticket) writeText(TICKET_KEY, ticket);
   if (session) {
-    if (currentUserId()) await window.LmrNativeAccounts!.beginAddDeviceAccount();
+    if (accountId()) await window.LmrNativeAccounts!.beginAddDeviceAccount();
     writeText(window.LmrNativeSession!.SESSION_KEY, session);
     void window.LmrNativeSession!.syncNativeSessionCookie(session);
   }

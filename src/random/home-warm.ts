@@ -2,7 +2,7 @@
  * While the user looks at the home page: the mini player gets the work heard last, silent, where it was left,
  * and random listening gets its first works.
  */
-import { watchAccount } from '../kernel/account';
+import { isMember, watchAccount } from '../kernel/account';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
@@ -39,8 +39,6 @@ interface History extends ServerAnswer {
 const HISTORY = 'api/library/history.php';
 const REST_MS = 200;
 const PACK = 10;
-
-const isMember = () => window.LumoraNativeApp?.currentUser().logged_in === true;
 
 /** Without an answer, as the phone remembers it. */
 async function lastHeard(): Promise<WorkTrack | undefined> {
@@ -81,7 +79,7 @@ function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number, loadin
     isTouched ||= Math.abs(seconds - at) > 1;
   });
   const isWaiting = () => !isTouched && !core.wantsPlaying() && sameWork(core.track, track);
-  onPageEvent('lmr-account-left', () => void (isWaiting() && core.load(null)), { once: true });
+  onAccountChange(() => void (isWaiting() && core.load(null)), { once: true });
   const follow = async () => {
     await loading;
     const left = await leftAt(track);

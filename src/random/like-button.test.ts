@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { becomeUser } from '../../test/become-user';
 import { mountMarkup } from '../../test/page';
 import { QUIET_APP } from '../../test/quiet-app';
 import type { WorkTrack } from '../kernel/work';
@@ -11,7 +12,6 @@ import { installLikeButton } from './like-button';
 type Settle = (answer: object | Error) => void;
 
 let core: PlayerCore;
-let user: number;
 let asked: string[];
 let posts: { liked: string | null; settle: Settle }[];
 const overlayToast = vi.fn();
@@ -29,13 +29,12 @@ function play(id: number): WorkTrack {
 beforeEach(async () => {
   await mountMarkup('player-shell/full/full-player.html');
   ({ core } = setUpPlayer());
-  user = 1;
   asked = [];
   posts = [];
   overlayToast.mockClear();
   window.LumoraNativeApp = {
     ...QUIET_APP,
-    currentUser: () => ({ logged_in: true, id: user }),
+    currentUser: () => ({ logged_in: true, id: 1 }),
     overlayToast,
     fetchJson(path: string, request?: { body: URLSearchParams }) {
       if (!request) {
@@ -57,10 +56,23 @@ test('one question tells thumb and counts; another user asks again', async () =>
   core.emit('trackchange', track);
   await settled();
   expect([asked, shown()]).toEqual([['api/work-like-get.php?id=7'], [false, '5']]);
-  user = 2;
-  document.dispatchEvent(new Event('lumora-login-success'));
+  becomeUser(2);
   await settled();
   expect(asked).toHaveLength(2);
+});
+
+test("the next account never sees the last one's like, though the server keeps silent", async () => {
+  const track = play(7);
+  core.queue = [track];
+  await settled();
+  button().click();
+  await settled();
+  window.LumoraNativeApp!.fetchJson = () => new Promise(() => {});
+  becomeUser(2);
+  expect(shown()[0]).toBe(false);
+  posts[0]!.settle({ success: true, liked: true, like_count: 6 });
+  await settled();
+  expect(shown()[0]).toBe(false);
 });
 
 test('a thumb that was tapped before the server has told stays', async () => {

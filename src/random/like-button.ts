@@ -1,5 +1,6 @@
 /** The thumb beside the heart. It answers at once; the server follows with the newest tap. */
 
+import { accountId, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { onAccountChange } from '../kernel/page-events';
@@ -43,7 +44,11 @@ interface LikeAnswer {
 const api = <T>(path: string, body?: URLSearchParams) =>
   window.LumoraNativeApp!.fetchJson<T>(path, body && { method: 'POST', body });
 
-async function post(id: string, { on }: Liking): Promise<LikeAnswer> {
+/** By account and work. */
+async function post(key: string, { on }: Liking): Promise<LikeAnswer> {
+  const [user, id] = key.split(':');
+  // It has waited behind an earlier tap.
+  if (Number(user) !== accountId()) throw new Error('account changed');
   const fields = encodeFields({ id, action: 'set', liked: Number(on) });
   const answer = await api<LikeAnswer>('api/work-like.php', fields);
   if (answer?.success !== true) throw new Error(answer?.message);
@@ -69,7 +74,7 @@ const report = (reason: string, fields: object) => probe('player.like', { reason
 function bindLikeButton(core: PlayerCore): void {
   const commit = createCommits(post);
   /** What the server was asked last, and in whose name. */
-  let question: { track: WorkTrack; user: unknown } | null = null;
+  let question: { track: WorkTrack; user: number } | null = null;
 
   function set(track: WorkTrack, { on, count }: Liking): void {
     track.is_liked = on;
@@ -80,7 +85,7 @@ function bindLikeButton(core: PlayerCore): void {
   /** One question tells the thumb and both counts. */
   async function show(track: WorkTrack | null): Promise<void> {
     paint(track);
-    const user = window.LumoraNativeApp!.currentUser().id;
+    const user = accountId();
     if (!track || !idOf(track) || (question?.track === track && question.user === user)) return;
     const mine = { track, user };
     const { is_liked, fav_count } = track;
@@ -105,17 +110,19 @@ function bindLikeButton(core: PlayerCore): void {
     const trackId = idOf(track);
     if (!track || !trackId) return report('no-track', { via: 'click', key: 'lk-none' });
     const before = { on: Boolean(track.is_liked), count: track.like_count ?? 0 };
+    const sameAccount = watchAccount();
     const wish = { on: !before.on, count: Math.max(0, before.count + (before.on ? -1 : 1)) };
     const told = { trackId, gen: flag(wish.on) };
     set(track, wish);
     report('ok', { via: 'click', ...told, key: 'lk-click' });
     try {
-      const answer = await commit(trackId, wish, before);
-      if (answer === superseded) return;
+      const answer = await commit(`${accountId()}:${trackId}`, wish, before);
+      if (answer === superseded || !sameAccount()) return;
       const held = { on: Boolean(answer.liked), count: answer.like_count ?? wish.count };
       set(track, held);
       report(held.on ? 'on' : 'off', { ...told, liked: flag(held.on), likeN: held.count, key: 'lk-t' });
     } catch (error) {
+      if (!sameAccount()) return;
       const { held, message } = error as NotCommitted<Liking>;
       set(track, held ?? before);
       report('fail', { ...told, err: message.slice(0, 80), key: 'lk-fail' });
@@ -125,7 +132,10 @@ function bindLikeButton(core: PlayerCore): void {
 
   core.on('trackchange', track => void show(track));
   neededElement('full-btn-like').addEventListener('click', () => void toggle());
-  onAccountChange(() => void show(core.track));
+  onAccountChange(() => {
+    for (const track of core.queue) delete track.is_liked;
+    void show(core.track);
+  });
   window.LmrWorkLikeBtn = {
     nativeKind(kind) {
       if (kind === 'like') void toggle();

@@ -1,5 +1,5 @@
 /** What a member has heard lately in random listening, so that it doesn't come again soon. */
-import { accountId } from '../kernel/account';
+import { ownKey } from '../kernel/account';
 import { readJson, writeJson } from '../kernel/storage/storage';
 import { textOf } from '../kernel/text/ragged';
 
@@ -8,7 +8,7 @@ export const textsOf = (list: unknown[]) => list.map(textOf).filter(Boolean);
 /** A list of texts for each account. Where the storage is full it lasts as long as the page. */
 export function storedList(name: string) {
   const unsaved = new Map<string, string[]>();
-  const key = () => `${name}:${accountId()}`;
+  const key = () => ownKey(name);
   return {
     read: () => unsaved.get(key()) ?? textsOf(readJson<unknown[]>(key(), [], Array.isArray)),
     write(list: string[]): void {

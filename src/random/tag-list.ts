@@ -1,5 +1,5 @@
 /** The tags that narrow the pool. The account holds them; the phone keeps a copy. */
-import { accountId, watchAccount } from '../kernel/account';
+import { ownKey, watchAccount } from '../kernel/account';
 import { readText, removeStored, writeText } from '../kernel/storage/storage';
 import { storedList, textsOf } from './recent-lists';
 
@@ -7,7 +7,7 @@ const PICK = 'api/random/pick.php';
 
 const stored = storedList('lmr_random_pick_v1');
 /** Set while the server lacks the phone's newest choice: then its older list must not win. */
-const unsentKey = () => `lmr_random_pick_unsent_v1:${accountId()}`;
+const unsentKey = () => ownKey('lmr_random_pick_unsent_v1');
 let changes = 0;
 let posts: Promise<void> = Promise.resolve();
 

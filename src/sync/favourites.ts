@@ -1,12 +1,13 @@
 /** The works with a heart. The phone's list changes at once, the cloud's follows. */
 
+import { accountId } from '../kernel/account';
 import { reportFailure } from '../kernel/report-failure';
 import { createCommits, superseded } from '../kernel/request/commit-newest';
 import type { ServerAnswer } from '../kernel/request/request';
 import { createSharedRuns } from '../kernel/request/shared-runs';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { ask } from './ask';
-import { accountId, favourites, favouriteTombs, unsentFavourites } from './list-storage';
+import { favourites, favouriteTombs, unsentFavourites } from './list-storage';
 import { syncList } from './list-sync';
 import { type ListRow, NO_LIMIT, putFirst, rowId, snapshotOf, without } from './user-lists';
 
@@ -51,7 +52,7 @@ export async function toggleFavorite(workId: WorkId, add: boolean, work?: WorkTr
 
 /** Rejects when neither the cloud nor the phone knows any: a failure must not look like an empty list. */
 export async function loadFavorites(loggedIn: boolean): Promise<ListRow[]> {
-  return loggedIn ? sharedSyncs(accountId(), syncFavourites) : favourites().read();
+  return loggedIn ? sharedSyncs(String(accountId()), syncFavourites) : favourites().read();
 }
 
 async function syncFavourites(): Promise<ListRow[]> {

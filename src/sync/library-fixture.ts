@@ -4,7 +4,6 @@ import { QUIET_APP } from '../../test/quiet-app';
 import { installServerSession } from '../native/account/server-session';
 import { fetchJson } from '../native/account/user-bootstrap';
 import { installNativeConfig } from '../native/native-config';
-import { installViewerContext } from '../personal-home/viewer-context';
 import { installOfflineStore } from './offline-store';
 import { installSyncEngine } from './sync-engine';
 
@@ -26,7 +25,6 @@ export function setUpLibrary(routes: Record<string, (sent: SentRequest) => Answe
   localStorage.clear();
   installNativeConfig();
   installServerSession();
-  installViewerContext();
   installOfflineStore();
   installSyncEngine();
   signIn(1);

@@ -1,4 +1,5 @@
 /** Whose library the phone keeps. Whoever else signs in finds nothing of it, and sends nothing of it. */
+import { accountId, ownKey } from '../kernel/account';
 import { readNumber, readText, removeStored, writeText } from '../kernel/storage/storage';
 import { PROGRESS_KEY } from '../kernel/storage/stored-keys';
 import { PLAYS_KEY } from './list-storage';
@@ -8,19 +9,18 @@ const OWNER_KEY = 'lumora_sync_owner_v1';
 /** Everybody's positions and plays wait on the phone until they come back. */
 function handOver(key: string, from: number, to: number): void {
   const leaving = readText(key);
-  const coming = readText(`${key}:${to}`);
+  const coming = readText(ownKey(key, to));
   // Removed first: on a full phone the writes may fail, and must not leave the last user's in place.
   removeStored(key);
-  removeStored(`${key}:${to}`);
+  removeStored(ownKey(key, to));
   if (coming) writeText(key, coming);
-  if (leaving) writeText(`${key}:${from}`, leaving);
+  if (leaving) writeText(ownKey(key, from), leaving);
 }
 
 /** True when someone is signed in. What the phone still keeps of someone else is gone by then. */
 export function claimLibrary(): boolean {
-  const viewer = window.LmrSocialUser?.bootUser();
-  if (!viewer?.isLoggedIn) return false;
-  const { id } = viewer;
+  const id = accountId();
+  if (!id) return false;
   const owner = readNumber(OWNER_KEY);
   if (owner === id) return true;
   writeText(OWNER_KEY, String(id));

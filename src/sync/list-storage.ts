@@ -1,8 +1,8 @@
 /** The user's lists as the phone keeps them. Each account has its own; the plays are the phone's owner's. */
 
+import { accountId, ownKey } from '../kernel/account';
 import { readAnswer, readJson, readText, writeJson } from '../kernel/storage/storage';
 import { rowsOf } from '../kernel/text/ragged';
-import { userIdOf } from '../kernel/user';
 import { type HistorySnapshot, type ListRow, type MyReadRow, rowId } from './user-lists';
 
 export interface StoredList<Row extends ListRow> {
@@ -19,11 +19,6 @@ export interface Marks {
 }
 
 export const PLAYS_KEY = 'lumora_play_history_v1';
-
-export function accountId(): string {
-  const user = window.LumoraNativeApp?.currentUser();
-  return String(window.LMR_SERVER_BOOT?.userId || userIdOf(user?.id || user?.user_id));
-}
 
 function storedList<Row extends ListRow>(key: string): StoredList<Row> {
   return {
@@ -49,14 +44,14 @@ function storedMarks(key: string, otherwise: unknown[] = []): Marks {
 
 // Each stays with the account it was asked for, however long the cloud takes to answer.
 export const plays = () => storedList<HistorySnapshot>(PLAYS_KEY);
-export const favourites = () => storedList<ListRow>(`lumora_favorites_v1:${accountId()}`);
-export const recordings = (owner = accountId()) => storedList<MyReadRow>(`lumora_my_reads_v1:${owner}`);
-export const favouriteTombs = () => storedMarks(`lumora_fav_tomb_v1:${accountId()}`);
-export const recordingTombs = (owner = accountId()) => storedMarks(`lumora_read_tomb_v1:${owner}`);
+export const favourites = () => storedList<ListRow>(ownKey('lumora_favorites_v1'));
+export const recordings = (owner = accountId()) => storedList<MyReadRow>(ownKey('lumora_my_reads_v1', owner));
+export const favouriteTombs = () => storedMarks(ownKey('lumora_fav_tomb_v1'));
+export const recordingTombs = (owner = accountId()) => storedMarks(ownKey('lumora_read_tomb_v1', owner));
 
 /** A phone from before these marks can't tell which of its hearts have arrived, so none counts as sent. */
 export function unsentFavourites(): Marks {
-  const key = `lumora_fav_unsent_v1:${accountId()}`;
+  const key = ownKey('lumora_fav_unsent_v1');
   if (readText(key)) return storedMarks(key);
   const all = favourites().read().map(rowId);
   writeJson(key, all);

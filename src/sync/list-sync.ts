@@ -1,10 +1,11 @@
 /** Brings a list on the phone and the same list in the cloud together. */
 
+import { accountId } from '../kernel/account';
 import { reportFailure } from '../kernel/report-failure';
 import type { ServerAnswer } from '../kernel/request/request';
 import { rowsOf } from '../kernel/text/ragged';
 import { ask } from './ask';
-import { accountId, type Marks, type StoredList } from './list-storage';
+import type { Marks, StoredList } from './list-storage';
 import { applyFills, type ListRow, planSync, rowId } from './user-lists';
 
 export interface SyncedList<Row extends ListRow> {

@@ -1,5 +1,6 @@
 /** The user's own readings: on the phone from the moment they are spoken, in the cloud once uploaded. */
 
+import { accountId } from '../kernel/account';
 import { isOn } from '../kernel/native-bridge';
 import { emitPageEvent } from '../kernel/page-events';
 import { reportFailure } from '../kernel/report-failure';
@@ -7,7 +8,7 @@ import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
-import { accountId, type Marks, recordings, recordingTombs, type StoredList } from './list-storage';
+import { type Marks, recordings, recordingTombs, type StoredList } from './list-storage';
 import { syncList } from './list-sync';
 import { LIST_MAX, type MyReadRow, rowId, without } from './user-lists';
 

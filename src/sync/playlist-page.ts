@@ -2,7 +2,7 @@
 
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { onPageEvent } from '../kernel/page-events';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
@@ -200,7 +200,7 @@ function forgetList(): void {
 }
 
 export function bindPlaylistPage(): void {
-  onPageEvent('lmr-account-left', forgetList);
+  onAccountChange(({ from }) => void (from && forgetList()));
   element('btn-playlist-back')!.addEventListener('click', () => window.LmrOverlayStack!.closeUntil(LAYER));
   element('btn-playlist-play-all')!.addEventListener('click', () => playFrom(shown!.items[0]));
   bindHero(() => shown?.playlist);

@@ -1,6 +1,6 @@
 /** "我的听单": the listening lists that the user has made, and those of others that they keep. */
 
-import { watchAccount } from '../kernel/account';
+import { accountId, watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { feedIsland } from '../kernel/open-island';
@@ -11,7 +11,6 @@ import { rowsOf } from '../kernel/text/ragged';
 import { coverSource } from '../kernel/work';
 import { demand } from './ask';
 import { claimLibrary } from './library-owner';
-import { accountId } from './list-storage';
 import { emptyRow } from './work-row';
 
 /** A listening list as the server sends it. */

@@ -1,6 +1,6 @@
 /** What stands around the picture: title, author, like, favourite, comments. */
 
-import { watchAccount } from '../kernel/account';
+import { isMember, watchAccount } from '../kernel/account';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
@@ -22,8 +22,6 @@ import {
 } from './video-records';
 
 const POP_MS = 650;
-
-const isLoggedIn = () => Boolean(window.LumoraNativeApp!.currentUser().logged_in);
 
 function paintSwitch(name: string, icon: string, on: boolean): void {
   const button = part(name);
@@ -66,7 +64,7 @@ export function createMeta({ state, infos, layer }: Pager) {
 
   async function paintFavState(): Promise<void> {
     const [id, mine] = [currentId(state), watchAccount()];
-    const isFavorite = isLoggedIn() && (await window.LumoraUserWorks?.isFavorite(true, id));
+    const isFavorite = isMember() && (await window.LumoraUserWorks?.isFavorite(true, id));
     if (isShown(id) && mine()) paintSwitch('fav', 'heart', Boolean(isFavorite));
   }
 
@@ -104,7 +102,7 @@ export function createMeta({ state, infos, layer }: Pager) {
 
   /** True for a member. A guest is asked to sign in. */
   function mayAct(name: string, key: string): boolean {
-    if (isLoggedIn()) return true;
+    if (isMember()) return true;
     probe(name, { reason: 'need-login', key: `${key}-login`, id: currentId(state) });
     window.LmrContentApp!.openLogin();
     return false;

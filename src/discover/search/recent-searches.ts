@@ -1,16 +1,25 @@
-import { readJson, removeStored, writeJson } from '../../kernel/storage/storage';
+import { keepForAccount } from '../../kernel/account';
 
 const KEY = 'lumora_search_recent_v1';
 const MOST = 12;
 
-/** The newest first. */
-export function recentSearches(): string[] {
-  const stored = readJson<unknown[]>(KEY, [], Array.isArray);
-  return stored.filter((query): query is string => typeof query === 'string' && query !== '').slice(0, MOST);
+export interface RecentSearches {
+  /** The newest first. */
+  list(): string[];
+  remember(query: string): void;
+  forget(): void;
 }
 
-export function rememberSearch(query: string): void {
-  writeJson(KEY, [query, ...recentSearches().filter(other => other !== query)].slice(0, MOST));
+export function createRecentSearches(): RecentSearches {
+  const kept = keepForAccount<unknown[]>(KEY, () => [], Array.isArray);
+  const list = () =>
+    kept
+      .read()
+      .filter((query): query is string => typeof query === 'string' && query !== '')
+      .slice(0, MOST);
+  return {
+    list,
+    remember: query => kept.write([query, ...list().filter(other => other !== query)].slice(0, MOST)),
+    forget: kept.forget,
+  };
 }
-
-export const forgetSearches = () => removeStored(KEY);

@@ -7,7 +7,7 @@ import { rowsOf } from '../../kernel/text/ragged';
 import type { WorkTrack } from '../../kernel/work';
 import { setStatus } from '../page-buttons';
 import { listOf, trimmed } from '../requests';
-import { forgetSearches, recentSearches } from './recent-searches';
+import type { RecentSearches } from './recent-searches';
 import { hitCard, hitChip, onHit, playHit } from './search-hits';
 
 export interface SearchLanding extends ServerAnswer {
@@ -24,21 +24,21 @@ function paintWords(block: 'hot' | 'recent', words: string[]): void {
   paint(neededElement(`search-${block}-tags`), html`${chips}`);
 }
 
-export function createLanding(app: DiscoverContext) {
+export function createLanding(app: DiscoverContext, searches: RecentSearches) {
   const browse = neededElement('search-browse-hits');
   let hot: string[] = [];
   let recent: string[] = [];
   let works: WorkTrack[] = [];
 
   function paintRecent(): void {
-    recent = recentSearches();
+    recent = searches.list();
     paintWords('recent', recent.length ? [FORGET, ...recent] : []);
   }
 
   onHit(neededElement('search-hot-tags'), 'click', index => app.openSearchPage(hot[index]));
   onHit(neededElement('search-recent-tags'), 'click', index => {
     if (index > 0) return app.openSearchPage(recent[index - 1]);
-    forgetSearches();
+    searches.forget();
     paintRecent();
   });
   onHit(browse, 'pointerdown', index => app.prefetchWork(works[index]!));

@@ -1,7 +1,9 @@
 /** The search page lies over the tab that it was opened from. */
+
 import type { DiscoverContext } from '../../content/discover-context';
 import { contentApi } from '../../content/hub-box';
 import { neededElement } from '../../kernel/element';
+import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
@@ -9,7 +11,7 @@ import { encodeFields } from '../../kernel/request/request';
 import { flagOf } from '../../kernel/text/ragged';
 import { PLACEHOLDER } from '../../personal-home/header-search';
 import { ask, perPage } from '../requests';
-import { rememberSearch } from './recent-searches';
+import { createRecentSearches } from './recent-searches';
 import { createLanding, LANDING_FAILED, type SearchLanding } from './search-landing';
 import { createResults, type SearchResult } from './search-results';
 
@@ -43,7 +45,8 @@ function attach(app: DiscoverContext): SearchPage {
   const { state } = app;
   const input = neededElement<HTMLInputElement>('search-input');
   const ranges = [...neededElement('search-duration').querySelectorAll('button')];
-  const landing = createLanding(app);
+  const searches = createRecentSearches();
+  const landing = createLanding(app, searches);
   const results = createResults(app, page => runSearch(asked.query, page));
   const latest = createLatest();
   let asked = { query: '', page: 1 };
@@ -86,7 +89,7 @@ function attach(app: DiscoverContext): SearchPage {
     const asking = ask<SearchResult>(`${contentApi()}/search.php?${encodeFields(fields)}`);
     asked = { query, page };
     Object.assign(state, { mode: 'search', query, cid: 0, zid: 0 });
-    if (query) rememberSearch(query);
+    if (query) searches.remember(query);
     results.begin();
     showView(true);
     try {
@@ -103,15 +106,20 @@ function attach(app: DiscoverContext): SearchPage {
     }
   }
 
+  /** The empty box of the other tabs suggests something. */
+  function restBox(): void {
+    if (input.value.trim()) return;
+    input.placeholder = PLACEHOLDER;
+    window.UserHeaderRotatingSuggestion?.startRotation();
+  }
+
   function leaveSearchPage(): void {
     // Otherwise the keyboard stays, and the next tap on the box opens nothing.
     input.blur();
     // The page opens afresh next time, so it has no place to come back to.
     scrollTo(0, 0);
     void app.switchTab(state.tabBeforeSearch === 'search' ? 'home' : state.tabBeforeSearch);
-    if (input.value.trim()) return;
-    input.placeholder = PLACEHOLDER;
-    window.UserHeaderRotatingSuggestion?.startRotation();
+    restBox();
   }
 
   function openSearchPage(words = ''): void {
@@ -143,6 +151,16 @@ function attach(app: DiscoverContext): SearchPage {
       void runSearch(asked.query);
     });
   }
+
+  onAccountChange(({ from }) => {
+    // A guest may have signed in to hear what they have found.
+    if (!from) return;
+    input.value = '';
+    state.query = '';
+    if (state.tab === 'search') return void loadSearchLanding();
+    landing.begin();
+    restBox();
+  });
 
   return { setSearchChrome, openSearchPage, leaveSearchPage };
 }

@@ -1,5 +1,5 @@
+import { accountId, viewerName } from '../account';
 import type { ServerAnswer } from '../request/request';
-import { wholeNumber } from '../text/whole-number';
 
 export interface EventFields {
   page_id?: number | null;
@@ -17,15 +17,6 @@ const PACE_MS = 5000;
 /** Events come with taps: what the tap wants goes first. */
 const SOON_MS = 1000;
 const WAITING_LIMIT = 30;
-
-function userFields() {
-  const user = window.LumoraNativeApp?.currentUser?.();
-  const boot = window.LMR_SERVER_BOOT;
-  return {
-    user_id: wholeNumber(user?.id || boot?.userId),
-    user_nickname: user?.nickname || user?.username || boot?.nickname || boot?.username || '',
-  };
-}
 
 async function post(body: string): Promise<void> {
   const headers = { 'Content-Type': 'application/json' };
@@ -75,7 +66,8 @@ export function createBehaviorSender(): BehaviorSender {
       page_id,
       title,
       device: DEVICE,
-      ...userFields(),
+      user_id: accountId(),
+      user_nickname: viewerName(),
       duration_seconds,
       session_id,
       details: extraKey ? { extraKey, ...details } : { ...details },

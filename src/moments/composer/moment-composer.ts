@@ -75,5 +75,5 @@ export function bindComposer(onPublished: () => void): void {
 
   field.addEventListener('input', paintSend);
   send.addEventListener('click', () => void publishMoment());
-  onAccountChange(reset);
+  onAccountChange(() => reset());
 }

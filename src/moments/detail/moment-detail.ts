@@ -1,4 +1,5 @@
 /** A moment's own page. Every button acts on the moment that is painted, and on none while one loads. */
+import { isMember } from '../../kernel/account';
 import { buildSettings } from '../../kernel/build-settings';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
@@ -23,7 +24,7 @@ import {
   titleAndWork,
   visit,
 } from '../moment-parts';
-import { mayDelete, needMember, viewer } from '../moment-rules';
+import { mayDelete, needMember } from '../moment-rules';
 import {
   blockState,
   type Moment,
@@ -85,7 +86,7 @@ export function createMomentDetail(): (id: string | number) => void {
   }
 
   async function applyBlock(shown: Moment): Promise<void> {
-    const state = viewer().id && shown.userId ? await blockState(shown.userId) : null;
+    const state = isMember() && shown.userId ? await blockState(shown.userId) : null;
     if (!state?.byThem || moment !== shown) return;
     setLikes(shown.likes.mine, true);
     bar.setBlocked(true);

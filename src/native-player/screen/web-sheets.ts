@@ -1,5 +1,6 @@
 /** Raises one of the page's sheets over the screen, and gives the screen back when it has closed. */
 
+import { isMember } from '../../kernel/account';
 import { flag, probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import { currentCore } from '../../player-shell/core/current-core';
@@ -95,7 +96,7 @@ function reportMissing(kind: string): void {
     hasList: flag(find('#add-playlist-list')),
     hasLib: flag(window.LumoraLibrary),
     hasTrack: flag(currentPlayerTrack()?.id),
-    loggedIn: flag(window.LumoraNativeApp!.currentUser()?.logged_in),
+    loggedIn: flag(isMember()),
     loginShow: flag(find('#loginModal.show')),
     hasAddFn: flag(window.LmrContentApp),
   });

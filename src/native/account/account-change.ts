@@ -37,10 +37,13 @@ export async function becomeSignedIn(record: UserBootstrap, session = ''): Promi
   await clearForAnother(userIdOf(record.user.id));
   nextGeneration();
   if (session) writeText(SESSION_KEY, session);
-  publishBootstrap(record);
   window.LmrNativeAccounts!.rememberDeviceAccount(record.user, session);
-  if (window.LmrNativeConfig!.isNative()) await syncNativeSessionCookie(session);
-  else writePageCookie(session || readNativeSession());
+  const settingCookie = window.LmrNativeConfig!.isNative()
+    ? syncNativeSessionCookie(session)
+    : writePageCookie(session || readNativeSession());
+  // Whoever hears of it asks the server at once, and in the new user's name.
+  publishBootstrap(record);
+  await settingCookie;
 }
 
 export function becomeGuest(): void {

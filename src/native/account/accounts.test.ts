@@ -1,5 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { fakeServer, type SentRequest } from '../../../test/fake-server';
+import { onAccountChange } from '../../kernel/page-events';
 import { readText } from '../../kernel/storage/storage';
 import { createSyncEngine } from '../../sync/sync-engine';
 import { installNativeConfig } from '../native-config';
@@ -53,6 +54,7 @@ const madeFor = (id: number) => ({ user: id, page: id, remembered: id, session: 
 beforeEach(() => {
   localStorage.clear();
   window.LMR_BOOTSTRAP = undefined;
+  window.LMR_SERVER_BOOT = undefined;
   vault = new Map();
   network = async pass => pass();
   sent = fakeServer({ api: asked => network(() => answer(asked)) });
@@ -229,4 +231,52 @@ test('a server that still names a guest right after its yes takes no sign-in bac
   network = async () => Response.json({ success: true, user: { logged_in: false } });
   await auth().handleLoginResult(answerOf(1));
   expect(everywhere()).toEqual(madeFor(1));
+});
+
+test('every road into an account and out of it is told once, with whom it leads from and to', async () => {
+  const told: string[] = [];
+  const listening = new AbortController();
+  onTestFinished(() => listening.abort());
+  onAccountChange(
+    ({ from, to }) => {
+      const { currentUser } = auth();
+      // Whoever hears of it asks the server in the new user's name.
+      const session = window.LmrNativeSession!.readNativeSession();
+      told.push(`${from}-${to} ${currentUser().id ?? 0} ${session}`);
+    },
+    { signal: listening.signal },
+  );
+  const tells = async (road: () => Promise<unknown>, ...changes: string[]) => {
+    told.length = 0;
+    await road();
+    expect(told, String(road)).toEqual(changes);
+  };
+  const refresh = () => window.LmrNativeBootstrap!.bootstrap(true);
+
+  await tells(() => auth().handleLoginResult(answerOf(1)), '0-1 1 session-1');
+  await tells(refresh);
+  await tells(() => auth().handleLoginResult(answerOf(1)));
+  await tells(() => auth().handleLoginResult(answerOf(2)), '1-2 2 session-2');
+  await tells(() => accounts().switchDeviceAccount(1), '2-1 1 session-1');
+  await tells(() => accounts().beginAddDeviceAccount(), '1-0 0 ');
+  await tells(() => accounts().cancelAddDeviceAccount(), '0-1 1 session-1');
+  network = lost;
+  await tells(refresh);
+  network = async () => Response.json({ success: true, user: { logged_in: false } });
+  await tells(refresh, '1-0 0 session-1');
+  network = async pass => pass();
+  await tells(() => auth().enterSession('session-2'), '0-2 2 session-2');
+  await tells(() => auth().logout(), '2-0 0 ');
+});
+
+test('a page that finds the data of another user on the phone tells of the change as it starts', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  window.LumoraBridge = undefined;
+  window.LMR_BOOTSTRAP = undefined;
+  window.LMR_SERVER_BOOT = { isLoggedIn: false, userId: 0 };
+  const heard = vi.fn();
+  onAccountChange(heard, { once: true });
+  expect(auth().currentUser().logged_in).toBe(false);
+  await window.LmrNativeBootstrap!.bootstrap();
+  expect(heard).toHaveBeenCalledExactlyOnceWith({ from: 1, to: 0 });
 });

@@ -1,4 +1,5 @@
 /** Codes by SMS and e-mail: what counts as a phone and a code, and the button that asks for one. */
+import { onAccountChange } from '../../kernel/page-events';
 import { askServer, type Question } from '../../kernel/request/ask-server';
 
 export const isPhone = (text: string): boolean => /^1[3-9]\d{9}$/.test(text);
@@ -7,11 +8,12 @@ export const isCode = (text: string): boolean => /^\d{6}$/.test(text);
 const WAIT_S = 60;
 const LABEL = '获取验证码';
 
-/** Counts down on the button, also over the time in which the page sleeps. The answer ends it early. */
+/** Counts down on the button, also over the time in which the page sleeps. The wait is that of one account. */
 function startCountdown(button: HTMLButtonElement): () => void {
   const end = Date.now() + WAIT_S * 1000;
   button.disabled = true;
   let timer = window.setInterval(paint, 1000);
+  onAccountChange(stop, { once: true });
   paint();
 
   function paint(): void {

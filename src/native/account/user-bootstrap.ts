@@ -97,8 +97,8 @@ export async function fetchBootstrapFromServer(isJustSignedIn = false): Promise<
   const isMember = answer.user?.logged_in;
   if (isJustSignedIn && !isMember) return answer;
   if (isMember && answer.native_session) writeText(SESSION_KEY, answer.native_session);
-  records.publishBootstrap(answer);
   if (isMember) window.LmrNativeAccounts!.rememberDeviceAccount(answer.user, answer.native_session);
+  records.publishBootstrap(answer);
   emitPageEvent('lmr-user-confirmed');
   return answer;
 }

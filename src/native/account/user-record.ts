@@ -1,11 +1,11 @@
-/** The record of the page's user, kept alike in every place where other modules look for it. */
+/** The record of the page's user. Whoever wants to know who is signed in asks `kernel/account.ts`. */
 
-import type { ServerBoot } from '../../boot/app-page/server-boot';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { emitPageEvent } from '../../kernel/page-events';
 import { readAnswer, removeStored, writeJson } from '../../kernel/storage/storage';
 import { textOf } from '../../kernel/text/ragged';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
+import { publishViewer } from './viewer-context';
 
 const BOOTSTRAP_KEY = 'lumora_native_bootstrap_v1';
 
@@ -13,8 +13,8 @@ export const guestRecord = (): UserBootstrap => ({ success: true, user: { logged
 
 /** The server could not say who the user is, and that changes nothing: the page's member stays. */
 export function unknownRecord(): UserBootstrap {
-  const known = isSignedIn(window.LMR_BOOTSTRAP) ? window.LMR_BOOTSTRAP : guestRecord();
-  return { ...known, success: false, unknown: true };
+  const known = inForce();
+  return { ...(isSignedIn(known) ? known : guestRecord()), success: false, unknown: true };
 }
 
 /** What the phone remembers, whatever it holds. */
@@ -32,15 +32,29 @@ export function loadBootstrapCache(): UserBootstrap | null {
   return isSignedIn(record) ? record : null;
 }
 
-/** A browser's page was made for its user; whom the browser remembers may be gone since. */
-function recordAtStart(): UserBootstrap | null {
-  const record = readBootstrap();
-  if (window.LmrNativeConfig!.isNative()) return record;
-  return userIdOf(record?.user?.id) === window.LMR_SERVER_BOOT?.userId ? record : null;
+/** The user that the server made the page for, with what the phone remembers of the very same; null for a guest. */
+function pageUser(): UserBootstrap | null {
+  const page = window.LMR_SERVER_BOOT;
+  if (!page?.isLoggedIn) return null;
+  const remembered = loadBootstrapCache();
+  if (remembered && userIdOf(remembered.user.id) === page.userId) return remembered;
+  const { userId: id = 0, username = '', nickname, level, is_promoter, promoter_title } = page;
+  const user = {
+    logged_in: true,
+    id,
+    username,
+    nickname: nickname || username || '用户',
+    level: level || '会员',
+  };
+  return { success: true, user: { ...user, ...(is_promoter && { is_promoter, promoter_title }) } };
 }
 
+/** A browser's page was made for its user; whom the browser remembers may be gone since. */
+const inForce = (): UserBootstrap | null =>
+  window.LMR_BOOTSTRAP ?? pageUser() ?? (window.LmrNativeConfig!.isNative() ? readBootstrap() : null);
+
 export function currentUser(): UserRecord {
-  const user = (window.LMR_BOOTSTRAP ?? recordAtStart())?.user;
+  const user = inForce()?.user;
   return isPlainObject(user) ? safeUser(user) : { logged_in: false };
 }
 
@@ -60,14 +74,23 @@ function safeUser(user: UserRecord): UserRecord {
   return user;
 }
 
-function bootRecordOf({ logged_in, id, username = '', nickname, level = '' }: UserRecord): ServerBoot {
-  if (!logged_in) return { isLoggedIn: false, userId: 0, username: '', nickname: '', level: '' };
-  return { isLoggedIn: true, userId: userIdOf(id), username, nickname: nickname || username, level };
-}
+const idOf = (record: UserBootstrap | null): number => (isSignedIn(record) ? userIdOf(record.user.id) : 0);
 
-function putInForce(record: UserBootstrap): UserBootstrap {
+/** Every change of account comes by here, and is told here. */
+function putInForce(record: UserBootstrap, isRemembered: boolean): UserBootstrap {
+  // At a browser's start the page may be another user's than what lies on the phone. What it has asked is its own.
+  const before = window.LMR_BOOTSTRAP;
+  const from = idOf(before ?? loadBootstrapCache() ?? inForce());
+  const to = idOf(record);
   window.LMR_BOOTSTRAP = record;
   window.LmrNativeConfig!.nativePartRegister('native.bootstrapData', record);
+  publishViewer(currentUser());
+  // The session that may come with the record has a place of its own; here it would only lie open.
+  if (isRemembered && to) writeJson(BOOTSTRAP_KEY, { ...record, native_session: undefined });
+  else if (isRemembered) removeStored(BOOTSTRAP_KEY);
+  if (from === to) return record;
+  if (before && from) nextGeneration();
+  emitPageEvent('lmr-account-changed', { from, to });
   return record;
 }
 
@@ -78,38 +101,18 @@ export function nextGeneration(): void {
 }
 
 /** The record holds from now on. One that knows nothing leaves what the phone remembers as it is. */
-export function publishBootstrap(record: UserBootstrap): UserBootstrap {
-  const before = userIdOf(window.LMR_BOOTSTRAP?.user?.id);
-  putInForce(record);
-  if (record.unknown) return record;
-  window.LMR_SERVER_BOOT = bootRecordOf(currentUser());
-  // The session that may come with the record has a place of its own; here it would only lie open.
-  if (isSignedIn(record)) writeJson(BOOTSTRAP_KEY, { ...record, native_session: undefined });
-  else removeStored(BOOTSTRAP_KEY);
-  if (before && before !== userIdOf(currentUser().id)) {
-    nextGeneration();
-    emitPageEvent('lmr-account-left');
-  }
-  return record;
-}
+export const publishBootstrap = (record: UserBootstrap): UserBootstrap => putInForce(record, !record.unknown);
 
 /** The page is nobody's from now on. What is stored belongs to another tab, and stays. */
 export function abandonPage(): void {
-  window.LMR_SERVER_BOOT = bootRecordOf(putInForce(guestRecord()).user);
   nextGeneration();
-  emitPageEvent('lmr-account-left');
+  putInForce(guestRecord(), false);
 }
 
-/** The user that the server made the page for, with what the phone remembers of the very same; null for a guest. */
+/** Null, and no change, when the page is a guest's. */
 export function takePageUser(): UserBootstrap | null {
-  const page = window.LMR_SERVER_BOOT;
-  if (!page?.isLoggedIn) return null;
-  const remembered = loadBootstrapCache();
-  if (remembered && userIdOf(remembered.user.id) === page.userId) return publishBootstrap(remembered);
-  const { userId = 0, username = '', nickname, level } = page;
-  const name = nickname || username || '用户';
-  const user = { logged_in: true, id: userId, username, nickname: name, level: level || '会员' };
-  return putInForce({ success: true, user });
+  const record = window.LMR_BOOTSTRAP ?? pageUser();
+  return isSignedIn(record) ? putInForce(record, false) : null;
 }
 
 /** What the server answers to every sign-in. */

@@ -1,4 +1,5 @@
 /** What a user did lately, day by day, for the staff. */
+import { isStaff } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { loadScript } from '../../kernel/load-script';
@@ -8,7 +9,6 @@ import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
 import { textOf } from '../../kernel/text/ragged';
 import { onAction, onEscape, paintNote } from '../../moments/moment-parts';
-import { viewer } from '../../moments/moment-rules';
 import { readPage } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/account/dialog-layer';
 
@@ -116,7 +116,7 @@ export function createBehaviourLog(userId: () => number) {
   return {
     reset(): void {
       close();
-      neededElement('adminActions').hidden = !viewer().isAdmin;
+      neededElement('adminActions').hidden = !isStaff();
     },
   };
 }

@@ -1,4 +1,5 @@
 /** Following, the lists of who follows whom, and the way into a private talk. */
+import { isMember, isStaff } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { flag, probe } from '../../kernel/probe';
@@ -8,7 +9,7 @@ import { flagOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
 import { avatar, onAction, onEscape, paintNote, visit } from '../../moments/moment-parts';
-import { isViewer, viewer } from '../../moments/moment-rules';
+import { isViewer } from '../../moments/moment-rules';
 import { postFields, type Raw, Refused, read, reasonOf, rowsOf, toEntry } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/account/dialog-layer';
 import type { TargetUser } from './home-hero';
@@ -91,7 +92,7 @@ export function createFollow(target: () => TargetUser) {
       probe('follow.toggle', { reason, on: flag(on), userId, n: 1, empty: 0, key: String(userId) });
       if (reason === 'guest') window.UserHeader!.showLoginModal();
     };
-    if (!viewer().id) return report('guest');
+    if (!isMember()) return report('guest');
     toggle.disabled = true;
     try {
       const answer = await postFields('follow/toggle.php', { user_id: userId });
@@ -113,7 +114,7 @@ export function createFollow(target: () => TargetUser) {
   return {
     paintActions(): void {
       const { id, level, onlySystemMessages } = target();
-      const mayWrite = viewer().id > 0 && (!onlySystemMessages || viewer().isAdminOrOwner);
+      const mayWrite = isMember() && (!onlySystemMessages || isStaff());
       neededElement('messageButtonContainer').hidden = level === undefined || isViewer(id);
       neededElement('messageButton').hidden = !mayWrite;
     },

@@ -1,4 +1,5 @@
 /** A member's own page. One layer serves everybody, so nothing of the last user may stand while the next one loads. */
+import { viewerName } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
@@ -7,7 +8,7 @@ import { messageOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
 import { momentCard } from '../../moments/moment-card';
 import { onAction, paintNote } from '../../moments/moment-parts';
-import { isViewer, viewer } from '../../moments/moment-rules';
+import { isViewer } from '../../moments/moment-rules';
 import { BadAnswer, momentsOf, type Raw, Refused, read, readPage, rowsOf } from '../../moments/moments-api';
 import { createBehaviourLog } from './behaviour-log';
 import { createFollow } from './follow';
@@ -68,7 +69,7 @@ export function createPersonalHome(): (userId: number) => void {
   }
 
   function clear(id: number): () => boolean {
-    target = isViewer(id) ? { id, name: viewer().username } : { id };
+    target = isViewer(id) ? { id, name: viewerName() } : { id };
     paintTarget();
     follow.clear();
     log.reset();

@@ -1,4 +1,5 @@
 /** The three dots on another user's home: blocking, and for the staff the user's group and role. */
+import { isMember, isOwner, isStaff } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { toast } from '../../kernel/toast';
@@ -6,7 +7,7 @@ import { onTapOutside } from '../../moments/composer/field-tools';
 import { confirmAction } from '../../moments/confirm-dialog';
 import { blockQuestion, blockWord, flipBlock } from '../../moments/moment-actions';
 import { onAction, onEscape } from '../../moments/moment-parts';
-import { isViewer, viewer } from '../../moments/moment-rules';
+import { isViewer } from '../../moments/moment-rules';
 import { blockState, postFields, Refused } from '../../moments/moments-api';
 import type { TargetUser } from './home-hero';
 
@@ -96,24 +97,24 @@ export function createUserMenu(target: () => TargetUser, reopen: (userId: number
   return {
     paintMenu(): void {
       const user = target();
-      const { id, isAdmin, isOwner } = viewer();
       const groups = (['editor', 'admin'] as const).map(code =>
         GROUP_OF_LEVEL[user.level ?? ''] === code ? 'normal' : code,
       );
       const items = [
-        ...(isAdmin ? groups : []).map(
+        ...(isStaff() ? groups : []).map(
           code =>
             html`<button class="user-group-menu-item" type="button" data-do="group" data-ug="${code}">${GROUPS[code]}</button>`,
         ),
-        isOwner &&
+        isOwner() &&
           user.level !== '站长' &&
           html`<button class="user-group-menu-item" type="button" data-do="promoter" data-pr="${user.isPromoter ? 'resign' : 'set'}">${promoterLabel(user)}</button>`,
       ];
       show(false);
       paint(neededElement('userGroupMenuItems'), html`${items}`);
       blockText.textContent = blockWord(false);
-      neededElement('userGroupMenuSeparator').hidden = !isAdmin;
-      neededElement('userGroupMenuContainer').hidden = !id || user.level === undefined || isViewer(user.id);
+      neededElement('userGroupMenuSeparator').hidden = !isStaff();
+      neededElement('userGroupMenuContainer').hidden =
+        !isMember() || user.level === undefined || isViewer(user.id);
     },
   };
 }

@@ -1,3 +1,4 @@
+import { isMember } from '../../kernel/account';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
@@ -50,9 +51,8 @@ export function installHomeLookAhead(engine: () => PhoneEngine | null): void {
 
   async function pump(): Promise<void> {
     const phone = engine();
-    const user = window.LMR_BOOTSTRAP?.user;
     const rests = window.LmrPlaySlots?.owner() !== 'random' && !window.__lmrHomePrefetchClaimed;
-    if (!phone || !user?.logged_in || !rests || phone.core._cutPending) return;
+    if (!phone || !isMember() || !rests || phone.core._cutPending) return;
     if (busy) {
       again = true;
       return;

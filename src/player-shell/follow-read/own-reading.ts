@@ -1,5 +1,5 @@
 /** The key that plays the user's latest recording of a work in place of the reader's. */
-import { watchAccount } from '../../kernel/account';
+import { isMember, watchAccount } from '../../kernel/account';
 import { isOn, type NativeFlag } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
@@ -80,7 +80,7 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
       work = id;
       hasTake = false;
       paint();
-      if (!id || !window.LumoraNativeApp!.currentUser().logged_in) return;
+      if (!id || !isMember()) return;
       await onceSounding();
       if (!current()) return;
       const take = await latest(id).catch(() => 0);

@@ -111,7 +111,7 @@ test('a take that the phone keeps stands among the recordings, with its file', a
     cueMs: '400',
     kind: 'follow',
   };
-  expect(stageRead).toHaveBeenCalledWith(expect.objectContaining(take), '1');
+  expect(stageRead).toHaveBeenCalledWith(expect.objectContaining(take), 1);
   expect(toasts.at(-1)).toBe('没保存成功，下次打开我的录音会再试');
 });
 
@@ -144,10 +144,7 @@ test.each(['waits', 'saves again'])('a late answer settles the take once while t
   if (does === 'saves again') saver.question.pick('save');
   succeed({ takeId: 60 });
   await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  expect(stageRead).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ take_id: 60, pending: 0 }),
-    '1',
-  );
+  expect(stageRead).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ take_id: 60, pending: 0 }), 1);
   expect([isAsked(), save.mock.calls.length, deleteMyRead.mock.calls.length]).toEqual([false, 1, 0]);
 });
 
@@ -155,7 +152,7 @@ test('a take that arrives after the reader has thrown it away is deleted', async
   await saveSlowly();
   saver.question.pick('drop');
   succeed({ takeId: 60 });
-  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledWith(60, expect.any(String), '1'));
+  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledWith(60, expect.any(String), 1));
   expect(toasts).not.toContain('录音已保存');
 });
 
@@ -163,9 +160,7 @@ test('a take that the phone keeps after a sign-out stands among the recordings o
   saver.question.pick('save');
   userId = 0;
   succeed({ ok: 0, wavPath: '/takes/7.wav' });
-  await vi.waitFor(() =>
-    expect(stageRead).toHaveBeenCalledWith(expect.objectContaining({ pending: 1 }), '1'),
-  );
+  await vi.waitFor(() => expect(stageRead).toHaveBeenCalledWith(expect.objectContaining({ pending: 1 }), 1));
 });
 
 test('a kept take whose row finds no room is asked about again, and goes up from its file', async () => {
@@ -187,7 +182,7 @@ test('an upload that never ends is sent anew, and kept only once should it arriv
   succeed({ takeId: 61 });
   await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
   endFirst({ takeId: 60 });
-  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledExactlyOnceWith(60, expect.any(String), '1'));
+  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledExactlyOnceWith(60, expect.any(String), 1));
   expect(stageRead).toHaveBeenCalledOnce();
 });
 
@@ -200,9 +195,9 @@ test('a browser warns of leaving only while a take waits', () => {
 
 test('a take waits for a reader who has signed out, but not for another account', () => {
   userId = 0;
-  emitPageEvent('lumora-auth-guest');
+  emitPageEvent('lmr-account-changed', { from: 1, to: 0 });
   expect(isAsked()).toBe(true);
   userId = 2;
-  emitPageEvent('lumora-login-success', {});
+  emitPageEvent('lmr-account-changed', { from: 0, to: 2 });
   expect([isAsked(), discard.mock.calls.length]).toEqual([false, 1]);
 });

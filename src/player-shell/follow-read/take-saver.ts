@@ -165,7 +165,7 @@ export function createTakeSaver(
     const { clientKey, wavPath } = row;
     const id = wholeNumber(row.take_id);
     const library = window.LumoraUserWorks!;
-    const owner = String(take.userId);
+    const owner = take.userId;
     if (take.isUnwanted) {
       library.deleteMyRead(id, clientKey, owner).catch(() => {});
       return;

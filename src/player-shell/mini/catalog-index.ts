@@ -1,5 +1,6 @@
 /** Rows of the catalogue on the phone, so that a shelf shows at once and also without the network. */
 
+import { isMember } from '../../kernel/account';
 import { onPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
@@ -124,7 +125,7 @@ export function installCatalogIndex(): void {
   /** The user's own lists are tabs of the same sheet. */
   function refreshAll(): void {
     void refresh();
-    if (window.LumoraNativeApp?.currentUser().logged_in) void window.LumoraUserWorks?.syncWorks();
+    if (isMember()) void window.LumoraUserWorks?.syncWorks();
   }
 
   // Half a megabyte takes longer to write than a frame lasts, and only the next start needs it.

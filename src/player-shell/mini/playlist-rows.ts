@@ -1,4 +1,5 @@
 /** Where the rows of a tab come from: what the phone keeps, and what the server knows. */
+import { isMember } from '../../kernel/account';
 import { messageOf } from '../../kernel/request/message-of';
 import { NO_NETWORK } from '../../kernel/request/request';
 import type { WorkTrack } from '../../kernel/work';
@@ -50,10 +51,6 @@ const OWN_LISTS = {
   },
 };
 
-function isSignedIn(): boolean {
-  return Boolean(window.LumoraNativeApp?.currentUser().logged_in || window.LMR_SERVER_BOOT?.isLoggedIn);
-}
-
 const tabRows = (items: SheetRow[], more?: Partial<TabRows>): TabRows => ({
   items,
   empty: NOTHING,
@@ -66,7 +63,7 @@ export function rowsAtHand({ type }: SheetTab, track: WorkTrack | null): TabRows
   if (type === 'tingdan') return tabRows(window.__LMR_TINGDAN__?.items ?? []);
   const items = isShelf(type)
     ? storedAround(type, track!)
-    : isSignedIn()
+    : isMember()
       ? rowsOf({ items: OWN_LISTS[type].stored().read() as SheetRow[] })
       : [];
   return items.length ? tabRows(items, { isStored: true }) : undefined;
@@ -94,7 +91,7 @@ async function askShelf(tab: SheetTab, track: WorkTrack, isWaitedFor: boolean): 
 
 async function askOwnList(type: OwnList, isWaitedFor: boolean): Promise<TabRows> {
   const { url, empty, guest, failed } = OWN_LISTS[type];
-  const start = () => demand<RowsAnswer>(url, undefined, isSignedIn() ? failed : guest);
+  const start = () => demand<RowsAnswer>(url, undefined, isMember() ? failed : guest);
   const [priority, scope] = isWaitedFor ? [2, 'player'] : [0, 'prefetch'];
   try {
     const [answer, squares] = await Promise.all([

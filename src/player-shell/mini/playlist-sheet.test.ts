@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, fakeServer, noNetwork } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { QUIET_APP } from '../../../test/quiet-app';
+import { emitPageEvent } from '../../kernel/page-events';
 import type { WorkTrack } from '../../kernel/work';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import { installOverlayStack } from '../../native/overlay-stack';
@@ -245,7 +246,7 @@ test('playback does not go on with the lists of an account that has left', async
   await core.setPlaybackSource('myRead', { takeId: 5 });
   const pause = vi.spyOn(core, 'pause');
   server({ 'favorites.php': noNetwork });
-  document.dispatchEvent(new CustomEvent('lmr-account-left'));
+  emitPageEvent('lmr-account-changed', { from: 1, to: 0 });
   expect(window.__lmrUserQueueItems).toEqual([]);
   expect(core.getPlaybackSource()).toBe('work');
   expect(pause, 'its recording falls silent').toHaveBeenCalled();

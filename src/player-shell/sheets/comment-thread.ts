@@ -1,5 +1,5 @@
 /** What people say about a work, and the field in which the user joins in. */
-import { accountId, watchAccount } from '../../kernel/account';
+import { isMember, watchAccount } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
@@ -148,7 +148,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   }
 
   async function submit(): Promise<void> {
-    if (!window.LumoraNativeApp!.currentUser().logged_in) {
+    if (!isMember()) {
       onToast('请先登录');
       probe('work-comment.send', { via: 'click', reason: 'need-login', key: 'cmt-login' });
       return host.onNeedLogin();
@@ -174,7 +174,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     answer(null);
   });
   field.addEventListener('input', () => {
-    isMembers = accountId() > 0;
+    isMembers = isMember();
   });
   cancel.addEventListener('click', () => answer(null));
   send.addEventListener('click', () => void submit());

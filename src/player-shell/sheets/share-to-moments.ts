@@ -1,5 +1,6 @@
 /** Puts a work into the user's moments. */
 
+import { isMember } from '../../kernel/account';
 import { probe } from '../../kernel/probe';
 import { mendAnswer } from '../../kernel/request/mend-answer';
 import { messageOf } from '../../kernel/request/message-of';
@@ -46,7 +47,7 @@ export async function shareToMoments(workId: WorkId, toast: (text: string) => vo
     report('no-work');
     return toast('暂无作品');
   }
-  if (!window.UserHeader!.isLoggedIn()) {
+  if (!isMember()) {
     report('guest');
     return window.UserHeader!.showLoginModal();
   }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setUser } from '../../../test/become-user';
 import { QUIET_APP } from '../../../test/quiet-app';
 import type { PageState } from '../full/page-state';
 import { exportAudio } from './audio-export';
@@ -18,8 +19,9 @@ test.each([
 ])('publishing answered with %i %s shows %s', async (status, body, shown, reason) => {
   const show = vi.fn();
   const accept = vi.fn();
-  const UserHeader = { isLoggedIn: () => true, showLoginModal: () => show('login') };
+  const UserHeader = { showLoginModal: () => show('login') };
   Object.assign(window, { LumoraNativeApp, UserHeader, lmrAbsApi: String, LumoraCrashLog: { accept } });
+  setUser(1);
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }));
   await shareToMoments(7, show);
   expect(show).toHaveBeenCalledExactlyOnceWith(shown);

@@ -1,5 +1,6 @@
 /** The study sheet: what helps to learn the work that plays. It is for members. */
 
+import { isMember } from '../../kernel/account';
 import { loadScript } from '../../kernel/load-script';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
@@ -31,8 +32,6 @@ type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
 
 /** These go on in a sheet of their own; after the others the phone's own player page takes the screen back. */
 const LEADS_ON = ['extras', 'doc', 'read', 'aloud'];
-
-const isMember = () => window.LumoraNativeApp!.currentUser().logged_in === true;
 
 export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
   const { els, onToast } = state;

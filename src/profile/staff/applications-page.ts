@@ -1,5 +1,6 @@
 /** "申请": takes that wait for the square and, for the owner, members who want to become promoters. */
 
+import { isOwner } from '../../kernel/account';
 import { element } from '../../kernel/element';
 import { html, type Markup } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
@@ -9,7 +10,6 @@ import { sentenceOf } from '../../kernel/request/message-of';
 import { encodeFields } from '../../kernel/request/request';
 import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
-import { isOwner } from '../../native/account/roles';
 import { approve, NO_APPLIES, PROMOTER_APPLIES } from './promoter-approval';
 import {
   bindStaffPage,

@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { becomeUser, setUser } from '../../../test/become-user';
 import { type Answer, fakeServer, noNetwork, silence } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { installHistorySteps } from '../../kernel/history/history-steps';
 import { installPageConfig } from '../../kernel/page-config';
-import { emitPageEvent } from '../../kernel/page-events';
 import { installFetchLane } from '../../lanes/fetch-lane';
-import { syncAdminVisibility } from '../../native/account/roles';
 import { installServerSession } from '../../native/account/server-session';
 import { installUserBootstrap } from '../../native/account/user-bootstrap';
 import { installNativeConfig } from '../../native/native-config';
@@ -14,6 +13,7 @@ import { initPlaybackSettings } from '../playback-settings';
 import { sealClosedOverlays } from '../profile-modals';
 import { initUserRankOverlay } from '../statistics/rank-overlay';
 import { formatActiveAt } from './app-users';
+import { syncAdminVisibility } from './staff-entries';
 import { initStaffPages } from './staff-pages';
 
 const $ = (selector: string) => document.querySelector<HTMLButtonElement>(selector)!;
@@ -27,7 +27,7 @@ const toasts: string[] = [];
 document.addEventListener('lmr-toast', event => toasts.push((event as CustomEvent).detail));
 
 function become(level: string, is_promoter = false): void {
-  window.LMR_SERVER_BOOT = { isLoggedIn: level !== '', userId: level ? 1 : 0, level, is_promoter };
+  setUser(level ? 1 : 0, { level, is_promoter });
 }
 
 /** An answer that the test lets go, and then waits until the page has read it. */
@@ -122,7 +122,7 @@ test.each(LISTS)(
 );
 
 test('an overtaken load is not drawn, nor one of the account before', async () => {
-  for (const overtake of [() => tap('#btn-promoters'), () => emitPageEvent('lumora-auth-guest')]) {
+  for (const overtake of [() => tap('#btn-promoters'), () => becomeUser(0)]) {
     const late = held(OWED);
     const sent = fakeServer({ 'api/': late.route });
     tap('#btn-promoters');
@@ -142,8 +142,7 @@ test('the next account does not join a request of the last one', async () => {
   const sent = fakeServer({ 'api/': late.route });
   tap('#btn-invitees');
   await vi.waitFor(() => expect(sent).toHaveLength(1));
-  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2, level: '管理员' };
-  emitPageEvent('lumora-login-success', {});
+  becomeUser(2, { level: '管理员' });
   fakeServer({ 'api/': listOf({ referee_name: '乙' }) });
   tap('#btn-invitees');
   await late.arrive();

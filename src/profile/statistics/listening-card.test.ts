@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setUser } from '../../../test/become-user';
 import { fakeServer, noNetwork, type SentRequest } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { installPageConfig } from '../../kernel/page-config';
@@ -32,7 +33,7 @@ function serve(hours: Record<string, number | (() => Promise<object>)>): SentReq
 beforeEach(async () => {
   localStorage.clear();
   sessionStorage.clear();
-  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 1 };
+  setUser(1);
   await mountMarkup('profile/profile-panel.html');
   for (const install of [
     installPageConfig,
@@ -99,7 +100,7 @@ test('a range keeps its own numbers after a failure, but not borrowed ones', asy
 test('kept numbers never pass to another account, also without a sign-in on this page', async () => {
   serve({ all: 9 });
   await openListeningCard();
-  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 2 };
+  setUser(2);
   paintKeptDurations();
   expect([listening(), text('listeningRankTitle')]).toEqual(['--', '累计收听第--名']);
 });

@@ -3,6 +3,7 @@
  * shows at once; the place takes the server longer, so it is asked for apart.
  */
 
+import { accountId } from '../../kernel/account';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
@@ -11,7 +12,7 @@ import { readText, writeText } from '../../kernel/storage/storage';
 import { durationText } from '../../kernel/text/duration-text';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { write } from '../../native/account/form-parts';
-import { apiGet, currentUserId } from '../profile-data';
+import { apiGet } from '../profile-data';
 import { KINDS, type Kind, labelOf, RANGES, type Range } from './ranges';
 import {
   forgetStats,
@@ -68,14 +69,14 @@ function paintNoRanks(): void {
 
 function clearCard(): void {
   latest.drop();
-  shownUser = currentUserId();
+  shownUser = accountId();
   paintNoDurations();
   paintNoRanks();
 }
 
 /** The server may name another user without any sign-in on this page. */
 function followUser(): void {
-  if (shownUser !== currentUserId()) clearCard();
+  if (shownUser !== accountId()) clearCard();
 }
 
 /** Both places stand side by side where there is room. */
@@ -138,7 +139,7 @@ function waitForUser(checksLeft = USER_CHECKS): void {
   clearTimeout(userTimer);
   userTimer = window.setTimeout(() => {
     userTimer = 0;
-    if (currentUserId()) void showRange(range);
+    if (accountId()) void showRange(range);
     else if (checksLeft > 1) waitForUser(checksLeft - 1);
   }, USER_CHECK_MS);
 }
@@ -147,7 +148,7 @@ function waitForUser(checksLeft = USER_CHECKS): void {
 async function showRange(wanted: Range): Promise<void> {
   range = wanted in RANGES ? wanted : 'all';
   followUser();
-  if (!currentUserId()) {
+  if (!accountId()) {
     if (!userTimer) waitForUser();
     return;
   }
@@ -157,7 +158,7 @@ async function showRange(wanted: Range): Promise<void> {
   if (rankedRange !== range) paintNoRanks();
   if (row?.rank !== undefined) paintRank('listening', row.rank);
   const isLatest = latest.begin();
-  const isCurrent = () => isLatest() && shownUser === currentUserId();
+  const isCurrent = () => isLatest() && shownUser === accountId();
   void askRank(isCurrent);
   await askDurations(isCurrent);
 }
@@ -176,7 +177,7 @@ export function paintKeptDurations(): void {
 }
 
 export async function refreshListeningCard(): Promise<void> {
-  if (currentUserId()) await showRange(range);
+  if (accountId()) await showRange(range);
 }
 
 function showKind(of: Kind): void {

@@ -1,5 +1,6 @@
 /** "我的喜欢": a bar for each kind of work that the viewer has listened to. For the staff only. */
 
+import { isStaff } from '../../kernel/account';
 import { element } from '../../kernel/element';
 import { html, type Markup, paint } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
@@ -9,7 +10,6 @@ import { createLatest } from '../../kernel/request/latest';
 import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { onTap } from '../../native/account/form-parts';
-import { isStaff } from '../../native/account/roles';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../profile-overlays';
 import { type Row, rowsIn } from '../staff/staff-list';
 

@@ -1,5 +1,6 @@
 /** For the staff the rank badges are buttons: they open the top hundred of the card's range. */
 
+import { accountId, isStaff } from '../../kernel/account';
 import { element } from '../../kernel/element';
 import { html, type Markup } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
@@ -8,8 +9,6 @@ import { durationText } from '../../kernel/text/duration-text';
 import { textOf } from '../../kernel/text/ragged';
 import { userIdOf } from '../../kernel/user';
 import { button, onTap, write } from '../../native/account/form-parts';
-import { isStaff } from '../../native/account/roles';
-import { currentUserId } from '../profile-data';
 import { hideModal, showModal } from '../profile-modals';
 import { createStaffList, onRowButton, type Row, rowsIn } from '../staff/staff-list';
 import { currentRange } from './listening-card';
@@ -28,7 +27,7 @@ export function syncRankBadges(): void {
 function rankRow(row: Row, index: number, kind: Kind): Markup {
   const id = userIdOf(row['user_id']);
   const name = textOf(row['user_nickname']) || `用户 #${id || ''}`;
-  return html`<tr class="${id > 0 && id === currentUserId() && 'is-me'}">
+  return html`<tr class="${id > 0 && id === accountId() && 'is-me'}">
     <td>${index + 1}</td>
     <td>${id ? html`<button class="lmr-cut" type="button" data-id="${id}">${name}</button>` : name}</td>
     <td>${durationText(row[`${kind}_seconds`] ?? row['seconds'])}</td>

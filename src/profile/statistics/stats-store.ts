@@ -1,7 +1,7 @@
 /** The last numbers of each range, kept on the phone with the id of the user they belong to. */
+import { accountId } from '../../kernel/account';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { readJson, removeStored, writeJson } from '../../kernel/storage/storage';
-import { currentUserId } from '../profile-data';
 import type { Range } from './ranges';
 
 export interface StatsRow {
@@ -29,7 +29,7 @@ export function loadStats(): void {
 
 export function ownRow(range: Range): StatsRow | undefined {
   const row = rows[range];
-  return row?.user_id === currentUserId() ? row : undefined;
+  return row?.user_id === accountId() ? row : undefined;
 }
 
 /** The range's own numbers, else those of the nearest range that has some. */
@@ -39,7 +39,7 @@ export function nearestRow(range: Range): StatsRow | undefined {
 }
 
 export function keepStats(range: Range, fields: StatsRow): void {
-  rows[range] = { ...ownRow(range), ...fields, user_id: currentUserId() };
+  rows[range] = { ...ownRow(range), ...fields, user_id: accountId() };
   for (const area of AREAS) writeJson(STORED, rows, area);
 }
 

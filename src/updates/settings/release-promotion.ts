@@ -1,9 +1,9 @@
 /** The row from which the owner makes the beta line the stable one. The server tests the right again. */
+import { isOwner, viewerLevel } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { loadScript } from '../../kernel/load-script';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { toast } from '../../kernel/toast';
-import { isOwner, viewerLevel } from '../../native/account/roles';
 import { reportPromotion } from './release-report';
 
 const NOT_LOADED = '确认框未载入';

@@ -1,13 +1,12 @@
 /** The red dots, the row "检查更新", the switch for packages, and the versions on the About page. */
+import { accountId, isInternal, viewer, viewerLevel } from '../../kernel/account';
 import { element } from '../../kernel/element';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { declareIsland, feedIsland } from '../../kernel/open-island';
 import { flag, probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request/request';
 import { readText, writeText } from '../../kernel/storage/storage';
-import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { isInternalAboutUser, viewerLevel } from '../../native/account/roles';
 import { bindOverlay } from '../../profile/profile-overlays';
 import { storedRevision } from '../records';
 import { anyVersionLine, bootRevision, liveRevision, serverRevision } from '../revision';
@@ -91,7 +90,7 @@ async function checkForUpdates(): Promise<void> {
 function paintAboutVersions(): void {
   const shell = window.LmrNativeApk;
   if (!shell) return;
-  const tester = isInternalAboutUser();
+  const tester = isInternal();
   show('about-row-latest', !tester);
   show('about-row-beta', tester);
   show('about-row-stable', tester);
@@ -115,10 +114,9 @@ function paintAboutVersions(): void {
     beta: betaOta,
     stable: stableOta,
   };
-  const user = window.LumoraNativeApp?.currentUser();
-  const viewer = { level, uid: wholeNumber(user?.id), stats: flag(user?.can_view_site_stats) };
+  const who = { level, uid: accountId(), stats: flag(viewer().can_view_site_stats) };
   const shown = { tester: flag(tester), stableVis: flag(tester), betaVis: flag(tester) };
-  probe('release.about.latest', { reason, key: reason, ...viewer, ...shown, ...versions });
+  probe('release.about.latest', { reason, key: reason, ...who, ...shown, ...versions });
 }
 
 export async function openAboutVersions(): Promise<void> {

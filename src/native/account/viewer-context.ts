@@ -1,8 +1,10 @@
-/** Who is looking, and what they may do. Built anew at each question, so a sign-in shows at once. */
-import { avatarUrl } from '../kernel/assets/media-address';
-import { onAccountChange, onPageEvent } from '../kernel/page-events';
-import { wholeNumber } from '../kernel/text/whole-number';
-import type { UserRecord } from '../kernel/user';
+/**
+ * The user as other pages and older scripts look for them. These are copies, made anew with every record:
+ * the app's own code asks `kernel/account.ts`.
+ */
+import type { ServerBoot } from '../../boot/app-page/server-boot';
+import { viewer } from '../../kernel/account';
+import { type UserRecord, userIdOf } from '../../kernel/user';
 
 export interface Viewer {
   isLoggedIn: boolean;
@@ -28,7 +30,6 @@ export interface ViewerInfo extends UserInfo {
   isPromoter: boolean;
 }
 
-/** What the social pages ask. */
 export interface UserHeader {
   isLoggedIn(): boolean;
   getUserId(): number;
@@ -57,31 +58,27 @@ declare global {
   }
 }
 
-function bootUser(): Viewer {
-  const own: Partial<UserRecord> = window.LumoraNativeApp?.currentUser() ?? {};
-  const server = window.LMR_SERVER_BOOT;
-  const record = window.LMR_BOOTSTRAP;
-  // A server that could not be asked has signed nobody out.
-  const isGuest = record?.user?.logged_in === false && !record.unknown;
-  const id = isGuest ? 0 : wholeNumber(own.id || server?.userId);
-  const isLoggedIn = !isGuest && Boolean(own.logged_in || server?.isLoggedIn) && id > 0;
-  const level = isLoggedIn ? own.level || server?.level || '' : '';
+const avatarUrl = (raw: string) => window.LmrSocialAvatar?.(raw) ?? raw;
+
+function viewerOf(user: UserRecord): Viewer {
+  const id = user.logged_in ? userIdOf(user.id) : 0;
+  const level = (id && (user.level || user.user_level)) || '';
   return {
-    isLoggedIn,
+    isLoggedIn: id > 0,
     id,
-    username: own.nickname || own.username || server?.nickname || server?.username || '',
+    username: user.nickname || user.username || '',
     level,
     user_level: level,
-    avatar: own.avatar_url || own.avatar || 'default_ava.png',
-    is_promoter: Boolean(own.is_promoter || server?.is_promoter),
-    promoter_title: own.promoter_title || server?.promoter_title || '',
+    avatar: user.avatar_url || user.avatar || 'default_ava.png',
+    is_promoter: Boolean(user.is_promoter),
+    promoter_title: user.promoter_title || '',
   };
 }
 
-function publishUserContext(): Viewer {
-  const viewer = bootUser();
-  const { isLoggedIn, id, username, level, user_level } = viewer;
-  const avatar = avatarUrl(viewer.avatar);
+function publishUserContext(user: UserRecord): Viewer {
+  const built = viewerOf(user);
+  const { isLoggedIn, id, username, level, user_level } = built;
+  const avatar = avatarUrl(built.avatar);
   const isOwner = level === '站长';
   const isAdmin = isOwner || level === '管理员';
   window.UserInfo = { isLoggedIn, id, username, level, avatar };
@@ -91,16 +88,26 @@ function publishUserContext(): Viewer {
     isAdminOrOwner: isAdmin,
     isAdmin,
     isOwner,
-    isPromoter: isLoggedIn && viewer.is_promoter,
+    isPromoter: isLoggedIn && built.is_promoter,
   };
-  window.currentUser = viewer;
+  window.currentUser = built;
   window.userId = id;
   window.userNickname = username;
   window.userAvatar = avatar;
   window.userLevel = level;
   document.documentElement.classList.toggle('lmr-logged-in', isLoggedIn);
   document.body?.classList.toggle('lmr-logged-in', isLoggedIn);
-  return viewer;
+  return built;
+}
+
+function bootRecordOf({ logged_in, id, username = '', nickname, level = '' }: UserRecord): ServerBoot {
+  if (!logged_in) return { isLoggedIn: false, userId: 0, username: '', nickname: '', level: '' };
+  return { isLoggedIn: true, userId: userIdOf(id), username, nickname: nickname || username, level };
+}
+
+export function publishViewer(user: UserRecord): void {
+  window.LMR_SERVER_BOOT = bootRecordOf(user);
+  publishUserContext(user);
 }
 
 function showLogin(): void {
@@ -109,18 +116,17 @@ function showLogin(): void {
 }
 
 export function installViewerContext(): void {
-  window.LmrSocialUser = { bootUser, publishUserContext, showLogin };
+  const publish = () => publishUserContext(viewer());
+  window.LmrSocialUser = { bootUser: () => viewerOf(viewer()), publishUserContext: publish, showLogin };
   window.UserHeader = {
-    isLoggedIn: () => publishUserContext().isLoggedIn,
-    getUserId: () => publishUserContext().id,
+    isLoggedIn: () => publish().isLoggedIn,
+    getUserId: () => publish().id,
     getUserData() {
-      const { isLoggedIn, id, username, user_level, avatar } = publishUserContext();
+      const { isLoggedIn, id, username, user_level, avatar } = publish();
       return isLoggedIn ? { id, username, user_level, avatar: avatarUrl(avatar) } : null;
     },
     showLoginModal: showLogin,
-    refreshStatus: publishUserContext,
+    refreshStatus: publish,
   };
-  publishUserContext();
-  onAccountChange(publishUserContext);
-  onPageEvent('lumora-auth-changed', publishUserContext);
+  publish();
 }

@@ -1,5 +1,8 @@
 import { vi } from 'vitest';
 import { commands } from 'vitest/browser';
+import { installPartRegistries } from '../src/kernel/part-registries';
+import { installStateWrite } from '../src/kernel/storage/state-write';
+import { createOverlayStack } from '../src/native/overlay-stack';
 
 declare module 'vitest/browser' {
   interface BrowserCommands {
@@ -14,3 +17,8 @@ vi.waitFor = (check, options = 10_000) => waitFor(check, options);
 
 sessionStorage.clear();
 await commands.forgetEverything();
+
+// As the first script list leaves them, which the page can't do without.
+installPartRegistries();
+installStateWrite();
+window.LmrOverlayStack = createOverlayStack();

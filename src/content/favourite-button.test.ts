@@ -12,7 +12,7 @@ const settled = () => new Promise(resolve => setTimeout(resolve));
 let track: WorkTrack;
 let button: ReturnType<typeof favouriteButton>;
 let tellStored: (isFavourite: boolean) => void;
-let answer: { success: boolean; message?: string };
+let toggleFavorite: () => Promise<object>;
 
 beforeEach(async () => {
   await mountMarkup('player-shell/full/full-player.html');
@@ -22,7 +22,7 @@ beforeEach(async () => {
   told.mockClear();
   window.LumoraUserWorks = {
     isFavorite: () => new Promise<boolean>(resolve => (tellStored = resolve)),
-    toggleFavorite: async () => answer,
+    toggleFavorite: () => toggleFavorite(),
   } as unknown as Window['LumoraUserWorks'];
   setUser(1);
   button = favouriteButton({
@@ -33,7 +33,7 @@ beforeEach(async () => {
 });
 
 test('the heart keeps what was tapped while the list of favourites was on its way', async () => {
-  answer = { success: true };
+  toggleFavorite = async () => ({ success: true });
   button.updateFavoriteButton(track);
   await button.toggleCurrentFavorite();
   tellStored(false);
@@ -45,11 +45,11 @@ test('the heart keeps what was tapped while the list of favourites was on its wa
   ]);
 });
 
-test('a refusal takes the heart and its count back', async () => {
-  answer = { success: false, message: '收藏已满' };
+test('a work that cannot be kept gets its heart and count back', async () => {
+  toggleFavorite = () => Promise.reject(new Error('无法收藏'));
   const done = button.toggleCurrentFavorite();
   expect([heart().classList.contains('is-on'), track.fav_count]).toEqual([true, 6]);
   await done;
   expect([heart().classList.contains('is-on'), track.fav_count]).toEqual([false, 5]);
-  expect(told).toHaveBeenCalledWith('收藏已满');
+  expect(told).toHaveBeenCalledWith('无法收藏');
 });

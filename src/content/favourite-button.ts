@@ -1,6 +1,6 @@
 import { isMember, watchAccount } from '../kernel/account';
-import { createCommits, type NotCommitted, superseded } from '../kernel/request/commit-newest';
 import { createLatest } from '../kernel/request/latest';
+import { sentenceOf } from '../kernel/request/message-of';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { byId, type Hub } from './hub-box';
@@ -38,13 +38,7 @@ function paintHeart(on: boolean, title = on ? '取消收藏' : '收藏'): void {
   icon?.classList.toggle('lmr-i-heart', !on);
 }
 
-async function post(workId: string, { on, track }: Wish): Promise<void> {
-  const answer = await window.LumoraUserWorks!.toggleFavorite(workId, on, track);
-  if (!answer?.success) throw new Error(answer?.message || '操作失败');
-}
-
 export function favouriteButton(hub: Hub): FavouriteButton {
-  const commit = createCommits(post);
   const latest = createLatest();
   const isCurrent = (track: WorkTrack) => sameWork(hub.player.track, track);
 
@@ -87,21 +81,20 @@ export function favouriteButton(hub: Hub): FavouriteButton {
       hub.playerOverlayToast('请先登录');
       return hub.openLogin();
     }
-    if (!window.LumoraUserWorks) return;
+    const works = window.LumoraUserWorks;
+    if (!works) return;
     const before = { on: Boolean(track._favorited), count: wholeNumber(track.fav_count), track };
     const on = !before.on;
-    const wish = { on, count: Math.max(0, before.count + (on ? 1 : -1)), track };
     // What was asked before the tap is out of date.
     latest.drop();
-    set(wish);
+    set({ on, count: Math.max(0, before.count + (on ? 1 : -1)), track });
     try {
-      if ((await commit(idOf(track), wish, before)) === superseded) return;
+      await works.toggleFavorite(idOf(track), on, track);
       hub.playerOverlayToast(on ? '已收藏' : '已取消收藏');
       hub.refreshUserWorksPanels();
     } catch (error) {
-      const { held, message } = error as NotCommitted<Wish>;
-      set(held ?? before);
-      hub.playerOverlayToast(message || '操作失败');
+      set(before);
+      hub.playerOverlayToast(sentenceOf(error, '操作失败'));
     }
   }
 

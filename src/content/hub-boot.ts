@@ -60,7 +60,7 @@ function chooseTab(hub: Hub, address: URLSearchParams): string {
   const asked = address.get('tab') ?? '';
   const query = address.get('q') || address.get('info') || '';
   const kept = readPersistedWebTab();
-  const resumed = window.LmrOverlayStack?.consumeResumeTab() ?? '';
+  const resumed = window.LmrOverlayStack!.consumeResumeTab();
   if (asked === 'search' || query) {
     hub.openSearchPage(query);
     return 'search';

@@ -1,9 +1,9 @@
 /** Lists of works by genre or author on the discover tab, and listening lists from anywhere. */
 
+import { mediaUrl } from '../kernel/assets/media-address';
 import { probe } from '../kernel/probe';
 import { textOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
-import { mediaUrl } from '../personal-home/media-address';
 import { contentApi, type Hub } from './hub-box';
 
 export interface PageOpeners {
@@ -101,7 +101,7 @@ export function pageOpeners(hub: Hub): PageOpeners {
       note('ok', { from, zid: id, ...has, n: 1, key: `author-${id}` });
       showList({ zid: id, cidLabel: name || '作者', cidAvatar, cidIntro });
       void refreshAuthor(id);
-      window.LmrOverlayStack?.push('discover-list', hub.closeDiscoverListUi);
+      window.LmrOverlayStack!.push('discover-list', hub.closeDiscoverListUi);
     },
   };
 }

@@ -23,10 +23,10 @@ export function signOut(hub: Hub): SignOut {
       hub.closeFullPlayer(true);
       void hub.player.load(null);
       hub.shell?.miniBar.setVisible(false);
-      window.LmrOverlayStack?.closeUntil('profile-settings');
+      window.LmrOverlayStack!.closeUntil('profile-settings');
       for (const page of ACCOUNT_PAGES) {
         hideOverlay(page);
-        if (window.LmrOverlayStack?.contains(page)) window.LmrOverlayStack.discard(page);
+        if (window.LmrOverlayStack!.contains(page)) window.LmrOverlayStack!.discard(page);
       }
       void hub.switchTab('profile');
       probe('login.after-logout', { reason: 'stay-guest', mini: 'hid', key: 'logout' });

@@ -69,8 +69,8 @@ export function tabSwitch(hub: Hub): TabSwitch {
   function show(tab: Tab, askedAt: number): void {
     hub.closeFullPlayer(true);
     hub.shell?.miniBar.closeQueue(true);
-    if (tab !== 'search') window.LmrOverlayStack?.discard('search');
-    if (tab !== 'library') window.LmrOverlayStack?.detach('library');
+    if (tab !== 'search') window.LmrOverlayStack!.discard('search');
+    if (tab !== 'library') window.LmrOverlayStack!.detach('library');
     scroll.remember(hub.state.tab);
     hub.state.tab = tab;
     window.LmrFetchLane?.setFocus(tab === 'search' ? '' : tab);
@@ -153,7 +153,7 @@ export function tabSwitch(hub: Hub): TabSwitch {
     openLibraryFrom(tab = hub.state.tab) {
       const back = tab === 'library' ? 'home' : tab;
       void switchTab('library');
-      window.LmrOverlayStack?.push('library', () => void switchTab(back));
+      window.LmrOverlayStack!.push('library', () => void switchTab(back));
     },
   };
 }

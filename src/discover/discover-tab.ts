@@ -1,5 +1,5 @@
 /** The discover tab shows its own page, or a list of works that was opened from somewhere. */
-import type { Hub } from '../content/hub-box';
+import type { DiscoverContext } from '../content/discover-context';
 import { neededElement } from '../kernel/element';
 import { createPager } from '../kernel/pager';
 import { flag, probe } from '../kernel/probe';
@@ -25,7 +25,7 @@ export interface DiscoverTab {
 declare global {
   interface Window {
     LmrDiscoverRank?: {
-      attach(hub: Hub): DiscoverTab;
+      attach(app: DiscoverContext): DiscoverTab;
       /** Draws the ranks that have come once more. False when none has. */
       replayPaints(): boolean;
     };
@@ -51,11 +51,11 @@ function bindRankPager(): void {
   });
 }
 
-function attach(hub: Hub): DiscoverTab {
-  const { state } = hub;
-  const play = (item: SquareSubmission) => playSquareShare(hub, item);
-  const ranks = createRankPages(hub);
-  const loadFeed = createFeedStrips(hub);
+function attach(app: DiscoverContext): DiscoverTab {
+  const { state } = app;
+  const play = (item: SquareSubmission) => playSquareShare(app, item);
+  const ranks = createRankPages(app);
+  const loadFeed = createFeedStrips(app);
   const loadSquare = createSquareColumn(play);
   const squarePage = createSquarePage(play);
   bindRankPager();
@@ -64,7 +64,7 @@ function attach(hub: Hub): DiscoverTab {
   function forgetList(): void {
     const noList = { cid: 0, zid: 0, cidLabel: '', cidAvatar: '', cidIntro: '', query: '' };
     Object.assign(state, noList, { mode: 'browse', discoverFrom: '' });
-    hub.dropList();
+    app.dropList();
   }
 
   function showDiscoverBrowse(): void {
@@ -90,13 +90,13 @@ function attach(hub: Hub): DiscoverTab {
       forgetList();
       const reason = from === 'home' ? 'home' : 'browse';
       probe('discover.list.close', { reason, from, stacked, tab: state.tab, key: 'close', n: 1 });
-      if (from === 'home') void hub.switchTab('home');
+      if (from === 'home') void app.switchTab('home');
       else showDiscoverBrowse();
     },
     openDiscoverFromNav() {
       forgetList();
       if (window.LmrOverlayStack!.contains(LIST_KEY)) window.LmrOverlayStack!.discard(LIST_KEY);
-      void hub.switchTab('discover');
+      void app.switchTab('discover');
       const vis = flag(!neededElement('panel-discover').hidden);
       probe('discover.open', { reason: 'ok', tab: 'browse', vis, n: 0, empty: flag(!vis), key: 'nav' });
     },

@@ -1,5 +1,5 @@
 /** Below the ranks: new works, listening lists and collections. A strip with nothing to show is hidden. */
-import type { Hub } from '../content/hub-box';
+import type { DiscoverContext } from '../content/discover-context';
 import { cover, forYouRow } from '../home/work-cell';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
@@ -86,7 +86,7 @@ function openCollection(item: DiscoverFeedCard): void {
 }
 
 /** Gives the function that loads them. */
-export function createFeedStrips(hub: Hub): () => Promise<void> {
+export function createFeedStrips(app: DiscoverContext): () => Promise<void> {
   const once = createSharedRuns<void>();
   let feed: DiscoverFeed = { daily: [], playlists: [], collections: [] };
 
@@ -122,9 +122,9 @@ export function createFeedStrips(hub: Hub): () => Promise<void> {
       if (item) run(item);
     });
   }
-  listen('daily', 'pointerdown', work => hub.prefetchWork(work));
-  listen('daily', 'click', work => hub.playHomeWork(work));
-  listen('playlists', 'click', ({ id }) => hub.openPlaylistFromHome(id));
+  listen('daily', 'pointerdown', work => app.prefetchWork(work));
+  listen('daily', 'click', work => app.playHomeWork(work));
+  listen('playlists', 'click', ({ id }) => app.openPlaylistFromHome(id));
   listen('collections', 'click', openCollection);
 
   return () => {

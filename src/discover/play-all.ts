@@ -1,5 +1,5 @@
 /** "播放全部" plays as many works from the top of the list as fill the screen. */
-import type { Hub } from '../content/hub-box';
+import type { DiscoverContext } from '../content/discover-context';
 import { clamp } from '../kernel/clamp';
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
@@ -19,7 +19,7 @@ function pageRowsForScreen(): number {
 }
 
 export async function playAll(
-  hub: Hub,
+  app: DiscoverContext,
   button: Element,
   urlFor: (rows: number) => string,
   list: { id: string; name: string },
@@ -30,7 +30,7 @@ export async function playAll(
   report({ via: 'click', reason: 'ok', playW: Math.round(width), playT: Math.round(top) });
   try {
     const works = rowsOf((await ask<WorksPage>(urlFor(pageRowsForScreen()))).items);
-    if (works.length) return void hub.playQueue(works, 0, { type: 'tingdan', playAll: true, ...list });
+    if (works.length) return void app.playQueue(works, 0, { type: 'tingdan', playAll: true, ...list });
     report({ reason: 'empty', qN: 0 });
     toast('暂无已录制作品');
   } catch (error) {

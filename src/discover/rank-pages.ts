@@ -1,5 +1,5 @@
 /** One answer fills all eight ranks. They are drawn here, or by the island while it stands. */
-import type { Hub } from '../content/hub-box';
+import type { DiscoverContext } from '../content/discover-context';
 import { absMaybe } from '../content/page-openers';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
@@ -104,7 +104,7 @@ export function rankListClass({ isAuthor, fullTitle, isGuji }: Omit<RankLook, 'e
   return ['works-list discover-rank-list', ...marks].filter(Boolean).join(' ');
 }
 
-export function createRankPages(hub: Hub): RankPages {
+export function createRankPages(app: DiscoverContext): RankPages {
   const block = neededElement('discover-rank');
   const retry = neededElement('btn-discover-rank-retry');
   const once = createSharedRuns<void>();
@@ -112,8 +112,8 @@ export function createRankPages(hub: Hub): RankPages {
 
   const actions = {
     openEntity: ({ kind, row }) => openEntity(kind, row),
-    playWork: ({ row }) => hub.playHomeWork(row),
-    prefetchWork: ({ row }) => hub.prefetchWork(row),
+    playWork: ({ row }) => app.playHomeWork(row),
+    prefetchWork: ({ row }) => app.prefetchWork(row),
   } satisfies Record<string, RankAction>;
 
   function newList(kind: RankKind, look: RankLook): Element {
@@ -144,7 +144,7 @@ export function createRankPages(hub: Hub): RankPages {
 
   function replay(): boolean {
     // The ranks are asked for while the app starts; drawing them waits until somebody looks.
-    if (hub.state.tab !== 'discover') return held.size > 0;
+    if (app.state.tab !== 'discover') return held.size > 0;
     const island = window.LmrViewDiscoverBridge?.forDiscover();
     if (island?.active()) island.setHandlers(actions);
     for (const [kind, { rows, look }] of held) {
@@ -182,7 +182,7 @@ export function createRankPages(hub: Hub): RankPages {
         answer => take(answer, url),
         error => {
           // A request that is cancelled while its tab is in view has run out of time.
-          const wasLeft = isAbort(error) && hub.state.tab !== 'discover';
+          const wasLeft = isAbort(error) && app.state.tab !== 'discover';
           if (!wasLeft && !hasRows()) take(null, url);
         },
       ),

@@ -1,4 +1,4 @@
-import type { Hub } from '../content/hub-box';
+import type { DiscoverContext } from '../content/discover-context';
 import { flag, probe } from '../kernel/probe';
 import { sentenceOf } from '../kernel/request/message-of';
 import { textOf } from '../kernel/text/ragged';
@@ -20,7 +20,7 @@ export interface SquareSubmission {
 const MISSING = '还没有这首投稿';
 
 /** True: it has started. Guests may hear these too. */
-export async function playSquareShare(hub: Hub, item: SquareSubmission): Promise<boolean> {
+export async function playSquareShare(app: DiscoverContext, item: SquareSubmission): Promise<boolean> {
   const shareId = wholeNumber(item.share_id) || wholeNumber(item.square_share_id);
   const workId = wholeNumber(item.work_id);
   const entry = { shareId, workId, hasPlayer: 1, hasWorkId: flag(workId > 0) };
@@ -37,21 +37,21 @@ export async function playSquareShare(hub: Hub, item: SquareSubmission): Promise
 
   const face = { title: textOf(item.title), cover_url: textOf(item.cover_url) };
   const queue = [{ id: workId, ...face, square_share_id: shareId }];
-  hub.setTingdanCtx(null);
-  hub.state.items = queue;
+  app.setTingdanCtx(null);
+  app.state.items = queue;
   // A reading that the network has failed is not missing: the player's own reason stays on show.
   let why = MISSING;
   const hear = (message: string) => {
     why = message;
   };
-  hub.player.on('error', hear);
+  app.player.on('error', hear);
   try {
     // One that a later tap has overtaken is not missing.
-    if (!(await hub.playWork(queue[0]!, 0))) return hub.state.items === queue && refuse(why);
+    if (!(await app.playWork(queue[0]!, 0))) return app.state.items === queue && refuse(why);
   } catch (error) {
     return refuse(sentenceOf(error, MISSING));
   } finally {
-    hub.player.off('error', hear);
+    app.player.off('error', hear);
   }
   report('ok');
   return true;

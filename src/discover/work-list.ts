@@ -1,5 +1,6 @@
 /** The works of one genre or author, page by page, in place of the discover tab's own page. */
-import { contentApi, type Hub } from '../content/hub-box';
+import type { DiscoverContext } from '../content/discover-context';
+import { contentApi } from '../content/hub-box';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { createLatest } from '../kernel/request/latest';
@@ -21,7 +22,7 @@ export interface WorkList {
 
 declare global {
   interface Window {
-    LmrDiscoverWorkList?: { attach(hub: Hub): WorkList };
+    LmrDiscoverWorkList?: { attach(app: DiscoverContext): WorkList };
   }
 }
 
@@ -32,8 +33,8 @@ function rowOf({ title, cover_url, duration_label, genre_name }: WorkTrack, inde
   return indexedRow(index, { title: textOf(title), cover: textOf(cover_url), meta });
 }
 
-function attach(hub: Hub): WorkList {
-  const { state } = hub;
+function attach(app: DiscoverContext): WorkList {
+  const { state } = app;
   const list = neededElement('works-list');
   const heading = neededElement('list-heading');
   const paintButtons = bindPageButtons(
@@ -80,7 +81,7 @@ function attach(hub: Hub): WorkList {
 
   async function loadList(page: number): Promise<void> {
     const current = latest.begin();
-    hub.showDiscoverList();
+    app.showDiscoverList();
     renderCategoryDetailHead();
     setStatus('list-status', '加载中…');
     paintButtons({ ...paging, loading: true });
@@ -90,7 +91,7 @@ function attach(hub: Hub): WorkList {
       if (!answer.success) throw new Error(answer.message || '加载失败');
       paging = pagingOf(answer, page);
       renderList(rowsOf(answer.items));
-      if (works.length) hub.player.submitQueue([...works], 0, 'play');
+      if (works.length) app.player.submitQueue([...works], 0, 'play');
       else list.append(toElement(html`<li class="empty-state">暂无作品</li>`));
       setStatus('list-status', `共 ${paging.total} 篇`);
     } catch (error) {
@@ -101,19 +102,19 @@ function attach(hub: Hub): WorkList {
     paintButtons(paging);
   }
 
-  onRow(list, 'pointerdown', index => hub.prefetchWork(works[index]!));
+  onRow(list, 'pointerdown', index => app.prefetchWork(works[index]!));
   onRow(list, 'click', index => {
     // Any play elsewhere has replaced the hub's list.
     state.items = [...works];
-    hub.playFromList(index);
+    app.playFromList(index);
   });
   neededElement('btn-discover-back').addEventListener('click', () => {
-    if (!window.LmrOverlayStack!.closeUntil(LIST_KEY)) hub.closeDiscoverListUi();
+    if (!window.LmrOverlayStack!.closeUntil(LIST_KEY)) app.closeDiscoverListUi();
   });
   const playAllButton = neededElement('btn-discover-play-all');
   playAllButton.addEventListener('click', () => {
     const source = { id: `discover-${state.zid || state.cid || 'list'}`, name: headingText() };
-    void playAll(hub, playAllButton, rows => listUrl(1, rows), source);
+    void playAll(app, playAllButton, rows => listUrl(1, rows), source);
   });
 
   return {

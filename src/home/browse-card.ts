@@ -24,11 +24,3 @@ export function browseCard({ title, meta, picture, sign, open }: BrowseCard): HT
 }
 
 export const nothingHere = (): HTMLElement => toElement(html`<p class="home-empty-inline">暂无内容</p>`);
-
-/** A list that did not come, with a way to ask again. */
-export function notLoaded(reason: string, again: () => void): HTMLElement {
-  const note = toElement(html`
-    <div class="home-empty-inline">${reason}<button class="btn-ghost btn-sm" type="button">重试</button></div>`);
-  note.querySelector('button')!.addEventListener('click', again);
-  return note;
-}

@@ -81,7 +81,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     panel.hidden = !open;
     if (open) {
       home.slideshow.stopSlideshow();
-      window.LmrOverlayStack?.push(layerAt(0), leave);
+      window.LmrOverlayStack!.push(layerAt(0), leave);
     } else if (!neededElement('panel-home').hidden) {
       home.tabs.showNav(true);
       if (home.tabs.activePage() === 'recommend') home.slideshow.startSlideshow();
@@ -243,14 +243,14 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     // A second tap may come before the first has led away.
     if (last?.kind !== from || last.id !== fromId) {
       before.push({ kind: from, id: fromId, top: scroll.scrollTop });
-      window.LmrOverlayStack?.push(layerAt(before.length), leave);
+      window.LmrOverlayStack!.push(layerAt(before.length), leave);
     }
     void open(kind, id);
   }
 
   function closeCatalog(): void {
     before = [];
-    if (!window.LmrOverlayStack?.closeUntil(layerAt(0))) close();
+    if (!window.LmrOverlayStack!.closeUntil(layerAt(0))) close();
   }
 
   function playAll(): void {
@@ -276,7 +276,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     void open(wanted.kind, wanted.id, top);
   });
   neededElement('home-catalog-back').addEventListener('click', () => {
-    if (!window.LmrOverlayStack?.closeUntil(layerAt(before.length))) leave();
+    if (!window.LmrOverlayStack!.closeUntil(layerAt(before.length))) leave();
   });
   neededElement('home-catalog-play-all').addEventListener('click', playAll);
   bindTaps(list, touched => {

@@ -64,7 +64,7 @@ export function createCategoryPager(home: Home): CategoryPager {
   function show(animate: boolean): void {
     place(animate);
     markActive();
-    window.LmrStateWrite?.scrollTop(pageElement(), 0);
+    window.LmrStateWrite!.scrollTop(pageElement(), 0);
     home.dirs.lazyLoadPage(activePage());
     if (!animate) return;
     isSliding = true;

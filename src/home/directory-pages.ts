@@ -4,9 +4,10 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
+import { retryLine } from '../kernel/retry-line';
 import type { WorkId } from '../kernel/work';
 import { createAnswerMemory } from './answer-memory';
-import { browseCard, nothingHere, notLoaded } from './browse-card';
+import { browseCard, nothingHere } from './browse-card';
 import { type Group, type Named, paintGroups, paintNames } from './directory-view';
 import { askHome, paintReply } from './home-requests';
 import type { Home, PageId } from './home-state';
@@ -96,7 +97,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
       neededElement(line).hidden = false;
       lazyLoadPage(page);
     };
-    grid.replaceChildren(notLoaded(reason, again));
+    grid.replaceChildren(retryLine(reason, again));
   }
 
   /**

@@ -7,13 +7,13 @@ import { html, toElement } from '../kernel/html';
 import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
+import { inParallel } from '../kernel/request/in-parallel';
 import type { ServerAnswer } from '../kernel/request/request';
 import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { whenIdle } from '../kernel/when-idle';
 import type { WorkId } from '../kernel/work';
 import { askHome, isCancelled } from './home-requests';
 import type { Home } from './home-state';
-import { runSome } from './page-load-order';
 import { stripFacts } from './strip-facts';
 import { cover } from './work-cell';
 
@@ -169,10 +169,6 @@ export function createEntityStrips(home: Home): EntityStrips {
       void painted().then(() => GROUPS.filter(kind => !isDrawn(kind)).forEach(paintLastRows));
     },
     load,
-    loadGroups: () =>
-      runSome(
-        GROUPS.map(kind => () => load(kind)),
-        AT_ONCE,
-      ),
+    loadGroups: () => inParallel(GROUPS, AT_ONCE, load),
   };
 }

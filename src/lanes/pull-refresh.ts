@@ -83,7 +83,7 @@ export function createPullRefresh(): PullRefresh & { bind(): void } {
     return (
       Boolean(openScreenThat('blocksPull')) ||
       document.documentElement.classList.contains('lmr-video-open') ||
-      Boolean(window.LmrOverlayStack?.isOpen()) ||
+      window.LmrOverlayStack!.isOpen() ||
       Boolean(
         login && login.getAttribute('aria-hidden') !== 'true' && getComputedStyle(login).display !== 'none',
       )

@@ -11,6 +11,7 @@ import { installAbortFetch } from '../kernel/request/abort-fetch';
 import { installPlayAuthFetch } from '../kernel/request/play-auth-fetch';
 import { runList } from '../kernel/run-list';
 import * as shared from '../kernel/shared';
+import { installStateWrite } from '../kernel/storage/state-write';
 import { installAppPresence } from '../kernel/telemetry/app-presence';
 import { installOverlayStack } from '../native/overlay-stack';
 
@@ -20,6 +21,7 @@ runList([
   installPageConfig,
   installPartRegistries,
   installPeriodTable,
+  installStateWrite,
   installAppPresence,
   installDurableCache,
   installCoverLocal,

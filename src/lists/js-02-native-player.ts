@@ -1,7 +1,7 @@
 import { runList } from '../kernel/run-list';
 import { installContentCache } from '../native-player/lyrics/content-cache';
 import { installLyricFill } from '../native-player/lyrics/lyric-fill';
-import { installLyricRetry } from '../native-player/lyrics/lyric-retry';
+import { installLyricSteps } from '../native-player/lyrics/lyric-steps';
 import { installNextLane } from '../native-player/lyrics/next-lane';
 import { installPlaybackDiagnostics } from '../native-player/lyrics/playback-diagnostics';
 import { installInstallPlug, installInstallSocket } from '../updates/shell/install-socket';
@@ -11,7 +11,7 @@ runList([
   installInstallPlug,
   installContentCache,
   installLyricFill,
-  installLyricRetry,
+  installLyricSteps,
   installNextLane,
   installPlaybackDiagnostics,
 ]);

@@ -1,5 +1,4 @@
 import { runList } from '../kernel/run-list';
-import { installStateWrite } from '../kernel/storage/state-write';
 import { installDeviceAccounts } from '../native/account/device-accounts';
 import { installLegalPage } from '../native/account/legal-page';
 import { installLoginDialog } from '../native/account/login-dialog';
@@ -30,7 +29,6 @@ import { installStoreBuild } from '../updates/shell/store-build';
 
 // Owners of the native facade's members stand between its configuration and the facade itself.
 runList([
-  installStateWrite,
   installStoreBuild,
   installNativeConfig,
   installServerSession,

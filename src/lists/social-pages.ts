@@ -1,3 +1,3 @@
-import { installSocialPages } from '../moments/social-pages';
+import { installSocialPages } from '../personal-home/social-pages';
 
 installSocialPages();

@@ -6,9 +6,9 @@ import { runChecks, type SelfCheck } from '../kernel/self-check';
 import { toast } from '../kernel/toast';
 import { checkUserLogin } from '../messages/message-api';
 import { firstUnits } from '../messages/records';
+import { currentThread, pairOf } from '../messages/thread-state';
 import { content, distanceToEnd, scrollToLatest } from './message-rows';
 import { sendMessage } from './thread-send';
-import { currentThread, pairOf } from './thread-state';
 
 const LONGEST = 500;
 const heightOf = (lines: number) => lines * 22 + 16;

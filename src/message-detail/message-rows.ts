@@ -6,7 +6,7 @@ import { dashedDate } from '../kernel/text/relative-time';
 import { avatarSources } from '../messages/avatar-cache';
 import { paintEmpty } from '../messages/list-states';
 import { type PrivateMessage, timeOf } from '../messages/records';
-import type { Thread } from './thread-state';
+import type { Thread } from '../messages/thread-state';
 
 const PAUSE_MS = 5 * 60_000;
 /** A reader who is further from the end than this is reading older messages. */

@@ -7,8 +7,8 @@ import { sentenceOf } from '../kernel/request/message-of';
 import { flagOf } from '../kernel/text/ragged';
 import { toast } from '../kernel/toast';
 import { ask, refusalOf, succeeded } from '../messages/message-api';
+import { currentThread, isOpen, type Thread } from '../messages/thread-state';
 import { lockComposer } from './composer';
-import { currentThread, isOpen, type Thread } from './thread-state';
 
 const menuButton = () => neededElement('headerMenuBtn');
 const menu = () => neededElement('headerMenuDropdown');

@@ -4,8 +4,8 @@ import { readConversation } from '../messages/conversation-list';
 import { paintFailure, paintLoading } from '../messages/list-states';
 import { type Failure, fetchMessages } from '../messages/message-api';
 import { greatestId, mergeMessages, type PrivateMessage } from '../messages/records';
+import { isOpen, storeThread, type Thread } from '../messages/thread-state';
 import { content, updateMessages } from './message-rows';
-import { isOpen, storeThread, type Thread } from './thread-state';
 
 const FAILURES: Record<Failure, string> = {
   timeout: '网络连接失败，请检查您的网络',

@@ -6,8 +6,8 @@ import { toast } from '../kernel/toast';
 import { rowOfPeer, updateConversationItem } from '../messages/conversation-list';
 import { ask, type Outcome, queryConversation, refusalOf, succeeded } from '../messages/message-api';
 import { mergeMessages, type PrivateMessage } from '../messages/records';
+import { currentThread, pairOf, storeThread, type Thread } from '../messages/thread-state';
 import { addMessages, loadMessages } from './thread-load';
-import { currentThread, pairOf, storeThread, type Thread } from './thread-state';
 
 /** Generous: a send that is given up may still arrive. */
 const SEND_LIMIT_MS = 30_000;

@@ -3,8 +3,8 @@ import { accountId } from '../kernel/account';
 import { onReturn } from '../kernel/on-return';
 import { probe } from '../kernel/probe';
 import { isConnected, listenToSocket, type NewMessagePush } from '../messages/message-socket';
+import { currentThread, isOpen, storeThread, type Thread } from '../messages/thread-state';
 import { firstUnreadByPeer, loadMessages, markShownAsRead, showMessages } from './thread-load';
-import { currentThread, isOpen, storeThread, type Thread } from './thread-state';
 
 const POLL_MS = 5000;
 

@@ -12,11 +12,11 @@ import { ask, checkUserLogin } from '../messages/message-api';
 import { resolveCachedMessages } from '../messages/message-cache';
 import { connect } from '../messages/message-socket';
 import { greatestId } from '../messages/records';
+import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from '../messages/thread-state';
 import { bindComposer, clearComposer } from './composer';
 import { content, renderMessages } from './message-rows';
 import { bindBlockMenu, initBlockFeature } from './thread-block';
 import { loadMessages, paintWaiting } from './thread-load';
-import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from './thread-state';
 import { bindThreadUpdates, startMessagePolling, stopMessagePolling } from './thread-updates';
 
 export interface MessageDetailModule {

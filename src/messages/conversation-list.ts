@@ -8,7 +8,6 @@ import { flag, probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
-import { currentThread } from '../message-detail/thread-state';
 import { avatarSources, mendBrokenAvatars } from './avatar-cache';
 import { prefetchListed, prefetchPushed } from './conversation-prefetch';
 import { conversationElement } from './conversation-rows';
@@ -25,6 +24,7 @@ import {
   setNotificationDot,
 } from './read-marks';
 import { type ConversationRow, mergeRows, toRows } from './records';
+import { currentThread } from './thread-state';
 
 export interface MessageListModule {
   init(): void;

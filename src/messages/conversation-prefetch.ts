@@ -1,10 +1,10 @@
 /** Fetches threads into the cache one by one, so that they open at once and without a network. */
 import { accountId, watchAccount } from '../kernel/account';
 import { probe } from '../kernel/probe';
-import { currentThread } from '../message-detail/thread-state';
 import { fetchMessages, type ThreadKey } from './message-api';
 import { cachedThreads, resolveCachedMessages, saveMessagesToCache } from './message-cache';
 import { type ConversationRow, greatestId, timeOf } from './records';
+import { currentThread } from './thread-state';
 
 const COOL_DOWN_MS = 3000;
 

@@ -1,5 +1,6 @@
 /** What stands in a list instead of rows. */
 import { html, paint } from '../kernel/html';
+import { retryButton } from '../kernel/retry-line';
 
 export function paintLoading(host: Element, text: string): void {
   paint(host, html`<div class="loading-state" role="status"><i class="lmr-spin"></i>${text}</div>`);
@@ -15,7 +16,7 @@ export function paintEmpty(host: Element, text: string, sign = '💬'): void {
 export function paintFailure(host: Element, text: string, retry: () => void): void {
   paint(
     host,
-    html`<div class="error-state lmr-empty"><i class="lmr-i lmr-i-offline lmr-i--l" aria-hidden="true"></i><p role="alert">${text}</p><button class="btn-ghost" type="button">重试</button></div>`,
+    html`<div class="error-state lmr-empty"><i class="lmr-i lmr-i-offline lmr-i--l" aria-hidden="true"></i><p role="alert">${text}</p></div>`,
   );
-  host.querySelector('button')!.addEventListener('click', retry);
+  host.firstElementChild!.append(retryButton(retry));
 }

@@ -5,7 +5,13 @@ import { mergeMessages, type PrivateMessage, toMessages, toRows } from './record
 const KEY = { viewer: 5, peer: 9, conversationId: 12 };
 
 const message = (id: number, more: Partial<PrivateMessage> = {}): PrivateMessage => ({
-  ...{ id, sender_id: 5, receiver_id: 9, content: `第${id}条`, created_at: '', is_read: 0, avatar: '' },
+  id,
+  sender_id: 5,
+  receiver_id: 9,
+  content: `第${id}条`,
+  created_at: '',
+  is_read: 0,
+  avatar: '',
   ...more,
 });
 

@@ -3,9 +3,10 @@
 import { isMember } from '../kernel/account';
 import { html, paint } from '../kernel/html';
 import { createLatest } from '../kernel/request/latest';
+import { retryLine } from '../kernel/retry-line';
 import { relativeTime } from '../kernel/text/relative-time';
 import { deleteComment, tellerOf } from './moment-actions';
-import { avatar, failure, levelBadge, onAction, paintNote } from './moment-parts';
+import { avatar, levelBadge, onAction, paintNote } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
 import { act, type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
 
@@ -42,7 +43,6 @@ export function createCardComments(
     paint(section, html`<div><div class="empty-state">加载中...</div></div>${isMember() && box}`);
     onAction(section, {
       send,
-      retry: load,
       async 'delete-comment'({ dataset }) {
         if (await deleteComment(comments[Number(dataset['at'])]!, moment.userId, place)) await load();
       },
@@ -54,7 +54,7 @@ export function createCardComments(
     const list = section.firstElementChild!;
     const found = await readComments(moment.id).catch(() => null);
     if (!current()) return;
-    if (!found) return paint(list, failure('加载评论失败'));
+    if (!found) return list.replaceChildren(retryLine('加载评论失败', load));
     comments = found;
     if (found.length) paint(list, html`${found.map(row)}`);
     else paintNote(list, '暂无评论');

@@ -1,7 +1,7 @@
 /** Pieces of markup that cards, comments and a moment's own page share. A button's `data-do` says what it does. */
-import { html, type Markup, paint } from '../kernel/html';
+import { avatarUrl, mediaUrl } from '../kernel/assets/media-address';
+import { html, paint } from '../kernel/html';
 import { relativeTime } from '../kernel/text/relative-time';
-import { avatarUrl, mediaUrl } from '../personal-home/media-address';
 import type { Entry, Moment, Person } from './moments-api';
 
 export const icon = (name: string, size = 's') =>
@@ -32,9 +32,6 @@ export const picture = ({ image }: Entry, alt: string) =>
 
 export const paintNote = (host: Element, text: string, name = 'empty-state') =>
   paint(host, html`<div class="${name}">${text}</div>`);
-
-export const failure = (text: string): Markup =>
-  html`<div class="lmr-empty">${text}<button class="btn-ghost btn-sm" type="button" data-do="retry">重试</button></div>`;
 
 export function paintLiked(button: Element, liked: boolean): void {
   button.classList.toggle('liked', liked);

@@ -3,7 +3,7 @@ import { isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { loadScript } from '../kernel/load-script';
-import type { SocialPages } from './social-pages';
+import type { SocialPages } from '../personal-home/social-pages';
 
 declare global {
   interface Window {
@@ -35,7 +35,7 @@ export function installMoments(): void {
       pages.openFeed();
     });
   };
-  window.LmrMomentsDoor?.register('moments.detail', (id: string | number) =>
+  window.LmrMomentsDoor!.register('moments.detail', (id: string | number) =>
     withPages('momentContentArea', '动态加载失败，请返回重试', pages => pages.openMoment(id)),
   );
 }

@@ -47,7 +47,7 @@ function publicLink(path: string) {
     String(id ?? '') && `${buildSettings.apiBase}${path}?id=${encodeURIComponent(id)}`;
 }
 
-function textOf(error: unknown): string {
+function errorText(error: unknown): string {
   const { message, errorMessage } = (error ?? {}) as { message?: string; errorMessage?: string };
   return String(message || errorMessage || error);
 }
@@ -75,7 +75,7 @@ async function hand<Call extends ShareCall>(
     await (phone[call] as (given: object) => Promise<unknown>)(given);
     return finish('ok');
   } catch (error) {
-    const text = textOf(error);
+    const text = errorText(error);
     const reason = judge(call, text);
     return finish(reason, reason === 'fail' ? { err: text.slice(0, ERROR_LENGTH) } : {});
   }

@@ -1,4 +1,4 @@
-import { avatarUrl, DEFAULT_AVATAR } from './media-address';
+import { avatarUrl, DEFAULT_AVATAR } from '../kernel/assets/media-address';
 
 export interface AvatarOptions {
   className?: string;

@@ -163,7 +163,7 @@ export function createMessageRoot(): MessageRoot {
   window.addEventListener('popstate', () => {
     if (!isOpen()) return;
     // The layer is on its way out: a second quick press means what lies beneath.
-    if (slide.state().screen === 'closed') return void window.LmrOverlayStack?.closeTop(true);
+    if (slide.state().screen === 'closed') return void window.LmrOverlayStack!.closeTop(true);
     hasEntry = false;
     if (isSub()) window.goBack?.(true);
     else closeMessageRoot();

@@ -1,8 +1,8 @@
+import { installMediaAddresses } from '../kernel/assets/media-address';
 import { installSocialCore } from '../native/account/social-core';
 import { installViewerContext } from '../native/account/viewer-context';
 import { installAvatarHelper } from './avatar-helper';
 import { installDeletedMoments } from './deleted-moments';
-import { installMediaAddresses } from './media-address';
 import { installMessageRoot } from './message-root';
 import { installMomentPlay } from './moment-play';
 import { installPageSwitcher } from './page-switcher';

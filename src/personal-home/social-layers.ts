@@ -40,7 +40,7 @@ function put({ id, bodyClass }: typeof MOMENT): void {
 
 function hide(layer: typeof MOMENT): void {
   // Its history entry goes with it, or a later Back would do nothing.
-  window.LmrOverlayStack?.discard(layer.id);
+  window.LmrOverlayStack!.discard(layer.id);
   put(layer);
 }
 
@@ -57,7 +57,7 @@ function showOverlay(id: string, bodyClass = ''): HTMLElement | null {
   setShown(layer, true);
   if (bodyClass) document.body.classList.add(bodyClass);
   giveFocusBack = takeFocus(layer);
-  window.LmrOverlayStack?.push(id, () => put({ id, bodyClass }));
+  window.LmrOverlayStack!.push(id, () => put({ id, bodyClass }));
   return layer;
 }
 

@@ -10,7 +10,7 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
-import { button, empty, messageLine, onTap, textOf, write } from '../native/account/form-parts';
+import { button, empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { openLegalPage } from '../native/account/legal-page';
 import { openAboutVersions } from '../updates/settings/update-rows';
 import {
@@ -74,7 +74,7 @@ function bindDeletion(): void {
   }
 
   async function remove(): Promise<void> {
-    const sms_code = textOf('delete-account-sms');
+    const sms_code = typedIn('delete-account-sms');
     if (!isCode(sms_code)) return tell('请输入6位短信验证码');
     const removed = await askServer({
       button: button('delete-account-submit'),

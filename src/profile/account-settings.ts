@@ -8,7 +8,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
-import { button, empty, field, messageLine, onTap, textOf, write } from '../native/account/form-parts';
+import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import {
   forgetAnswers,
   maskEmail,
@@ -144,7 +144,7 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
   }
 
   async function save(): Promise<void> {
-    const text = textOf(input.id);
+    const text = typedIn(input.id);
     const reason = wrong?.(text);
     if (reason) return tell(reason);
     const sameAccount = watchAccount();

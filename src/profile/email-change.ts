@@ -4,7 +4,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
-import { button, empty, field, messageLine, onTap, textOf, write } from '../native/account/form-parts';
+import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { paintAccount } from './account-settings';
 import {
   digitsOf,
@@ -70,7 +70,7 @@ export function bindEmailChange(): void {
   }
 
   function sendNewCode(): void {
-    const address = textOf('change-email-input');
+    const address = typedIn('change-email-input');
     if (!isEmail(address)) return tell('请先填写新邮箱');
     void requestCode(button('change-email-code-btn'), {
       ask: () => postParts('api/send-email-code.php', { email: address, purpose: 'change_email' }),
@@ -80,7 +80,7 @@ export function bindEmailChange(): void {
   }
 
   async function save(): Promise<void> {
-    const [oldCode, address, newCode] = FIELDS.map(textOf) as [string, string, string];
+    const [oldCode, address, newCode] = FIELDS.map(typedIn) as [string, string, string];
     if (!isEmail(address)) return tell('邮箱不规范');
     if (!isCode(oldCode)) return tell(email ? '请输入旧邮箱验证码' : '请输入手机验证码');
     if (!isCode(newCode)) return tell('请输入新邮箱验证码');

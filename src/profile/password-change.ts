@@ -5,7 +5,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
-import { button, empty, field, messageLine, onTap, textOf, write } from '../native/account/form-parts';
+import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import {
   digitsOf,
   maskPhone,
@@ -75,7 +75,7 @@ export function bindPasswordChange(): void {
   async function save(): Promise<void> {
     const wanted = field('new-password').value;
     const repeated = field('confirm-password').value;
-    const sms_code = textOf('pwd-sms-code');
+    const sms_code = typedIn('pwd-sms-code');
     if (!wanted || !repeated) return tell('请填写新密码和确认密码');
     if (wanted !== repeated) return tell('两次输入的新密码不一致');
     if (wanted.length < SHORTEST) return tell(`密码长度至少为${SHORTEST}位`);

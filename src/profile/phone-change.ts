@@ -4,7 +4,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
-import { button, empty, messageLine, onTap, textOf, write } from '../native/account/form-parts';
+import { button, empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { paintAccount } from './account-settings';
 import {
   digitsOf,
@@ -54,15 +54,15 @@ export function bindPhoneChange(): void {
   }
 
   function sendNewCode(): void {
-    const phone = textOf('change-phone-input');
+    const phone = typedIn('change-phone-input');
     if (!isPhone(phone)) return tell('号码不规范');
     sendCode('change-phone-sms-btn', phone, 'change_phone', 'sms');
   }
 
   async function save(): Promise<void> {
-    const phone = textOf('change-phone-input');
-    const sms_code = textOf('change-phone-sms');
-    const old_sms_code = textOf('change-phone-old-sms');
+    const phone = typedIn('change-phone-input');
+    const sms_code = typedIn('change-phone-sms');
+    const old_sms_code = typedIn('change-phone-old-sms');
     if (!isPhone(phone)) return tell('号码不规范');
     if (!isCode(sms_code)) return tell('请输入6位短信验证码');
     if (isBound() && !isCode(old_sms_code)) return tell('请输入旧号验证码');

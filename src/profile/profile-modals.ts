@@ -14,14 +14,14 @@ export function showModal(modal: HTMLElement | null): void {
   revealLayer(modal, FIRST_CONTROL);
   if (fillsScreen(modal)) holdProfileOverlayBody();
   const key = modalStackKey(modal);
-  if (key && !window.LmrOverlayStack?.contains(key)) window.LmrOverlayStack?.push(key, () => conceal(modal));
+  if (key && !window.LmrOverlayStack!.contains(key)) window.LmrOverlayStack!.push(key, () => conceal(modal));
 }
 
 export function hideModal(modal: HTMLElement | null): void {
   if (!modal) return;
   conceal(modal);
   const key = modalStackKey(modal);
-  if (window.LmrOverlayStack?.contains(key)) window.LmrOverlayStack.discard(key);
+  if (window.LmrOverlayStack!.contains(key)) window.LmrOverlayStack!.discard(key);
 }
 
 function conceal(modal: HTMLElement): void {
@@ -32,7 +32,7 @@ function conceal(modal: HTMLElement): void {
 
 /** Nothing that the first paint left showing stays over the profile. What the user has opened meanwhile does. */
 export function sealClosedOverlays(): void {
-  const isOnStack = (key: string) => window.LmrOverlayStack?.contains(key);
+  const isOnStack = (key: string) => window.LmrOverlayStack!.contains(key);
   for (const layer of document.querySelectorAll<HTMLElement>('.profile-overlay, .lmr-profile-modal')) {
     if ([layer.id, layer.id.replace(/-overlay$/, ''), modalStackKey(layer)].some(isOnStack)) continue;
     layer.hidden = true;

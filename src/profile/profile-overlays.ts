@@ -37,12 +37,12 @@ export function showOverlay(name: string, closer = () => hideOverlay(name)): voi
   if (!panel) return;
   revealLayer(panel, FIRST_CONTROL);
   holdProfileOverlayBody();
-  window.LmrOverlayStack?.push(name, closer);
+  window.LmrOverlayStack!.push(name, closer);
 }
 
 /** Goes back from the page, as its back button does, and from all that was opened from it. */
 export function closeOverlay(name: string): void {
-  if (!window.LmrOverlayStack?.closeUntil(name)) hideOverlay(name);
+  if (!window.LmrOverlayStack!.closeUntil(name)) hideOverlay(name);
 }
 
 export function bindBackButton(name: string): void {

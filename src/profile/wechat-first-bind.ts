@@ -6,7 +6,7 @@ import { html, paint } from '../kernel/html';
 import { emitPageEvent } from '../kernel/page-events';
 import { readText, removeStored } from '../kernel/storage/storage';
 import { isCode } from '../native/account/code-button';
-import { empty, field, messageLine, onTap, textOf } from '../native/account/form-parts';
+import { empty, field, messageLine, onTap, typedIn } from '../native/account/form-parts';
 import { bindBackButton, closeOverlay, hideOverlay, showOverlay } from './profile-overlays';
 import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
@@ -70,8 +70,8 @@ async function chooseAccount(): Promise<void> {
 }
 
 async function bindPhone(): Promise<void> {
-  const phone = textOf('wxBindPhone');
-  const sms_code = textOf('wxBindSmsCode');
+  const phone = typedIn('wxBindPhone');
+  const sms_code = typedIn('wxBindSmsCode');
   if (!isWholePhone(phone)) return tell('请输入11位手机号');
   if (!isCode(sms_code)) return tell('请输入6位验证码');
   tell('绑定中…', 'plain');
@@ -87,7 +87,7 @@ async function bindPhone(): Promise<void> {
 
 /** Signs in by account, and then ties the WeChat user to it with a second authorisation. */
 async function bindAccount(): Promise<void> {
-  const username = textOf('wxBindUsername');
+  const username = typedIn('wxBindUsername');
   const password = field('wxBindPassword').value;
   if (!username || !password) return tell('请输入账号和密码');
   tell('登录中…', 'plain');
@@ -100,7 +100,7 @@ async function bindAccount(): Promise<void> {
 
 export function bindFirstBinding(): void {
   bindBackButton(PAGE);
-  onTap('wxBindSendSms', () => void sendCode(textOf('wxBindPhone'), tell));
+  onTap('wxBindSendSms', () => void sendCode(typedIn('wxBindPhone'), tell));
   onTap('wxBindSubmit', () => void bindPhone());
   onTap('wxBindShowAccount', () => {
     showStep('account');

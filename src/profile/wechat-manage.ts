@@ -4,7 +4,7 @@ import { element } from '../kernel/element';
 import { onAccountChange } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import { isCode } from '../native/account/code-button';
-import { empty, messageLine, onTap, textOf, write } from '../native/account/form-parts';
+import { empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { forgetAnswers, NOT_LOADED, withOwn } from './profile-data';
 import { bindBackButton, hideOverlay, showOverlay } from './profile-overlays';
 import { ask, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
@@ -76,8 +76,8 @@ async function unbind(): Promise<void> {
 }
 
 function rebind(): void {
-  const phone = textOf('wxRebindPhone');
-  const sms_code = textOf('wxRebindSmsCode');
+  const phone = typedIn('wxRebindPhone');
+  const sms_code = typedIn('wxRebindSmsCode');
   if (!isWholePhone(phone) || !isCode(sms_code)) return tell('请输入手机号与验证码');
   proof = { phone, sms_code };
   showRebind(false);
@@ -94,6 +94,6 @@ export function bindWechatManagement(): void {
   onTap('wxBindManageBind', () => void startWxLogin('bind'));
   onTap('wxBindManageRebind', () => showRebind(true));
   onTap('wxBindManageUnbind', () => void unbind());
-  onTap('wxRebindSendSms', () => void sendCode(textOf('wxRebindPhone'), tell));
+  onTap('wxRebindSendSms', () => void sendCode(typedIn('wxRebindPhone'), tell));
   onTap('wxRebindConfirm', rebind);
 }

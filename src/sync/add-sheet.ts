@@ -7,13 +7,13 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
+import { retryButton } from '../kernel/retry-line';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
 import { claimLibrary } from './library-owner';
 import { changePlaylists, createPlaylist, REFUSED } from './playlist-actions';
 import { LOAD_FAILED, ownPlaylists, type Playlist, reloadPlaylists } from './playlists';
 import { runOnTap } from './run-on-tap';
-import { actionButton } from './work-row';
 
 const LAYER = 'add-playlist-modal';
 const SLIDE_MS = 300;
@@ -58,7 +58,7 @@ async function offerLists(): Promise<void> {
   const isKnown = await reloadPlaylists();
   if (!isCurrent()) return;
   const nothing = hint(isKnown ? '暂无听单，可新建' : LOAD_FAILED);
-  if (!isKnown) nothing.append(actionButton('list-retry', '重试', offerLists));
+  if (!isKnown) nothing.append(retryButton(offerLists));
   offer([nothing]);
 }
 

@@ -4,6 +4,7 @@ import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { feedIsland, type Island } from '../kernel/open-island';
 import { renewChildren } from '../kernel/renew-children';
+import { retryButton } from '../kernel/retry-line';
 import { workRowFace } from '../kernel/work-row';
 import { runOnTap } from './run-on-tap';
 import type { ListRow } from './user-lists';
@@ -32,7 +33,7 @@ export const detailsOf = ({ duration_label, genre_name }: ListRow) =>
 /** Stands where rows would be; `again` when they may come at another try. */
 export function emptyRow(text: string, again?: () => void): HTMLElement {
   const row = toElement(html`<li class="empty-state">${text}</li>`);
-  if (again) row.append(actionButton('list-retry', '重试', again));
+  if (again) row.append(retryButton(again));
   return row;
 }
 

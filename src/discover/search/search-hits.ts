@@ -1,5 +1,5 @@
 /** How a hit looks, and what a tap on it does. */
-import type { Hub } from '../../content/hub-box';
+import type { DiscoverContext } from '../../content/discover-context';
 import { html, type Markup } from '../../kernel/html';
 import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
@@ -42,22 +42,22 @@ export const onHit = onIndexed('data-hit');
 export const trackOf = ({ id, name }: SearchHit): WorkTrack => ({ id, title: textOf(name) });
 
 /** The works that were found with it are its queue. */
-export function playHit(hub: Hub, hit: SearchHit, found: WorkTrack[]): void {
+export function playHit(app: DiscoverContext, hit: SearchHit, found: WorkTrack[]): void {
   const id = wholeNumber(hit.id);
   if (!id) return;
   const queue = found.filter(work => work.id);
   let index = queue.map(work => wholeNumber(work.id)).lastIndexOf(id);
   if (index < 0) index = queue.push({ id, title: '正在打开' }) - 1;
-  void hub.playQueue(queue, index);
+  void app.playQueue(queue, index);
 }
 
-export function openHit(hub: Hub, hit: SearchHit, category: string): void {
+export function openHit(app: DiscoverContext, hit: SearchHit, category: string): void {
   const id = wholeNumber(hit.id);
   const kind = hit.kind || category;
   if (!id) return;
   if (kind === 'user') return void window.switchToPersonalHomePage?.(id);
-  if (kind === 'tingdan') return hub.openPlaylistFromHome(id);
-  hub.leaveSearchPage();
+  if (kind === 'tingdan') return app.openPlaylistFromHome(id);
+  app.leaveSearchPage();
   window.LmrHomeShell?.goToPage?.(kind);
   window.LmrHomeShell?.openCatalog?.(kind, id);
 }

@@ -1,5 +1,5 @@
 /** What the search page offers before anything is typed: hot words, the last queries, some works. */
-import type { Hub } from '../../content/hub-box';
+import type { DiscoverContext } from '../../content/discover-context';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import type { ServerAnswer } from '../../kernel/request/request';
@@ -24,7 +24,7 @@ function paintWords(block: 'hot' | 'recent', words: string[]): void {
   paint(neededElement(`search-${block}-tags`), html`${chips}`);
 }
 
-export function createLanding(hub: Hub, searches: RecentSearches) {
+export function createLanding(app: DiscoverContext, searches: RecentSearches) {
   const browse = neededElement('search-browse-hits');
   let hot: string[] = [];
   let recent: string[] = [];
@@ -35,14 +35,14 @@ export function createLanding(hub: Hub, searches: RecentSearches) {
     paintWords('recent', recent.length ? [FORGET, ...recent] : []);
   }
 
-  onHit(neededElement('search-hot-tags'), 'click', index => hub.openSearchPage(hot[index]));
+  onHit(neededElement('search-hot-tags'), 'click', index => app.openSearchPage(hot[index]));
   onHit(neededElement('search-recent-tags'), 'click', index => {
-    if (index > 0) return hub.openSearchPage(recent[index - 1]);
+    if (index > 0) return app.openSearchPage(recent[index - 1]);
     searches.forget();
     paintRecent();
   });
-  onHit(browse, 'pointerdown', index => hub.prefetchWork(works[index]!));
-  onHit(browse, 'click', index => playHit(hub, works[index]!, works));
+  onHit(browse, 'pointerdown', index => app.prefetchWork(works[index]!));
+  onHit(browse, 'click', index => playHit(app, works[index]!, works));
 
   return {
     begin(): void {

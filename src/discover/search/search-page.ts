@@ -1,6 +1,7 @@
 /** The search page lies over the tab that it was opened from. */
 
-import { contentApi, type Hub } from '../../content/hub-box';
+import type { DiscoverContext } from '../../content/discover-context';
+import { contentApi } from '../../content/hub-box';
 import { neededElement } from '../../kernel/element';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
@@ -24,7 +25,7 @@ export interface SearchPage {
 
 declare global {
   interface Window {
-    LmrSearchPage?: { attach(hub: Hub): SearchPage };
+    LmrSearchPage?: { attach(app: DiscoverContext): SearchPage };
   }
 }
 
@@ -40,13 +41,13 @@ function report(branch: 'landing' | 'query', n: number, failure?: object): void 
   probe('search.run', { reason: n ? 'ok' : 'empty', n, empty: flag(!n), branch, key: branch, ...failure });
 }
 
-function attach(hub: Hub): SearchPage {
-  const { state } = hub;
+function attach(app: DiscoverContext): SearchPage {
+  const { state } = app;
   const input = neededElement<HTMLInputElement>('search-input');
   const ranges = [...neededElement('search-duration').querySelectorAll('button')];
   const searches = createRecentSearches();
-  const landing = createLanding(hub, searches);
-  const results = createResults(hub, page => runSearch(asked.query, page));
+  const landing = createLanding(app, searches);
+  const results = createResults(app, page => runSearch(asked.query, page));
   const latest = createLatest();
   let asked = { query: '', page: 1 };
   /** Empty: any length. */
@@ -117,7 +118,7 @@ function attach(hub: Hub): SearchPage {
     input.blur();
     // The page opens afresh next time, so it has no place to come back to.
     scrollTo(0, 0);
-    void hub.switchTab(state.tabBeforeSearch === 'search' ? 'home' : state.tabBeforeSearch);
+    void app.switchTab(state.tabBeforeSearch === 'search' ? 'home' : state.tabBeforeSearch);
     restBox();
   }
 
@@ -126,7 +127,7 @@ function attach(hub: Hub): SearchPage {
     const isNew = state.tab !== 'search';
     if (isNew) {
       state.tabBeforeSearch = state.tab;
-      void hub.switchTab('search');
+      void app.switchTab('search');
       window.LmrOverlayStack!.push('search', leaveSearchPage);
     }
     input.value = query;

@@ -1,5 +1,5 @@
 /** The hits of a query in nine categories, one in view at a time. */
-import type { Hub } from '../../content/hub-box';
+import type { DiscoverContext } from '../../content/discover-context';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { rowsOf, textOf } from '../../kernel/text/ragged';
@@ -37,7 +37,7 @@ interface Asked {
 const isPlayed = (category: Category) => category === 'player' || category === 'yuanwen';
 const hostOf = (category: Category) => neededElement(`search-${category}-hits`);
 
-export function createResults(hub: Hub, loadPage: (page: number) => unknown) {
+export function createResults(app: DiscoverContext, loadPage: (page: number) => unknown) {
   const nav = neededElement('search-category-nav');
   const panes = neededElement('search-categories');
   const retry = neededElement('btn-search-retry');
@@ -85,9 +85,9 @@ export function createResults(hub: Hub, loadPage: (page: number) => unknown) {
     const queue = () => (category === 'yuanwen' ? hitsOf(category).map(trackOf) : works);
     tabOf(category).addEventListener('click', () => switchSearchCategory(category));
     if (isPlayed(category)) {
-      onHit(hostOf(category), 'pointerdown', index => hub.prefetchWork(trackOf(hit(index))));
-      onHit(hostOf(category), 'click', index => playHit(hub, hit(index), queue()));
-    } else onHit(hostOf(category), 'click', index => openHit(hub, hit(index), category));
+      onHit(hostOf(category), 'pointerdown', index => app.prefetchWork(trackOf(hit(index))));
+      onHit(hostOf(category), 'click', index => playHit(app, hit(index), queue()));
+    } else onHit(hostOf(category), 'click', index => openHit(app, hit(index), category));
   }
 
   return {

@@ -6,36 +6,38 @@ export const UPDATE = 'btn-check-update';
 export const AUTO_APK = 'btn-auto-apk';
 const ADMIN = 'btn-settings-admin';
 
-/** The classic button, the row's text and action, and its icon. Without one the text stands in the middle. */
-export type Row = [button: string, label: string, icon?: string];
+/** Each card is one of the island's. */
+export const CLASSIC = `#${OVERLAY} .lmr-scroll > .lmr-settings-card`;
 
-export const CARDS: Row[][] = [
-  [
-    ['btn-settings-account', '账号与安全', 'shield'],
-    [UPDATE, '检查更新', 'refresh'],
-    [AUTO_APK, '自动下载最新安装包', 'download'],
-    ['btn-settings-notify', '通知', 'bell'],
-    ['btn-settings-playback', '播放', 'headphones'],
-  ],
-  [
-    ['btn-about-app', '关于Lumora', 'info'],
-    ['btn-contact-us', '联系我们', 'mail'],
-    ['btn-settings-privacy', '隐私', 'lock'],
-  ],
-  [[ADMIN, '管理', 'users']],
-  [
-    ['btn-switch-account', '切换账号'],
-    ['btn-logout', '退出登录'],
-  ],
-];
+/** A classic row: its button, its text and action, and its icon. Without one the text stands in the middle. */
+export interface Row {
+  id: string;
+  label: string;
+  icon?: string;
+}
+
+function rowOf(row: Element): Row {
+  const texts = [...row.childNodes].filter(node => node instanceof Text);
+  return {
+    id: row instanceof HTMLButtonElement ? row.id : row.querySelector('button')!.id,
+    label: texts
+      .map(({ data }) => data)
+      .join('')
+      .trim(),
+    icon: row.querySelector(':scope > .lmr-i')?.className,
+  };
+}
+
+const classicCards = (): Row[][] =>
+  [...document.querySelectorAll(CLASSIC)].map(card => [...card.children].map(rowOf));
 
 export interface SettingsMainSnapshot {
   revision: string;
   /** Null where the phone has no such setting. */
   autoApk?: boolean | null;
   canAdmin?: boolean;
-  /** The classic buttons that don't show, such as a guest's "退出登录". */
-  absent?: string[];
+  /** The classic cards without the rows that don't show, such as a guest's "退出登录". */
+  cards: Row[][];
   /** The classes of the update dots that show. */
   dots?: string[];
 }
@@ -48,6 +50,8 @@ export interface SettingsMainBridge {
 }
 
 const isShown = (id: string) => document.getElementById(id)?.closest(`[hidden]:not(#${OVERLAY})`) === null;
+
+export const shownCards = () => classicCards().map(card => card.filter(({ id }) => isShown(id)));
 
 export function readAutoApkState() {
   const enabled = window.LmrNativeApk?.isAutoApkDownload();
@@ -64,12 +68,12 @@ const snapshot = (): SettingsMainSnapshot => ({
   revision: textIn('check-update-rev').trim(),
   autoApk: readAutoApk(),
   canAdmin: isShown(ADMIN),
-  absent: CARDS.flat().flatMap(([id]) => (isShown(id) ? [] : id)),
+  cards: shownCards(),
   dots: [...document.querySelectorAll(`#${UPDATE} .lmr-update-dot:not([hidden])`)].map(dot => dot.className),
 });
 
 const openRow =
-  ([id, label]: Row) =>
+  ({ id, label }: Row) =>
   () => {
     if (id === ADMIN && !isShown(ADMIN)) throw notAllowed(label);
     if (!press(id)()) throw new Error(`bridge target missing: ${id}`);
@@ -78,8 +82,11 @@ const openRow =
 
 export function forSettingsMain() {
   const channel = createChannel();
+  const rows = classicCards()
+    .flat()
+    .filter(({ id }) => id !== UPDATE);
   const invoke = allowOnly({
-    ...Object.fromEntries(CARDS.flat().flatMap(row => (row[0] === UPDATE ? [] : [[row[1], openRow(row)]]))),
+    ...Object.fromEntries(rows.map(row => [row.label, openRow(row)])),
     // The classic check tells its outcome itself, and the shell's engine applies what it finds.
     checkUpdate: () => ({ hasUpdate: false, notes: press(UPDATE)() ? '已开始检查更新' : '未能检查更新' }),
     applyUpdate: () => ({ started: false, reason: 'native-shell-owns-update' }),

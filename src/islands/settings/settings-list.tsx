@@ -2,7 +2,7 @@
 import { html, toElement } from '../../kernel/html';
 import { createDialog } from '../../updates/dialog';
 import { allowOnly } from '../bridging';
-import { AUTO_APK, CARDS, type Row, type SettingsMainBridge, UPDATE } from './settings-actions';
+import { AUTO_APK, type Row, type SettingsMainBridge, shownCards, UPDATE } from './settings-actions';
 import { settingsRow } from './settings-row';
 
 interface UpdateOffer {
@@ -15,7 +15,7 @@ const PROMPT = 'settings-main-prompt';
 
 /** For looking at the list with no app behind it. */
 const PREVIEW: SettingsMainBridge = {
-  snapshot: () => ({ revision: '', absent: ['btn-settings-admin'] }),
+  snapshot: () => ({ revision: '', cards: shownCards() }),
   invoke: allowOnly({
     checkUpdate: () => ({ hasUpdate: true, size: '2.4 MB', notes: '占位：修复已知问题，优化更新提示。' }),
     applyUpdate: () => ({ started: false, reason: 'sandbox' }),
@@ -67,7 +67,7 @@ export function createSettingsList(bridge = PREVIEW) {
     </>
   );
 
-  function row([id, label, icon]: Row) {
+  function row({ id, label, icon }: Row) {
     const onClick = id === UPDATE ? check : () => ask(label);
     const control = { type: 'button', 'data-row': id, onClick } as const;
     if (!icon) {
@@ -77,7 +77,7 @@ export function createSettingsList(bridge = PREVIEW) {
         </button>
       );
     }
-    const head = [<i key="icon" class={`lmr-i lmr-i-${icon}`} aria-hidden="true" />, label];
+    const head = [<i key="icon" class={icon} aria-hidden="true" />, label];
     if (id !== AUTO_APK) return settingsRow(id, onClick, head, id === UPDATE && version());
     return (
       <div key={id} class="lmr-settings-row settings-main-apk">
@@ -96,12 +96,9 @@ export function createSettingsList(bridge = PREVIEW) {
   }
 
   return () =>
-    CARDS.map((card, index) => {
-      const rows = card.filter(([id]) => !state.shown.absent?.includes(id));
-      return (
-        <div key={index} class="lmr-settings-card" hidden={!rows.length}>
-          {rows.map(row)}
-        </div>
-      );
-    });
+    state.shown.cards.map((rows, index) => (
+      <div key={index} class="lmr-settings-card" hidden={!rows.length}>
+        {rows.map(row)}
+      </div>
+    ));
 }

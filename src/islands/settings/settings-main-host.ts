@@ -3,6 +3,7 @@ import { follow } from '../bridging';
 import { createIsland, publishIsland } from '../island-frame';
 import type { ViewApp } from '../view-runtime';
 import {
+  CLASSIC,
   forSettingsMain,
   OVERLAY,
   readAutoApk,
@@ -17,8 +18,6 @@ declare global {
     LmrViewSettingsMain?: { mount(el: Element, bridge?: SettingsMainBridge): ViewApp };
   }
 }
-
-const CLASSIC = `#${OVERLAY} .lmr-scroll > .lmr-settings-card`;
 
 const bridge = forSettingsMain();
 const island = createIsland({

@@ -2,22 +2,14 @@
 import { neededElement } from '../../kernel/element';
 import { html, paint, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/request/latest';
+import { retryLine } from '../../kernel/retry-line';
 import { relativeTime } from '../../kernel/text/relative-time';
 import { toast } from '../../kernel/toast';
 import { onTapOutside } from '../composer/field-tools';
 import { confirmDialog } from '../confirm-dialog';
 import { blockQuestion, blockWord, deleteComment, flipBlock } from '../moment-actions';
 import { showCommentCount } from '../moment-card';
-import {
-  authorButton,
-  avatar,
-  failure,
-  icon,
-  levelBadge,
-  onAction,
-  paintNote,
-  picture,
-} from '../moment-parts';
+import { authorButton, avatar, icon, levelBadge, onAction, paintNote, picture } from '../moment-parts';
 import { mayBlock, mayDelete } from '../moment-rules';
 import {
   blockState,
@@ -120,6 +112,8 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
     return new Set(writers.filter((_, at) => states[at]?.byMe));
   }
 
+  const reloadLists = () => Promise.all([loadComments(), loadLikes()]);
+
   async function loadComments(): Promise<void> {
     const about = moment();
     if (!about) return;
@@ -128,7 +122,7 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
     const marks = await blockedAmong(found ?? [], about.userId);
     if (!current()) return;
     const list = neededElement('commentsList');
-    if (!found) return paint(list, failure('评论加载失败'));
+    if (!found) return list.replaceChildren(retryLine('评论加载失败', reloadLists));
     [comments, blocked] = [found, marks];
     if (found.length)
       paint(list, html`${found.map(row => commentRow(row, about.userId, marks.has(row.userId)))}`);
@@ -144,7 +138,7 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
     const answer = await read('get-moment-likes.php', { moment_id: about.id }).catch(() => null);
     if (!current()) return;
     const list = neededElement('likesList');
-    if (!answer) return paint(list, failure('点赞加载失败'));
+    if (!answer) return list.replaceChildren(retryLine('点赞加载失败', reloadLists));
     const likes = rowsOf(answer['likes']).map(toEntry);
     const rows = likes.map(
       like => html`<div class="like-item">${authorButton(like, BADGE)}<span> 点赞</span></div>`,
@@ -167,7 +161,6 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
   });
 
   onAction(area, {
-    retry: button => button.closest('#tabsContainer') && Promise.all([loadComments(), loadLikes()]),
     reply: button => reply(commentAt(button)),
     replies: button => openReplies(commentAt(button).id),
     menu: ({ nextElementSibling: menu }) => menu !== justClosed && menu!.classList.add('show'),

@@ -7,6 +7,7 @@ import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
+import { retryLine } from '../../kernel/retry-line';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
 import { createDialogLayer } from '../../native/account/dialog-layer';
@@ -14,7 +15,6 @@ import { deleteMoment } from '../moment-actions';
 import { showLikes } from '../moment-card';
 import {
   authorButton,
-  failure,
   onAction,
   onEscape,
   paintLiked,
@@ -113,7 +113,7 @@ export function createMomentDetail(): (id: string | number) => void {
     } catch (error) {
       if (!current()) return;
       moment = null;
-      paint(area, failure('加载失败'));
+      area.replaceChildren(retryLine('加载失败', () => open(wantedId)));
       if (!(error instanceof Refused)) report({ reason: 'http', err: messageOf(error).slice(0, 80) });
     }
   }
@@ -161,7 +161,6 @@ export function createMomentDetail(): (id: string | number) => void {
     visit,
     like,
     play: () => playWork(moment!),
-    retry: () => moment || open(wantedId),
     share() {
       if (!moment) return;
       share.show();

@@ -34,7 +34,10 @@ function stars({ n, numbers, texts }: Report, id: string): void {
 function fire({ n, numbers, texts }: Report, id: string): void {
   const isLand = n('fireLand') === 1;
   const facts = {
-    ...{ id, bg: 'gl', key: `${id}:fire:${n('fireReuse')}`, ...texts('seekTrack') },
+    id,
+    bg: 'gl',
+    key: `${id}:fire:${n('fireReuse')}`,
+    ...texts('seekTrack'),
     ...numbers(`fireDrawn fireReuse fireRise fireCoreY tongueFloor fireJag fireRightGrow fireLand fireLandW
       fireLandShift fireLandHMul fireLandY0 fireSurf fireOpaque fireWPct fireHPct flameN flameWide fireBed
       bedY0 bedFloor fireLeftPct sparkBorn`),
@@ -104,8 +107,12 @@ const finishRows = ({ n, upper }: Report): Row[] => [
 ];
 
 const shellFacts = ({ numbers, texts, flags }: Report, id: string, bg: string) => ({
-  ...{ id, bg, bgBranch: `selfcheck-${bg}` },
-  ...{ ...numbers(SHELL_NUMBERS), ...texts(SHELL_TEXTS), ...flags('playing') },
+  id,
+  bg,
+  bgBranch: `selfcheck-${bg}`,
+  ...numbers(SHELL_NUMBERS),
+  ...texts(SHELL_TEXTS),
+  ...flags('playing'),
 });
 
 function colour(report: Report, id: string): void {
@@ -167,7 +174,9 @@ function image(report: Report, id: string): void {
   first(SKIN, rows, {
     ...shellFacts(report, id, 'image'),
     ...numbers('zhuokai pyMaxW scrollTop vinylBottom scrollWeight glowExtra lightOffY armDeg'),
-    ...{ scenicUrl, scenicPrime, key: `${id}:image:${scenicUrl || scenicPrime}` },
+    scenicUrl,
+    scenicPrime,
+    key: `${id}:image:${scenicUrl || scenicPrime}`,
   });
 }
 

@@ -52,19 +52,15 @@ async function recorded(setting: string, run: Run, overruled: Loose | Error): Pr
   const spec = packNativeSpec(mode);
   const model: Model = {
     ...freshModel(),
-    ...{
-      showing: true,
-      track: TRACK,
-      modeId: mode,
-      specs: { [mode]: spec },
-      scenicUrl: '1.jpg',
-      pinyin: true,
-    },
-    ...{
-      rotated: marks.includes('land'),
-      locked: marks.includes('locked'),
-      lockShown: !marks.includes('locked'),
-    },
+    showing: true,
+    track: TRACK,
+    modeId: mode,
+    specs: { [mode]: spec },
+    scenicUrl: '1.jpg',
+    pinyin: true,
+    rotated: marks.includes('land'),
+    locked: marks.includes('locked'),
+    lockShown: !marks.includes('locked'),
     layout: marks.includes('long') ? 'long' : 'short',
     fogHex: spec.bg === 'fog' ? '#336699' : null,
     actions: { commentCount: 120, followRead: marks.includes('follow') },

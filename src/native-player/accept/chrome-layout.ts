@@ -103,16 +103,15 @@ function judgeRandomPage({ n, on, numbers, flags }: Report): void {
     'rand.page',
   );
   page?.accept?.('random.page', {
-    ...{
-      via: 'js',
-      persist: reason !== 'ok',
-      key: 'random-ui',
-      reason,
-      favT: n('rFavT'),
-      vinylT: n('rVinylT'),
-    },
+    via: 'js',
+    persist: reason !== 'ok',
+    key: 'random-ui',
+    reason,
+    favT: n('rFavT'),
+    vinylT: n('rVinylT'),
     ...numbers('rHostV colV rTitleT rPlayW rHostW rFavT rVinylT searchV playVisW cutTop'),
-    ...{ ...numbers('rPlayX rHostX rPlayOn rCloseT', -1), ...flags('playing') },
+    ...numbers('rPlayX rHostX rPlayOn rCloseT', -1),
+    ...flags('playing'),
   });
 }
 

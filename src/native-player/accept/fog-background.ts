@@ -19,9 +19,12 @@ function judgeFrames({ n, text, flags, texts, numbers }: Report): void {
   const cover = text('fogCover');
   const key = isJank ? 'jank' : cover ? 'cover' : 'ok';
   probe('native-fog.jank', {
-    ...{ reason: key === 'cover' ? `cover-${cover.slice(0, 24)}` : key, key, ...gaps },
+    reason: key === 'cover' ? `cover-${cover.slice(0, 24)}` : key,
+    key,
+    ...gaps,
     persist: key !== 'ok' || n('fogGap') > 40 || n('fogGapRaw') > 80,
-    ...{ coverSlot: flag(cover === 'slot'), coverOpaque: flag(cover.startsWith('opaque:')) },
+    coverSlot: flag(cover === 'slot'),
+    coverOpaque: flag(cover.startsWith('opaque:')),
     ...flags('pageBgOn scrimOn winOpaque webAbove glReady glOn'),
     ...texts('fogCover overlayBg glParent fogHex coverHex'),
     ...numbers(

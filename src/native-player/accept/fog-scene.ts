@@ -70,24 +70,30 @@ function judgeScene(report: Report): void {
   const reason = rows.find(([holds]) => holds)?.[1] ?? (has('fogShown') ? 'visible' : 'drawn');
   if (SILENT.includes(reason)) return;
   const facts = {
-    ...{ reason, parent: text('glParent'), ...texts('fogHex fogCover fogShader lyricParent') },
+    reason,
+    parent: text('glParent'),
+    ...texts('fogHex fogCover fogShader lyricParent'),
     ...numbers(
       'fogShown fogVisW fogVisH fogLumMid fogPageLum fogLumMax fogLumLow colH landHostH lyricMid fogCloudN',
     ),
-    ...{ ...numbers('fogSpread fogMs', -1), ...flags('glOn pageBgOn scrimOn') },
+    ...numbers('fogSpread fogMs', -1),
+    ...flags('glOn pageBgOn scrimOn'),
   };
   if (!FRAME_FAULTS.includes(reason))
     return probe('native-gl.bg', { ...facts, key: `${reason}:d${n('fogDetail')}` });
   probe('native-fog.frame', {
-    ...{
-      ...facts,
-      key: reason,
-      kind: 'cloud',
-      fogNoise: 155,
-      visible: n('visibleLyrics'),
-      ...texts('overlayBg'),
-    },
-    ...{ stacked: 1, ready: 1, shader: 1, clouds: n('glClouds'), w: n('glW'), h: n('glH') },
+    ...facts,
+    key: reason,
+    kind: 'cloud',
+    fogNoise: 155,
+    visible: n('visibleLyrics'),
+    ...texts('overlayBg'),
+    stacked: 1,
+    ready: 1,
+    shader: 1,
+    clouds: n('glClouds'),
+    w: n('glW'),
+    h: n('glH'),
     ...numbers(`slotW slotH scrollH fogRun fogLumMin fogLumTop fogLumSpan fogBaseLum fogMistLum fogIndex fogAlpha
       fogWebGone fogScale fogDetail fogPreset fogBufW fogBufH fogSpec fogSteps fogLayers fogGap fogGray fogLift`),
   });
@@ -113,8 +119,13 @@ function judgeLyrics({ n, on, has, text, upper, numbers, texts }: Report, hasTex
   if (!has('zhuoMiss') || !(on('zhuoHit') || on('zhuoMiss'))) return;
   const signs = (field: string) => text(field).slice(0, 8) || '-';
   probe('lyric-font.glyph', {
-    ...{ reason: on('zhuoMiss') ? 'miss' : 'all-hit', key: 'native', hit: n('zhuoHit'), miss: n('zhuoMiss') },
-    ...{ ch: signs('zhuoMissCh'), hitCh: signs('zhuoHitCh'), cmapOk: n('cmapOk', -1) },
+    reason: on('zhuoMiss') ? 'miss' : 'all-hit',
+    key: 'native',
+    hit: n('zhuoHit'),
+    miss: n('zhuoMiss'),
+    ch: signs('zhuoMissCh'),
+    hitCh: signs('zhuoHitCh'),
+    cmapOk: n('cmapOk', -1),
   });
 }
 

@@ -12,8 +12,14 @@ export function judgeFollowChrome({ n, on, text }: Report): void {
     [!follow && layout === 'short' && !on('cloudSleepVis') && n('progressInline') >= 0, 'sleep-off-missing'],
   ];
   first('follow-read.sleep', rows, {
-    ...{ followRead: follow, ...turns, layout, exitKind: text('followExitKind'), recDot: n('followRecDot') },
-    ...{ sleepVis: n('cloudSleepVis'), sleepShell: n('playerSleepVis'), sleepA: n('sleepAlpha', -1) },
+    followRead: follow,
+    ...turns,
+    layout,
+    exitKind: text('followExitKind'),
+    recDot: n('followRecDot'),
+    sleepVis: n('cloudSleepVis'),
+    sleepShell: n('playerSleepVis'),
+    sleepA: n('sleepAlpha', -1),
     key: `frch:${follow}:${layout}:${kind}`,
   });
   each('player.follow-read.hint', [[follow && kind === 'land', 'land-rot']], turns);
@@ -21,20 +27,18 @@ export function judgeFollowChrome({ n, on, text }: Report): void {
     text,
   );
   probe('follow-read.chrome', {
-    ...{
-      reason: 'native',
-      mode: '',
-      chrome,
-      kind,
-      layout,
-      follow,
-      study,
-      hint,
-      exit,
-      sleep,
-      myRead,
-      wall: Date.now(),
-    },
+    reason: 'native',
+    mode: '',
+    chrome,
+    kind,
+    layout,
+    follow,
+    study,
+    hint,
+    exit,
+    sleep,
+    myRead,
+    wall: Date.now(),
     key: `nch:${chrome}:${layout}:${kind}:${study}:${exit}`,
   });
 }

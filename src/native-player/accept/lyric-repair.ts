@@ -17,6 +17,10 @@ export function emptyPush(report: Report, track: WorkTrack): void {
     persist: true,
     ...report.numbers('lyricsCount lyricNone scrollVis'),
     ...report.numbers('activeCue', -1),
-    ...{ packN: layers.boxN, showing: 1, overlayUi: 1, ...ids, ...layers },
+    packN: layers.boxN,
+    showing: 1,
+    overlayUi: 1,
+    ...ids,
+    ...layers,
   });
 }

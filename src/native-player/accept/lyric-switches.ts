@@ -28,8 +28,12 @@ export const lyricChecks = (env: ScreenState) => ({
         [true, 'ok'],
       ],
       {
-        ...{ trackId, showing: 1, wantPy: flag(hasPinyin), wantYi: flag(hasTrans) },
-        ...{ ...state.flags('canPinyin canTrans pyVisible yiVisible'), ...state.numbers('pyCount yiCount') },
+        trackId,
+        showing: 1,
+        wantPy: flag(hasPinyin),
+        wantYi: flag(hasTrans),
+        ...state.flags('canPinyin canTrans pyVisible yiVisible'),
+        ...state.numbers('pyCount yiCount'),
       },
     );
   },

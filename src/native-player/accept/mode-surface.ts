@@ -21,7 +21,11 @@ const isUncovered = () => !env.nativeSuspendKeys.size && !isSheetRaised();
 function describe(want: string, report: Report | null) {
   const { bg, lyric, vinyl, extras } = nativeModeSpec(want);
   return {
-    ...{ want, live: currentFullModeId(), javaMode: report?.text('modeId') ?? '', bg, vinyl: flag(vinyl) },
+    want,
+    live: currentFullModeId(),
+    javaMode: report?.text('modeId') ?? '',
+    bg,
+    vinyl: flag(vinyl),
     ...report?.numbers('paperInk vinyl xuanFace fogShown coverVis glOn'),
     ...report?.texts('lyricInk modeStroke bgAsset'),
     ...layerFacts(report),

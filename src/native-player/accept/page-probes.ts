@@ -17,14 +17,16 @@ function note(menu: HTMLElement): void {
   // The quiet looks never had a moving background to lose.
   const isGone = fogDisp === 'none' && document.body.classList.contains('lmr-immersive-active');
   probe('native-play.sleep-sheet', {
-    ...{ via: 'overlay', kind: 'sleep', key: 'sleep-open', reason: isGone ? 'fog-gone' : 'ok' },
-    ...{ sleepVis: flag(menu.classList.contains('is-open')), sleepDisp: menu.style.display },
-    ...{
-      fogN: flag(find(HOST)),
-      fogVis: styleOf(HOST, 'visibility'),
-      fogDisp,
-      javaGone: flag(fogDisp === 'none'),
-    },
+    via: 'overlay',
+    kind: 'sleep',
+    key: 'sleep-open',
+    reason: isGone ? 'fog-gone' : 'ok',
+    sleepVis: flag(menu.classList.contains('is-open')),
+    sleepDisp: menu.style.display,
+    fogN: flag(find(HOST)),
+    fogVis: styleOf(HOST, 'visibility'),
+    fogDisp,
+    javaGone: flag(fogDisp === 'none'),
   });
 }
 
@@ -35,9 +37,14 @@ export function installPageProbes(): void {
 function stamp({ type: event }: Event): void {
   const tap = window.__lmrMiniExpandPending;
   const facts = {
-    ...{ reason: 'pfprobe', event, pending: flag(tap), pendingReason: tap?.reason ?? 0 },
-    ...{ panel: flag(playerPanel()), panelHidden: flag(playerPanel()?.hidden) },
-    ...{ visibility: document.visibilityState, at: Date.now() },
+    reason: 'pfprobe',
+    event,
+    pending: flag(tap),
+    pendingReason: tap?.reason ?? 0,
+    panel: flag(playerPanel()),
+    panelHidden: flag(playerPanel()?.hidden),
+    visibility: document.visibilityState,
+    at: Date.now(),
   };
   // Writing the log must not delay the player that the tap opens.
   setTimeout(() => probe('pathfinder.expandfg.probe', facts), event === 'click' ? 600 : 0);

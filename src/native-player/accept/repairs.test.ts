@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { EngineState } from '../../kernel/native-bridge';
 import { PlayerCore } from '../../player-shell/core/player-core';
 import { settleCut } from '../lyrics/cut-settlement';
-import { installLyricRetry } from '../lyrics/lyric-retry';
+import { installLyricSteps } from '../lyrics/lyric-steps';
 import { env } from '../screen/screen-state';
 import { mismatch } from './engine-repair';
 import { settleHomeTopChromeAccept } from './home-repair';
@@ -61,7 +61,7 @@ test.each([
     vi.stubGlobal('LumoraNativeApp', { updateNativePlayerUi: update });
     vi.stubGlobal('LumoraCrashLog', { accept });
     vi.stubGlobal('LmrLyricsPanel', { cuesFromTrack: () => ({ cues: [{ text: track.yuanwen }] }) });
-    installLyricRetry();
+    installLyricSteps();
     const engine = {
       _engineTrackId: id,
       _loadWantId: id,

@@ -99,15 +99,15 @@ function judgeBadge({ n, on, text }: Report, isFavourite: unknown): void {
     [count > 0 && badgeText !== expect, 'badge-text', '', { expect }],
   ];
   const fault = first('native-chrome.comment', rows, {
-    ...{
-      key: 'badge',
-      count,
-      badgeText,
-      favTint,
-      badgeVis: n('commentBadgeVis'),
-      commentClip: n('commentClip'),
-    },
-    ...{ wrapH: n('commentWrapH'), badgeTop: n('commentBadgeTop'), iconDy: n('commentIconDy') },
+    key: 'badge',
+    count,
+    badgeText,
+    favTint,
+    badgeVis: n('commentBadgeVis'),
+    commentClip: n('commentClip'),
+    wrapH: n('commentWrapH'),
+    badgeTop: n('commentBadgeTop'),
+    iconDy: n('commentIconDy'),
   });
   const isTinted = text('chromeKind') === 'shell' && isFavourite && favTint !== 'none';
   each('native-chrome.fav', [
@@ -117,15 +117,19 @@ function judgeBadge({ n, on, text }: Report, isFavourite: unknown): void {
 
 function noteFxKeys({ n, text }: Report): void {
   probe('native-fx.pin', {
-    ...{
-      reason: text('chromeLayout'),
-      key: text('chromeLayout') || 'pin',
-      fxGX: n('fxGX'),
-      rot: n('audioRot'),
-    },
-    ...{ gx: n('audioGX'), gy: n('audioGY'), w: n('audioW'), h: n('audioH') },
-    ...{ jiaohuDy: n('audioJiaohuDy'), loopDx: n('audioLoopDx'), sleepDy: n('audioSleepDy') },
-    ...{ playH: n('transportPlayH') || n('playVisH'), playFab: n('playVisH') },
+    reason: text('chromeLayout'),
+    key: text('chromeLayout') || 'pin',
+    fxGX: n('fxGX'),
+    rot: n('audioRot'),
+    gx: n('audioGX'),
+    gy: n('audioGY'),
+    w: n('audioW'),
+    h: n('audioH'),
+    jiaohuDy: n('audioJiaohuDy'),
+    loopDx: n('audioLoopDx'),
+    sleepDy: n('audioSleepDy'),
+    playH: n('transportPlayH') || n('playVisH'),
+    playFab: n('playVisH'),
   });
 }
 

@@ -55,7 +55,11 @@ function judgeSheet(report: Report, kind: string): void {
   const element = sheetOfKind(sheetKind)?.[1];
   const dismiss = sheetOfKind(sheetKind)?.[2];
   const seen = {
-    ...{ kind, key: kind, sheetKind, vis: 1, ...layerFacts(report) },
+    kind,
+    key: kind,
+    sheetKind,
+    vis: 1,
+    ...layerFacts(report),
     z: element ? wholeNumber(styleOf(element, 'z-index')) : 0,
     playerZ: wholeNumber(styleOf('#panel-player', 'z-index')),
     pageFill: fillOf('html'),

@@ -11,8 +11,17 @@ import { blankOtherCue } from './wanted-work';
 const MOST_REPUSHES = 2;
 const REPAIRABLE = ['paint-empty', 'still-prev', 'engine-other'];
 const UNREAD = {
-  ...{ didRepush: 0, didAwait: 0, packLanded: 0, afterNatCue0: '', shownCueTid: '' },
-  ...{ afterNatEmpty: -1, pushCueN: -1, afterBoxN: -1, packCueN: -1, cuesJsonLen: -1, javaCueN: -1 },
+  didRepush: 0,
+  didAwait: 0,
+  packLanded: 0,
+  afterNatCue0: '',
+  shownCueTid: '',
+  afterNatEmpty: -1,
+  pushCueN: -1,
+  afterBoxN: -1,
+  packCueN: -1,
+  cuesJsonLen: -1,
+  javaCueN: -1,
 };
 
 /** By work. */
@@ -65,16 +74,30 @@ export async function settleCut(core: PlayerCore, prev: string, next: string): P
   const plugTid = engine || core._nativeTrackId;
   const waveTid = want || core._loadWantId;
   probe('native-play.cut', {
-    ...{ reason, prev, next, engine, playing, want, nCue: layers.boxN, overlayUi: 1, randomLive, ...layers },
-    ...{
-      openTid: want,
-      engTitle,
-      uiTitle: layers.natCue0,
-      engT: state.n('currentTime', -1),
-      key: `${next}:eng`,
-    },
-    ...{ ...UNREAD, ...after, packLanded: flag(after.packLanded && !isMissed) },
-    ...{ screenId: screenId(core), engId: engine, persist: reason !== 'cut-ok' },
-    ...{ plugTid, jsTid: idOf(core.track), waveTid, sceneKey: `${plugTid}|${waveTid}` },
+    reason,
+    prev,
+    next,
+    engine,
+    playing,
+    want,
+    nCue: layers.boxN,
+    overlayUi: 1,
+    randomLive,
+    ...layers,
+    openTid: want,
+    engTitle,
+    uiTitle: layers.natCue0,
+    engT: state.n('currentTime', -1),
+    key: `${next}:eng`,
+    ...UNREAD,
+    ...after,
+    packLanded: flag(after.packLanded && !isMissed),
+    screenId: screenId(core),
+    engId: engine,
+    persist: reason !== 'cut-ok',
+    plugTid,
+    jsTid: idOf(core.track),
+    waveTid,
+    sceneKey: `${plugTid}|${waveTid}`,
   });
 }

@@ -3,7 +3,7 @@ import { flag, probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../../player-shell/core/player-core';
 import { nativePlayerCuesPayload } from '../screen/lyrics-payload';
-import type { LyricReadBack } from './lyric-retry';
+import type { LyricReadBack } from './lyric-steps';
 import { blankOtherCue, wantedTrack } from './wanted-work';
 
 export type RepushResult = Partial<Omit<LyricReadBack, 'didAwait'>> &

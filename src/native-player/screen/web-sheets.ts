@@ -84,7 +84,13 @@ export async function raiseNativeWebSheetWhenReady(kind: string): Promise<void> 
 
 function reportMissing(kind: string): void {
   probe('native-sheet.open', {
-    ...{ reason: 'sheet-missing', kind, sheetKind: kind, key: kind, vis: 0, z: 0, playerZ: 0 },
+    reason: 'sheet-missing',
+    kind,
+    sheetKind: kind,
+    key: kind,
+    vis: 0,
+    z: 0,
+    playerZ: 0,
     hasModal: flag(find('#add-playlist-modal')),
     modalHid: flag(find('#add-playlist-modal')?.hidden),
     hasList: flag(find('#add-playlist-list')),

@@ -24,14 +24,14 @@ export function createDialogLayer(dialog: HTMLElement, key: string, close: () =>
     isOpen,
     show() {
       mark(true);
-      window.LmrOverlayStack?.push(key, close, dialog);
+      window.LmrOverlayStack!.push(key, close, dialog);
     },
     hide() {
       if (!isOpen()) return false;
       if (dialog.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
       mark(false);
       // Closed by Back, it has left the stack before.
-      if (window.LmrOverlayStack?.contains(key)) window.LmrOverlayStack.discard(key);
+      if (window.LmrOverlayStack!.contains(key)) window.LmrOverlayStack!.discard(key);
       return true;
     },
   };

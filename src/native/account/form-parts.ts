@@ -3,7 +3,7 @@ import { element } from '../../kernel/element';
 
 export const field = (id: string): HTMLInputElement => element<HTMLInputElement>(id)!;
 export const button = (id: string): HTMLButtonElement => element<HTMLButtonElement>(id)!;
-export const textOf = (id: string): string => field(id).value.trim();
+export const typedIn = (id: string): string => field(id).value.trim();
 
 export function empty(...ids: string[]): void {
   for (const id of ids) field(id).value = '';

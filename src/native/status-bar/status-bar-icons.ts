@@ -87,7 +87,7 @@ export function isLightChrome(): boolean {
   return !colour || isLightColour(colour);
 }
 
-const modeRegistry = () => window.LmrPlayerWebDoor?.part<ModeRegistry>('web.registry');
+const modeRegistry = () => window.LmrPlayerWebDoor!.part<ModeRegistry>('web.registry');
 
 /** The mode that the body names. */
 export const liveMode = () => LIVE_MODES.find(id => bodyHas(`lmr-mode-${id}`)) ?? '';

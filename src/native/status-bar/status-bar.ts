@@ -178,7 +178,7 @@ export function createStatusBar(): StatusBar {
     if (!isGiven(told.ime)) return;
     insets.ime = toPx(told.ime);
     window.__lmrApplyComposerLift?.('ime');
-    window.LmrMomentsDoor?.part<() => void>('moments.composer')?.();
+    window.LmrMomentsDoor!.part<() => void>('moments.composer')?.();
   }
 
   /** Draws the page under the bars, and looks at the icons anew, since the system may have changed them. */

@@ -6,8 +6,9 @@ import { loadScript } from '../../kernel/load-script';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf, sentenceOf } from '../../kernel/request/message-of';
+import { retryLine } from '../../kernel/retry-line';
 import { textOf } from '../../kernel/text/ragged';
-import { failure, onAction, onEscape, paintNote } from '../../moments/moment-parts';
+import { onAction, onEscape, paintNote } from '../../moments/moment-parts';
 import { readPage } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/account/dialog-layer';
 
@@ -22,7 +23,6 @@ export function createBehaviourLog(userId: () => number) {
   const latest = createLatest();
 
   const ask = (file: string, date?: string) => readPage(file, { user_id: userId(), date }, 0, 'phome').fresh;
-  const activeTab = () => tabs.querySelector<HTMLElement>('.active');
 
   function wait(): () => boolean {
     body.setAttribute('aria-busy', 'true');
@@ -53,7 +53,7 @@ export function createBehaviourLog(userId: () => number) {
       if (!body.hasChildNodes()) paintNote(body, '暂无数据');
     } catch (error) {
       if (!arrived()) return;
-      paint(body, failure(`加载失败：${sentenceOf(error, '网络错误')}`));
+      body.replaceChildren(retryLine(`加载失败：${sentenceOf(error, '网络错误')}`, () => showDay(tab)));
       probe('personal-home.behavior', {
         reason: messageOf(error) || 'fail',
         user_id,
@@ -67,7 +67,7 @@ export function createBehaviourLog(userId: () => number) {
     const arrived = wait();
     const answer = await ask('user-behavior-dates.php').catch(() => null);
     if (!arrived()) return;
-    if (!answer) return paint(body, failure('加载失败'));
+    if (!answer) return body.replaceChildren(retryLine('加载失败', loadDays));
     const days = (Array.isArray(answer['dates']) ? answer['dates'] : []).map(textOf).filter(Boolean);
     const buttons = days.map(
       day =>
@@ -90,7 +90,7 @@ export function createBehaviourLog(userId: () => number) {
     neededElement('ubClose').focus();
     void loadDays();
   });
-  onAction(sheet, { close, day: showDay, retry: () => (activeTab() ? showDay(activeTab()!) : loadDays()) });
+  onAction(sheet, { close, day: showDay });
   sheet.addEventListener('click', event => {
     const href = (event.target as Element).closest('a.ub-link')?.getAttribute('href') ?? '';
     if (event.target === sheet) close();

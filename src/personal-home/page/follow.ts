@@ -4,10 +4,11 @@ import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
+import { retryLine } from '../../kernel/retry-line';
 import { flagOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { avatar, failure, onAction, onEscape, paintNote, visit } from '../../moments/moment-parts';
+import { avatar, onAction, onEscape, paintNote, visit } from '../../moments/moment-parts';
 import { isViewer } from '../../moments/moment-rules';
 import { postFields, type Raw, Refused, read, reasonOf, rowsOf, toEntry } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/account/dialog-layer';
@@ -44,7 +45,7 @@ function createFollowList(target: () => TargetUser) {
       person =>
         html`<button class="follow-list-row" type="button" data-do="visit" data-user="${person.id}">${avatar(person, 'moment-avatar')}<bdi>${person.name}</bdi></button>`,
     );
-    if (!answer) paint(body, failure('加载失败'));
+    if (!answer) body.replaceChildren(retryLine('加载失败', load));
     else if (rows.length) paint(body, html`${rows}`);
     else paintNote(body, textOf(answer['empty']) || LISTS[kind].empty, 'follow-list-empty empty-state');
     const reason = !answer ? 'http' : rows.length ? 'ok' : 'empty';
@@ -62,7 +63,6 @@ function createFollowList(target: () => TargetUser) {
   }
   onAction(sheet, {
     close,
-    retry: load,
     visit(button) {
       close();
       visit(button);

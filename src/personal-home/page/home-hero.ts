@@ -1,5 +1,6 @@
 /** The top of a personal home: who it is, and how long they have listened. */
 
+import { avatarUrl } from '../../kernel/assets/media-address';
 import { neededElement } from '../../kernel/element';
 import { flag, probe } from '../../kernel/probe';
 import { durationText } from '../../kernel/text/duration-text';
@@ -7,7 +8,6 @@ import { flagOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { cut } from '../../moments/moment-parts';
 import { type Raw, readPage } from '../../moments/moments-api';
-import { avatarUrl } from '../media-address';
 
 /** Only the id, until the server has told the rest. */
 export interface TargetUser {

@@ -1,13 +1,13 @@
 /** A member's own page. One layer serves everybody, so nothing of the last user may stand while the next one loads. */
 import { viewerName } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
-import { paint } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
+import { retryLine } from '../../kernel/retry-line';
 import { momentCard } from '../../moments/moment-card';
-import { failure, onAction, paintNote } from '../../moments/moment-parts';
+import { onAction, paintNote } from '../../moments/moment-parts';
 import { isViewer } from '../../moments/moment-rules';
 import { BadAnswer, momentsOf, type Raw, Refused, read, readPage, rowsOf } from '../../moments/moments-api';
 import { createBehaviourLog } from './behaviour-log';
@@ -38,7 +38,8 @@ export function createPersonalHome(): (userId: number) => void {
     };
     void readPage('moments.php', { action: 'user_list', user_id: uid }, 2, 'phome').then(show, error => {
       if (!current()) return;
-      paint(list, failure(error instanceof Refused ? '加载失败' : '加载失败，请重试'));
+      const reason = error instanceof Refused ? '加载失败' : '加载失败，请重试';
+      list.replaceChildren(retryLine(reason, () => open(uid)));
       probe('personal-home.moments', { reason: messageOf(error) || 'fail', uid, key: `ph-mo-${uid}` });
     });
   }
@@ -86,7 +87,7 @@ export function createPersonalHome(): (userId: number) => void {
     loadMoments(id, current);
   }
 
-  onAction(page, { retry: button => button.closest('.comments-section') || open(target.id) });
+  onAction(page, { retry: () => open(target.id) });
   onAccountChange(() => (page.hidden ? clear(0) : open(target.id)));
 
   return id => {

@@ -127,8 +127,8 @@ async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): P
 
   let url = resolved;
   if (isUnsignedYpUrl(url)) {
-    window.LmrStateWrite?.audioExpiresAt(track, 0);
-    window.LmrStateWrite?.playbackUrl(track, '');
+    window.LmrStateWrite!.audioExpiresAt(track, 0);
+    window.LmrStateWrite!.playbackUrl(track, '');
     url = await core._resolvePlayUrl(track);
     if (overtaken()) return false;
   }

@@ -47,8 +47,8 @@ function compactTrack(track: SourceRow): QueueSnapshotRow | null {
     gid: wholeNumber(track.gid),
   } as QueueSnapshotRow;
   const url = track.playback_url;
-  if (url && !/follow-read/i.test(url)) window.LmrStateWrite?.playbackUrl(row, url);
-  window.LmrStateWrite?.playbackExpires(row, expirySeconds(track._audioExpiresAt));
+  if (url && !/follow-read/i.test(url)) window.LmrStateWrite!.playbackUrl(row, url);
+  window.LmrStateWrite!.playbackExpires(row, expirySeconds(track._audioExpiresAt));
   return row;
 }
 
@@ -75,8 +75,8 @@ export function writeQueueSnapshot(core: PlayerCore): void {
 
   const current = snapshot.queue[core.index];
   if (core._nativeUrl && current && sameWork(current, core.track)) {
-    window.LmrStateWrite?.playbackUrl(current, core._nativeUrl);
-    window.LmrStateWrite?.playbackExpires(current, expirySeconds(core.track?._audioExpiresAt));
+    window.LmrStateWrite!.playbackUrl(current, core._nativeUrl);
+    window.LmrStateWrite!.playbackExpires(current, expirySeconds(core.track?._audioExpiresAt));
   }
   const queue = { json: JSON.stringify(snapshot) };
   const sent = engine.submitQueue ? engine.submitQueue(queue) : engine.setQueueSnapshot(queue);

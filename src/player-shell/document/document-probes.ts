@@ -28,8 +28,13 @@ export function reportFields(track: WorkTrack, extras: Extras): void {
   const has = (text?: string) => flag(hasField(text));
   probe('player-doc.fields', {
     reason: 'ok',
-    ...{ hasYiwen: has(yiwen), hasZhushi: has(zhushi), hasJianjie: has(jianjie), hasJianxi: has(jianxi) },
-    ...{ hasShangxi: has(shangxi), hasZhuyin: has(track.zhuyintxt), yinduiyi: flag(Number(yinduiyi) === 1) },
+    hasYiwen: has(yiwen),
+    hasZhushi: has(zhushi),
+    hasJianjie: has(jianjie),
+    hasJianxi: has(jianxi),
+    hasShangxi: has(shangxi),
+    hasZhuyin: has(track.zhuyintxt),
+    yinduiyi: flag(Number(yinduiyi) === 1),
     key: 'doc-fields',
   });
 }
@@ -43,8 +48,15 @@ export async function reportPages(
   const pairedN = papers.flatMap(paper => [...paper.querySelectorAll('.lmr-doc-block--yi')]).length;
   probe('player-doc.paginate', {
     reason: papers.length ? 'ok' : 'empty',
-    ...{ pageN: papers.length, paperW: PAPER_WIDTH, hostW, scale: threePlaces(hostW / PAPER_WIDTH) },
-    ...{ yiPair: flag(pairedN), pairedN, yinduiyi: flag(Number(yinduiyi) === 1), font, zhuyin: flag(zhuyin) },
+    pageN: papers.length,
+    paperW: PAPER_WIDTH,
+    hostW,
+    scale: threePlaces(hostW / PAPER_WIDTH),
+    yiPair: flag(pairedN),
+    pairedN,
+    yinduiyi: flag(Number(yinduiyi) === 1),
+    font,
+    zhuyin: flag(zhuyin),
     transMode: flag(readText('translationMode') === 'true'),
     key: 'doc-pg',
   });

@@ -194,8 +194,8 @@ export class EngineSession {
 }
 
 function setAddress(track: WorkTrack, { playback_url = '', _audioExpiresAt = 0 }: Partial<WorkTrack>): void {
-  window.LmrStateWrite?.audioExpiresAt(track, Number(_audioExpiresAt));
-  window.LmrStateWrite?.playbackUrl(track, playback_url);
+  window.LmrStateWrite!.audioExpiresAt(track, Number(_audioExpiresAt));
+  window.LmrStateWrite!.playbackUrl(track, playback_url);
 }
 
 /** The queue of an engine that plays, though the page kept none. */

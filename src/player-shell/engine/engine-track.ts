@@ -22,7 +22,7 @@ export function noteEngineTrack(engine: PhoneEngine, id: string): void {
 
 /** The engine went to another work by itself: that is what is wanted from now on. */
 export function followAdvance(engine: PhoneEngine, id: string): void {
-  window.LmrStateWrite?.loadWantId(engine.core, id);
+  window.LmrStateWrite!.loadWantId(engine.core, id);
   engine.core._wantOpen = 0;
   engine.core._nativeEndedHandled = false;
   noteEngineTrack(engine, id);
@@ -35,7 +35,7 @@ function follow({ core }: PhoneEngine, id: string): void {
   if (index < 0) return;
   const changed = idOf(core.track) !== id || core.index !== index;
   core._nativeTrackId = id;
-  window.LmrStateWrite?.loadWantId(core, id);
+  window.LmrStateWrite!.loadWantId(core, id);
   if (!changed) return;
   const isAnother = idOf(core.track) !== id;
   core.index = index;

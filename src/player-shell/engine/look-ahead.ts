@@ -106,8 +106,8 @@ export class LookAhead {
     const ready = async (row: WorkTrack) => {
       const url = await arm.addressOf(row, 1);
       if (!isOfflinePlayUrl(url)) return;
-      window.LmrStateWrite?.playbackUrl(row, url);
-      window.LmrStateWrite?.audioExpiresAt(row, 0);
+      window.LmrStateWrite!.playbackUrl(row, url);
+      window.LmrStateWrite!.audioExpiresAt(row, 0);
     };
     await Promise.all(rows.filter(row => !row.square_share_id).map(ready));
     writeQueueSnapshot(core);

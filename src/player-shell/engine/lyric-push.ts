@@ -132,5 +132,5 @@ function hasLyrics(track: WorkTrack | null): track is WorkTrack {
 export function installCutAlign(engine: () => PhoneEngine | null): void {
   const align: CutAlign = { flushAfterAlign: async () => engine()?.lyrics.flush() ?? false };
   window.LmrCutAlign = align;
-  window.LmrPlayerWebDoor?.register('web.cutAlign', align);
+  window.LmrPlayerWebDoor!.register('web.cutAlign', align);
 }

@@ -19,7 +19,7 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
   const held = items.holds(load);
   const before = core._nativeTrackId;
   engine.enter();
-  window.LmrStateWrite?.loadWantId(core, id);
+  window.LmrStateWrite!.loadWantId(core, id);
   core._nativeEndedHandled = false;
   core._pendingNativeSeek = null;
   core._prefetchTried = false;

@@ -197,7 +197,7 @@ export class PhoneEngine implements NativeEngine {
     else this.ahead.restart();
   }
   elementLoaded(): void {
-    window.LmrStateWrite?.loadWantId(this.core, this.core._htmlTrackId);
+    window.LmrStateWrite!.loadWantId(this.core, this.core._htmlTrackId);
     this.core._wantOpen = 0;
     this.ahead.restart();
   }

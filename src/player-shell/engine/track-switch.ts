@@ -63,8 +63,8 @@ export class TrackSwitch {
     core._nativeTime = 0;
     core._nativeDuration = 0;
     core._lyricFlushPending = 0;
-    window.LmrStateWrite?.cutPending(core, core._usingNative ? 1 : 0);
-    window.LmrStateWrite?.loadWantId(core, idOf(track));
+    window.LmrStateWrite!.cutPending(core, core._usingNative ? 1 : 0);
+    window.LmrStateWrite!.loadWantId(core, idOf(track));
     core._wantOpen = 1;
     core._queueGen++;
     clearTimeout(core._pfNextTimer);
@@ -216,7 +216,7 @@ export class TrackSwitch {
   }
 
   private close(): void {
-    window.LmrStateWrite?.cutPending(this.engine.core, 0);
+    window.LmrStateWrite!.cutPending(this.engine.core, 0);
     this.fromId = '';
     this.resetMarks();
   }

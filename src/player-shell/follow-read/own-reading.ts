@@ -64,7 +64,9 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
   function report(): void {
     void window.LmrRepairDanRound?.noteFab(button, {
       reason: counted ? 'count' : hasTake ? 'ok' : 'none',
-      ...{ has: flag(hasTake), follow: flag(isReading()), hid: flag(button.hidden) },
+      has: flag(hasTake),
+      follow: flag(isReading()),
+      hid: flag(button.hidden),
       pressed: flag(core.getPlaybackSource() === 'myRead'),
       workId: work,
       key: `${work}:fab`,

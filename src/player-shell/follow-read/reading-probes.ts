@@ -58,9 +58,15 @@ interface Reading {
 export function createReadingProbes(state: PageState, { isAlong, isRecording }: Reading): ReadingProbes {
   const { core, els } = state;
   const measured = {
-    ...{ hintS: els.followReadHint, hintL: els.followReadHintLong, hintLand: els.followReadHintLand },
-    ...{ exitS: els.btnFollowExit, exitL: els.btnFollowExitLong, exitLand: els.btnFollowExitLand },
-    ...{ study: els.btnStudy, sleep: els.btnSleep, myRead: els.btnMyRead },
+    hintS: els.followReadHint,
+    hintL: els.followReadHintLong,
+    hintLand: els.followReadHintLand,
+    exitS: els.btnFollowExit,
+    exitL: els.btnFollowExitLong,
+    exitLand: els.btnFollowExitLand,
+    study: els.btnStudy,
+    sleep: els.btnSleep,
+    myRead: els.btnMyRead,
   };
   let seq = 0;
   let armings = 0;
@@ -86,7 +92,12 @@ export function createReadingProbes(state: PageState, { isAlong, isRecording }: 
     const exitOn = flag([measured.exitS, measured.exitL, measured.exitLand].some(exit => !exit.hidden));
     void window.LmrRepairDanRound?.noteSleep(els.btnSleep, {
       reason: hidden ? ifHidden : ifShown,
-      ...{ exitClock: 0, on: flag(isOn), kind, sleepHid: flag(hidden), sleepVis: flag(!hidden), exitOn },
+      exitClock: 0,
+      on: flag(isOn),
+      kind,
+      sleepHid: flag(hidden),
+      sleepVis: flag(!hidden),
+      exitOn,
       key: `sleep:${flag(isOn)}:${kind}:${++seq}`,
     });
   }

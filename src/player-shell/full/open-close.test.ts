@@ -15,8 +15,10 @@ test('a recording holds the page until the user has decided about it', async () 
     miniBar,
     panel: $('panel-player'),
     modeRegistry: {
-      ...{ onOpen: async () => true, onClose: async () => {} },
-      ...{ surfaceOwner: () => 'web-shell', getModeId: () => 'color' },
+      onOpen: async () => true,
+      onClose: async () => {},
+      surfaceOwner: () => 'web-shell',
+      getModeId: () => 'color',
     },
     modeSheet: idle,
     sleepTimer: idle,

@@ -11,7 +11,7 @@ const ROWS_ABOVE = 4;
 const ease = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - (2 - 2 * share) ** 3 / 2);
 
 export const moveTo = ({ scroller }: PanelView, top: number) =>
-  window.LmrStateWrite?.scrollTop(scroller, top);
+  window.LmrStateWrite!.scrollTop(scroller, top);
 
 /** Where the box stands when the row, with its translation, is in its middle; null without a place. */
 function restingPlace({ lines, scroller }: PanelView, index: number): number | null {

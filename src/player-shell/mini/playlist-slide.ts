@@ -46,7 +46,7 @@ export function createSlide(): Slide {
     const current = latest.begin();
     lift(false);
     show(true);
-    window.LmrOverlayStack?.push(BACK_KEY, lower, sheet);
+    window.LmrOverlayStack!.push(BACK_KEY, lower, sheet);
     await startIsPainted();
     if (current()) lift(true);
     return current();
@@ -71,7 +71,7 @@ export function createSlide(): Slide {
 
   function close(skipAnimation?: boolean): void {
     void lower(skipAnimation);
-    if (window.LmrOverlayStack?.contains(BACK_KEY)) window.LmrOverlayStack.discard(BACK_KEY);
+    if (window.LmrOverlayStack!.contains(BACK_KEY)) window.LmrOverlayStack!.discard(BACK_KEY);
   }
 
   return { isOpen: () => isOpen, raise, close };

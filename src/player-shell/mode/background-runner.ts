@@ -62,7 +62,7 @@ function resolveHost(preferred?: HTMLElement | null): HTMLElement | null {
 
 export function mountIn(host: HTMLElement | null): void {
   window.__divineMountParent = host;
-  window.LmrPlayerWebDoor?.register('web.mountParent', host);
+  window.LmrPlayerWebDoor!.register('web.mountParent', host);
 }
 
 function bindHost(host: HTMLElement): void {

@@ -19,7 +19,7 @@ export interface ImmersiveShell {
 const PANEL_CLASSES = ['is-immersive-plugins-active', 'is-immersive-local', 'is-bg-immersive'];
 const BACKGROUND = 'data-background-mode';
 
-const runner = () => window.LmrPlayerWebDoor?.part<BackgroundRunner>('web.runner');
+const runner = () => window.LmrPlayerWebDoor!.part<BackgroundRunner>('web.runner');
 
 export function clearImmersiveFlags(panel: HTMLElement): void {
   const { body } = document;

@@ -58,7 +58,7 @@ const FONT_PATIENCE_MS = 1000;
 
 const engine = () => window.LmrThemeEngine;
 const fetchWaveFont = async () => engine()?.ensureFont(WAVE_FONT);
-const part = <T>(name: string) => window.LmrPlayerWebDoor?.part<T>(name);
+const part = <T>(name: string) => window.LmrPlayerWebDoor!.part<T>(name);
 
 const randomMode: PlayerVisualMode = {
   id: 'random',

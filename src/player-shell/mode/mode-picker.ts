@@ -176,12 +176,12 @@ function create(options: ModeSheetOptions): ModeSheet {
     setShown(false);
     giveFocusBack();
     giveFocusBack = () => {};
-    window.LmrOverlayStack?.detach(SHEET_KEY);
+    window.LmrOverlayStack!.detach(SHEET_KEY);
     window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
   }
 
   function hide(): void {
-    if (!window.LmrOverlayStack?.closeUntil(SHEET_KEY)) hideNow();
+    if (!window.LmrOverlayStack!.closeUntil(SHEET_KEY)) hideNow();
   }
 
   fabEl.addEventListener('click', () => (sheetEl.hidden ? show() : hide()));

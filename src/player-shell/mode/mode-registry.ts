@@ -57,5 +57,5 @@ export function installModeRegistry(): void {
     isImmersiveModeId,
   };
   window.LmrPlayerModeRegistry = registry;
-  window.LmrPlayerWebDoor?.register('web.registry', registry);
+  window.LmrPlayerWebDoor!.register('web.registry', registry);
 }

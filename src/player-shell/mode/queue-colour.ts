@@ -115,6 +115,6 @@ export function installCoverColour(): void {
   const colours = Object.assign(new QueueColour(), createScenicHold(), colourMath);
   window.LmrCoverColorExtractor = colours;
   window.CoverColorExtractor = colours;
-  window.LmrPlayerWebDoor?.register('web.cover', colours);
+  window.LmrPlayerWebDoor!.register('web.cover', colours);
   window.LmrFogHex = { paint: track => holdOwnColour(colours, track) };
 }

@@ -155,7 +155,7 @@ export function createThemePreview(
   }
 
   neededElement('full-player-mode-preview-back').addEventListener('click', () => {
-    if (!window.LmrOverlayStack?.closeUntil(PREVIEW_KEY)) hideNow();
+    if (!window.LmrOverlayStack!.closeUntil(PREVIEW_KEY)) hideNow();
   });
   useButton.addEventListener('click', use);
 

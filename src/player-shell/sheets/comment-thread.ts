@@ -7,10 +7,10 @@ import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
 import { encodeFields } from '../../kernel/request/request';
+import { retryLine } from '../../kernel/retry-line';
 import { numberOf, rowsOf } from '../../kernel/text/ragged';
 import type { WorkId } from '../../kernel/work';
 import type { JsonRequest } from '../../native/account/user-bootstrap';
-import { retryLine } from './retry-line';
 
 interface WorkComment {
   sjid: number;
@@ -120,7 +120,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     } catch (error) {
       if (!current()) return;
       const reason = sentenceOf(error, LOAD_FAILED);
-      list.replaceChildren(retryLine(reason, () => void load()));
+      list.replaceChildren(retryLine(reason, () => load()));
       report('load-fail', { err: reason, key: 'cmt-load-fail' });
     }
   }

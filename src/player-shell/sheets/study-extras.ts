@@ -7,13 +7,13 @@ import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import type { ServerAnswer } from '../../kernel/request/request';
+import { retryLine } from '../../kernel/retry-line';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
 import type { AnswerError } from '../../native/native-config';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { openOverNative, type PageSheet } from './page-sheet';
-import { retryLine } from './retry-line';
 
 const KINDS = { jianjie: '简介', zhushi: '注释', jianxi: '简析', shangxi: '赏析', vtlshuo: 'Vantel说' };
 
@@ -111,7 +111,7 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
       const { httpStatus, nBody, head } = error as Partial<AnswerError>;
       const reason = messageOf(error) || 'fetch';
       report(reason, { empty: 1, workId, httpStatus, nBody, head, ...factsOf(materials) });
-      if (current()) say(retryLine(sentenceOf(error, '加载失败'), () => void load(workId)));
+      if (current()) say(retryLine(sentenceOf(error, '加载失败'), () => load(workId)));
     }
   }
 

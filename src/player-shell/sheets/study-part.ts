@@ -131,8 +131,12 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     syncStudyFab,
     syncStudySheetButtons(timed) {
       const allowed: Record<Choice, boolean> = {
-        ...{ read: timed, aloud: timed, extras: true, doc: true },
-        ...{ audio: true, 'share-audio': isNativeApp() },
+        read: timed,
+        aloud: timed,
+        extras: true,
+        doc: true,
+        audio: true,
+        'share-audio': isNativeApp(),
       };
       for (const [act, isAllowed] of Object.entries(allowed)) {
         els.studySheet.querySelector<HTMLElement>(`[data-act="${act}"]`)!.hidden = !isAllowed;

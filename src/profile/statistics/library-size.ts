@@ -1,10 +1,10 @@
 /** How many works the whole site holds, and their length, above the profile. */
-import { paintWorkStatistics } from '../../boot/app-page/work-statistics';
 import { flag, probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request/request';
 import { readText, writeJson } from '../../kernel/storage/storage';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { write } from '../../native/account/form-parts';
+import { paintWorkStatistics } from './work-statistics';
 
 interface Answer extends ServerAnswer {
   work_count?: number;

@@ -3,6 +3,7 @@
 import { buildSettings } from '../../kernel/build-settings';
 import { probe } from '../../kernel/probe';
 import { withoutEndSlashes } from '../../kernel/request/address';
+import { inParallel } from '../../kernel/request/in-parallel';
 import { messageOf } from '../../kernel/request/message-of';
 import { within } from '../../kernel/request/within';
 import { sha256Hex } from '../../kernel/text/sha256';
@@ -11,7 +12,6 @@ import type { Manifest } from '../manifest';
 import { bundleError, type OnProgress, OTA_SKIP_REASON, shortMessage, TIMED_OUT } from '../outcome';
 import { timedFetch } from '../timed-fetch';
 import { disk, incomingPath, readBytes, STAGING_DIR } from './folders';
-import { inParallel } from './in-parallel';
 import { fileUrlFromBase } from './package-copy';
 import { reportOtaStep } from './reports';
 

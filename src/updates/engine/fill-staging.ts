@@ -1,4 +1,5 @@
 /** The files that an update leaves as they are come from the phone itself. */
+import { inParallel } from '../../kernel/request/in-parallel';
 import { base64Of } from '../../kernel/text/base64';
 import { sha256Hex } from '../../kernel/text/sha256';
 import {
@@ -11,7 +12,6 @@ import {
 } from '../bundle-files';
 import { type OnProgress, shortMessage } from '../outcome';
 import { CURRENT_DIR, disk, STAGING_DIR } from './folders';
-import { inParallel } from './in-parallel';
 import { readBundledFile } from './package-copy';
 import { reportOtaStep } from './reports';
 

@@ -70,7 +70,7 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
     }
     const address = toAbsoluteAppEntryUrl(page.readNeedReload()?.entryUrl);
     const rev = wantedRevision();
-    window.LmrOverlayStack?.rememberResumeTab('profile');
+    window.LmrOverlayStack!.rememberResumeTab('profile');
     for (const key of [UPDATED_KEY, HOLD_PLAY_KEY]) writeText(key, '1', 'session');
     document.documentElement.classList.add('lmr-ota-refresh-hold');
     const tap =

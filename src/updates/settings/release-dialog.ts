@@ -44,7 +44,7 @@ export function installReleaseDialog(): void {
 
   function close(): void {
     dialog.close();
-    if (window.LmrOverlayStack?.contains(STACK_KEY)) window.LmrOverlayStack.discard(STACK_KEY);
+    if (window.LmrOverlayStack!.contains(STACK_KEY)) window.LmrOverlayStack!.discard(STACK_KEY);
   }
 
   function cancel(): void {
@@ -58,7 +58,7 @@ export function installReleaseDialog(): void {
     setMsg('');
     window.LmrReleasePromoteBar?.reset();
     dialog.open();
-    window.LmrOverlayStack?.push(STACK_KEY, dialog.close);
+    window.LmrOverlayStack!.push(STACK_KEY, dialog.close);
     reportPromotion('hold', { via: 'overlay', n: 1 });
   }
 

@@ -58,7 +58,7 @@ function armedUrl(track: WorkTrack): string {
 }
 
 function setUrl(track: WorkTrack, url: string): void {
-  window.LmrStateWrite?.playbackUrl(track, url);
+  window.LmrStateWrite!.playbackUrl(track, url);
 }
 
 async function resolveTrackUrl(
@@ -69,7 +69,7 @@ async function resolveTrackUrl(
   if (!track) throw new Error(NO_WORK);
   if (!track.playback_url) setUrl(track, armedUrl(track));
   if (signedUrlStillFresh(track)) return track.playback_url!;
-  window.LmrStateWrite?.audioExpiresAt(track, 0);
+  window.LmrStateWrite!.audioExpiresAt(track, 0);
   setUrl(track, armedUrl(track));
   if (signedUrlStillFresh(track)) return track.playback_url!;
 

@@ -72,8 +72,8 @@ export function applyReply(track: WorkTrack, reply: PlayUrlReply): string {
   }
   if (wantId && !urlWorkId) tell('url-id-empty', { wantId, urlWorkId, titleGot });
 
-  window.LmrStateWrite?.playbackUrl(track, reply.url);
-  window.LmrStateWrite?.audioExpiresAt(track, reply.expires_at ?? 0);
+  window.LmrStateWrite!.playbackUrl(track, reply.url);
+  window.LmrStateWrite!.audioExpiresAt(track, reply.expires_at ?? 0);
   track._audioAccess = reply.access;
   track._audioProxyUrl = reply.proxy_url ?? '';
   track._audioWorkId = urlWorkId || wantId;

@@ -133,7 +133,15 @@ async function timedEnsure(
     return false;
   }
   const record: PackTimingRecord = {
-    ...{ id, key: id, via: 'xhr', size, ...placeOf(pack), hasPlugin: 0, http: -1, len: 0, bufN: 0 },
+    id,
+    key: id,
+    via: 'xhr',
+    size,
+    ...placeOf(pack),
+    hasPlugin: 0,
+    http: -1,
+    len: 0,
+    bufN: 0,
     ...Object.fromEntries(STEPS.map(step => [step, -1])),
   };
   const startedAt = Date.now();

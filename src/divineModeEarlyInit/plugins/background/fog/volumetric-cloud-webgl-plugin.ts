@@ -17,7 +17,7 @@ const nativeGlOn = () => document.documentElement.classList.contains('lmr-native
 const bodyValue = (name: string) => getComputedStyle(document.body).getPropertyValue(name).trim();
 
 export const readCoverHex = (context: DivinePluginContext): string =>
-  window.LmrPlayerWebDoor?.part<{ lastNaturalHex: string }>('web.cover')?.lastNaturalHex ||
+  window.LmrPlayerWebDoor!.part<{ lastNaturalHex: string }>('web.cover')?.lastNaturalHex ||
   context.dominantColor?.trim() ||
   bodyValue('--dominant-color') ||
   bodyValue('--lmr-divine-base') ||
@@ -155,6 +155,6 @@ export class VolumetricCloudWebGLPlugin extends LayerPlugin {
       shader: 'FOG_FRAG, as in LmrGlCloudRenderer',
     };
     Object.assign(window, { __lmrFog2d: handle });
-    window.LmrPlayerWebDoor?.register('web.fog2d', handle);
+    window.LmrPlayerWebDoor!.register('web.fog2d', handle);
   }
 }

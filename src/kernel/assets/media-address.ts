@@ -1,6 +1,6 @@
 /** Where avatars and the pictures of moments lie, whatever form the server gives their names in. */
-import { buildSettings } from '../kernel/build-settings';
-import { decoded } from '../kernel/text/decoded';
+import { buildSettings } from '../build-settings';
+import { decoded } from '../text/decoded';
 
 declare global {
   interface Window {

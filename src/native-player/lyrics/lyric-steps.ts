@@ -18,7 +18,7 @@ export interface LyricReadBack {
 }
 
 /** Small steps around the lyrics of a work that begins to play. */
-export interface LyricRetry {
+export interface LyricSteps {
   warm(track: WorkTrack): Promise<boolean>;
   /** Whether the engine in use is on this work. */
   progressOnWant(core: PlayerCore | null, workId: WorkId): Promise<boolean>;
@@ -29,11 +29,11 @@ export interface LyricRetry {
 
 declare global {
   interface Window {
-    LmrLyricRetry?: LyricRetry;
+    LmrLyricRetry?: LyricSteps;
   }
 }
 
-const progressOnWant: LyricRetry['progressOnWant'] = async (core, workId) => {
+const progressOnWant: LyricSteps['progressOnWant'] = async (core, workId) => {
   if (!core || !workId) return false;
   if (!core._usingNative) return idOf(core.track) === String(workId);
   const state = await core
@@ -82,7 +82,7 @@ async function uiAfterPush(core: PlayerCore): Promise<LyricReadBack> {
   };
 }
 
-export function installLyricRetry(): void {
+export function installLyricSteps(): void {
   window.LmrLyricRetry = {
     warm,
     progressOnWant,

@@ -1,6 +1,6 @@
 /** After a failure no further item starts. It is thrown once the others have ended, so that none outlives the run. */
 export async function inParallel<T>(
-  items: T[],
+  items: readonly T[],
   limit: number,
   work: (item: T) => Promise<void>,
 ): Promise<void> {

@@ -1,10 +1,10 @@
 /** Moments and personal homes share their cards and their dialog, so they are one script. It loads on first use. */
 import { onAccountChange } from '../kernel/page-events';
+import { confirmDialog, dismissQuestion } from '../moments/confirm-dialog';
+import { createMomentDetail } from '../moments/detail/moment-detail';
+import { countAccountChanges } from '../moments/moments-api';
+import { createMomentsPage } from '../moments/moments-page';
 import { createPersonalHome } from '../personal-home/page/home-page';
-import { confirmDialog, dismissQuestion } from './confirm-dialog';
-import { createMomentDetail } from './detail/moment-detail';
-import { countAccountChanges } from './moments-api';
-import { createMomentsPage } from './moments-page';
 
 export interface SocialPages {
   openFeed(): void;

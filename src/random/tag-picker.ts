@@ -1,7 +1,6 @@
 /** 自选: the page on which a member narrows random listening to authors, types, genres, books and collections. */
 import { watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
-import { takeFocus } from '../kernel/history/take-focus';
 import { html, paint, toElement } from '../kernel/html';
 import { listedPlugin, onNative } from '../kernel/native-bridge';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
@@ -10,6 +9,7 @@ import { flag, probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { NO_NETWORK } from '../kernel/request/request';
 import { rowsOf, textOf } from '../kernel/text/ragged';
+import { takeFocus } from '../native/layers/take-focus';
 import { itemsToShow } from './page-open';
 import { ownsPlayer, playerCore, slots } from './play-slots';
 import { fetchPool, poolTrouble, poolUrl } from './pool';

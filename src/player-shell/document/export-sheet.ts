@@ -1,11 +1,11 @@
 /** The text of a work as a document to print: what stands in it, and how it is set. */
 
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request/request';
 import { fileNameOf } from '../../kernel/text/file-name';
 import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
+import { takeFocus } from '../../native/layers/take-focus';
 import { hasField } from '../lyrics-panel/lyric-text';
 import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';
 import { CLOSE_VIEW_KEY } from './close-view';

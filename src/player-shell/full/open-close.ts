@@ -1,10 +1,10 @@
 /** Raises the player over the app, and gives the app back where it was left. */
 
-import { takeFocus } from '../../kernel/history/take-focus';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { within } from '../../kernel/request/within';
 import { warmIcons } from '../../kernel/warm-icons';
+import { takeFocus } from '../../native/layers/take-focus';
 import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
 import { type OpenOutcome, reportHiddenTopBar, reportHomeLift, reportOpen } from './open-probes';
 import { divineManager } from './page-gates';

@@ -1,10 +1,10 @@
 /** The page on which the user chooses how the player looks. */
 
 import { resolveAsset } from '../../kernel/assets/asset-base';
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html, type Markup, paint } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
+import { takeFocus } from '../../native/layers/take-focus';
 import { PICKER_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
 import { nativeModeSpec, type PlayerVisualMode } from './mode-spec';

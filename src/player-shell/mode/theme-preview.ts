@@ -1,12 +1,12 @@
 /** Shows a style on the whole screen before the user takes it, and fetches what it needs. */
 import { clamp } from '../../kernel/clamp';
 import { neededElement } from '../../kernel/element';
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
 import { toast } from '../../kernel/toast';
+import { takeFocus } from '../../native/layers/take-focus';
 import { PREVIEW_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
 import { WAVE_FONT } from './mode-spec';

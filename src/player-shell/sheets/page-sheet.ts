@@ -1,5 +1,5 @@
 /** What opens over the player's page. There is one at a time, each with a step of its own in the history. */
-import { takeFocus } from '../../kernel/history/take-focus';
+import { takeFocus } from '../../native/layers/take-focus';
 import { reportSheet } from '../full/open-probes';
 import { setDim } from '../full/page-gates';
 import type { PageState } from '../full/page-state';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { loadStyles, mountMarkup } from '../../../test/page';
-import { createOverlayStack } from '../../native/overlay-stack';
+import { publishLayers } from '../../native/layers/overlay-stack';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer } from '../core/player-fixture';
 import { formatRemain, installSleepTimer, type SleepTimer } from './sleep-timer';
@@ -20,7 +20,7 @@ beforeEach(async () => {
   sessionStorage.clear();
   ({ core } = setUpPlayer());
   vi.spyOn(core, 'pause').mockResolvedValue();
-  window.LmrOverlayStack = createOverlayStack();
+  publishLayers();
   toasts = [];
   installSleepTimer();
   timer = create();

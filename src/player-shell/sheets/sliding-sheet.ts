@@ -1,5 +1,5 @@
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html, toElement } from '../../kernel/html';
+import { takeFocus } from '../../native/layers/take-focus';
 
 /** A sheet at the foot of the page. It slides up over a backdrop, and takes no room while it is away. */
 export interface SlidingSheet {

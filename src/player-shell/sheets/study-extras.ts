@@ -1,6 +1,5 @@
 /** What editors have written about a work: one page for each kind of text. */
 import { neededElement } from '../../kernel/element';
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html, paint, toElement } from '../../kernel/html';
 import { createPager } from '../../kernel/pager';
 import { flag, probe } from '../../kernel/probe';
@@ -10,6 +9,7 @@ import type { ServerAnswer } from '../../kernel/request/request';
 import { retryLine } from '../../kernel/retry-line';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
+import { takeFocus } from '../../native/layers/take-focus';
 import type { AnswerError } from '../../native/native-config';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';

@@ -65,7 +65,10 @@ const traces = (page: Page) =>
   });
 
 /** Reads until it is right, and at last gives what it read. */
-async function settled<Value>(read: () => Promise<Value>, isRight: (value: Value) => boolean): Promise<Value> {
+async function settled<Value>(
+  read: () => Promise<Value>,
+  isRight: (value: Value) => boolean,
+): Promise<Value> {
   const end = Date.now() + PATIENCE_MS;
   let value = await read();
   while (!isRight(value) && Date.now() < end) value = await read();
@@ -83,11 +86,17 @@ async function visit(page: Page, { steps, shows, layer }: Way, onScreen: boolean
   await opener.tap({ trial: true });
   const before = await traces(page);
   await opener.tap();
-  await (onScreen && layer === '#panel-player' ? page.locator('#phone-player') : shown(page, shows)).waitFor();
+  await (onScreen && layer === '#panel-player'
+    ? page.locator('#phone-player')
+    : shown(page, shows)
+  ).waitFor();
   // The first look is at the icons as the layer has found them: a change of themes sets them anew.
   for (const theme of ['dark', 'light'] as const) {
     await page.evaluate(chosen => window.ThemeManager!.setTheme(chosen, false), theme);
-    const contrast = await settled(() => iconContrast(page), value => value >= READABLE);
+    const contrast = await settled(
+      () => iconContrast(page),
+      value => value >= READABLE,
+    );
     if (contrast < READABLE) wrong.push(`${theme}: status icons with a contrast of ${contrast.toFixed(1)}`);
   }
   await page.evaluate(() => window.ThemeManager!.setTheme('dark', false));
@@ -95,12 +104,17 @@ async function visit(page: Page, { steps, shows, layer }: Way, onScreen: boolean
   const ownButton = shown(page, `${layer} ${OWN_BUTTON}`);
   if (!onScreen && (await ownButton.count())) await ownButton.tap();
   else await goBack(page);
-  const after = await settled(() => traces(page), value => value === before);
+  const after = await settled(
+    () => traces(page),
+    value => value === before,
+  );
   if (after !== before) wrong.push(`leaves ${after}, not ${before}`);
   return wrong;
 }
 
-const names = Object.keys(WAYS).filter(n => !process.env['ONLY'] || process.env['ONLY'].split(',').includes(n));
+const names = Object.keys(WAYS).filter(
+  n => !process.env['ONLY'] || process.env['ONLY'].split(',').includes(n),
+);
 const walks = Object.keys(PHONES).flatMap(phone =>
   Array.from({ length: Math.ceil(names.length / AT_ONCE) }, (_, round) => ({
     phone,
@@ -108,14 +122,19 @@ const walks = Object.keys(PHONES).flatMap(phone =>
   })),
 );
 
-test.each(walks)('$phone: nothing is wrong with the layers from $screens.0 on', async ({ phone, screens }) => {
-  const { page } = await openApp({ user: 'demo', dark: true, ...PHONES[phone] });
-  page.setDefaultTimeout(8000);
-  const wrong: Record<string, string[]> = {};
-  for (const name of screens) {
-    const found = await visit(page, WAYS[name]!, Boolean(PHONES[phone]!.screen)).catch(e => [String(e).slice(0, 300)]);
-    if (found.length) wrong[name] = found;
-    await backToStart(page);
-  }
-  expect(wrong).toEqual({});
-});
+test.each(walks)(
+  '$phone: nothing is wrong with the layers from $screens.0 on',
+  async ({ phone, screens }) => {
+    const { page } = await openApp({ user: 'demo', dark: true, ...PHONES[phone] });
+    page.setDefaultTimeout(8000);
+    const wrong: Record<string, string[]> = {};
+    for (const name of screens) {
+      const found = await visit(page, WAYS[name]!, Boolean(PHONES[phone]!.screen)).catch(e => [
+        String(e).slice(0, 300),
+      ]);
+      if (found.length) wrong[name] = found;
+      await backToStart(page);
+    }
+    expect(wrong).toEqual({});
+  },
+);

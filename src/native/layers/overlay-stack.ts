@@ -107,11 +107,7 @@ export function installLayers(): void {
   }
 
   function onBackButton(canGoBack: boolean): void {
-    // A question that comes unasked, over any screen, has no entry of its own.
-    const question = document.querySelector('[data-takes-back]:not([hidden])');
-    if (question) {
-      question.dispatchEvent(new Event('cancel'));
-    } else if (stack.top() && !messagesAnswer()) {
+    if (stack.top() && !messagesAnswer()) {
       probe('overlay-stack.hwback', {
         reason: 'btn',
         ...names(),

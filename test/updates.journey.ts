@@ -351,6 +351,29 @@ test('an older shell is offered a package, a retired one must take it, and never
   expect(await outside()).toBe('');
 });
 
+test('a new shell is offered once the video has closed, and demanded over it', async () => {
+  const { page, install, check, picture } = await openPhone();
+  const offer = page.getByRole('dialog', { name: '有新的安装包' });
+  const demand = page.getByRole('dialog', { name: '当前版本已停止服务' });
+  await install('older');
+  await page.locator('[data-home-page="video"]').tap();
+  await page.locator('.home-video-card').first().tap();
+  await page.locator('body.lmr-video-native').waitFor({ state: 'attached' });
+  await check();
+  await page.waitForTimeout(1000);
+  expect(await page.locator('#lmr-apk-update-dialog:not([hidden])').count()).toBe(0);
+  await page.locator('#lmr-vp-close').tap();
+  await offer.waitFor();
+  await page.evaluate(() => window.__shell!.back());
+  await offer.waitFor({ state: 'hidden' });
+
+  await page.locator('.home-video-card').first().tap();
+  await page.locator('body.lmr-video-native').waitFor({ state: 'attached' });
+  await page.evaluate(() => window.LmrNativeApk!.showApkRequiredPrompt({ force: true }));
+  await demand.waitFor();
+  await picture('shell required over a video');
+});
+
 test('the owner makes the beta line the stable one; a failing server is not "up to date"', async () => {
   const phone = await openPhone();
   const { page, server, picture } = phone;

@@ -7,7 +7,7 @@ import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
 import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
-import { bindOverlay, closeOverlay, isOverlayOpen } from '../../native/layers/profile-pages';
+import { bindOverlay, closeOverlay } from '../../native/layers/profile-pages';
 import { apiGet } from '../profile-data';
 
 /** A record of the server's, of which nothing is taken on trust. */

@@ -33,7 +33,6 @@ async function openSheet(): Promise<void> {
       overlayEl: el('overlay'),
       listEl: el('list'),
       closeBtn: el('close'),
-      peerHide() {},
     })
     .show();
 }

@@ -76,8 +76,7 @@ test('a reload goes on counting; one that comes too late only pauses', () => {
 test('times are picked from the menu and from two wheels', async () => {
   await loadStyles();
   await mountMarkup('player-shell/full/full-player.html');
-  const elements = { peerSheetEl: $('full-share-sheet'), peerOverlayEl: $('full-player-dim') };
-  timer.bindUi({ btnEl: $('full-btn-sleep'), ...elements });
+  timer.bindUi({ btnEl: $('full-btn-sleep') });
   $('full-btn-sleep').click();
   expect($('sleep-timer-menu').textContent).not.toContain('停止计时');
   tap('15分钟');

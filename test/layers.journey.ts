@@ -86,18 +86,17 @@ async function visit(page: Page, { steps, shows, layer }: Way, onScreen: boolean
   await opener.tap({ trial: true });
   const before = await traces(page);
   await opener.tap();
-  await (onScreen && layer === '#panel-player'
-    ? page.locator('#phone-player')
-    : shown(page, shows)
-  ).waitFor();
-  // The first look is at the icons as the layer has found them: a change of themes sets them anew.
-  for (const theme of ['dark', 'light'] as const) {
-    await page.evaluate(chosen => window.ThemeManager!.setTheme(chosen, false), theme);
+  const opened = onScreen && layer === '#panel-player' ? '#phone-player' : shows;
+  await place(page, opened, onScreen).waitFor();
+  // By night first, as the layer has found the icons: a change of themes sets them anew.
+  for (const time of ['night', 'day']) {
+    if (time === 'day') await page.evaluate(() => window.ThemeManager!.setTheme('light', false));
     const contrast = await settled(
       () => iconContrast(page),
       value => value >= READABLE,
     );
-    if (contrast < READABLE) wrong.push(`${theme}: status icons with a contrast of ${contrast.toFixed(1)}`);
+    if (contrast < READABLE)
+      wrong.push(`by ${time} the status icons have a contrast of ${contrast.toFixed(1)}`);
   }
   await page.evaluate(() => window.ThemeManager!.setTheme('dark', false));
   if (!layer) return wrong;
@@ -108,7 +107,9 @@ async function visit(page: Page, { steps, shows, layer }: Way, onScreen: boolean
     () => traces(page),
     value => value === before,
   );
-  if (after !== before) wrong.push(`leaves ${after}, not ${before}`);
+  if (after !== before) wrong.push(`it leaves ${after}, not ${before}`);
+  const keepsFocus = () => page.evaluate(() => document.activeElement !== document.body);
+  if (!onScreen && !(await settled(keepsFocus, kept => kept))) wrong.push('the focus is lost');
   return wrong;
 }
 

@@ -398,7 +398,7 @@ test('a change of sheets that is called off gives the screen back', async () => 
   const { page, key, open } = await listen();
   await open();
   const menu = page.locator('#sleep-timer-menu');
-  const tap = (text: string) => page.getByText(text, { exact: true }).dispatchEvent('click');
+  const tap = (text: string) => page.locator('.sleep-timer-option', { hasText: text }).dispatchEvent('click');
   const roads: Record<string, () => Promise<unknown>> = {
     'Back while the menu slides out': async () => {
       await tap('自定义');

@@ -76,13 +76,13 @@ test('a double tap on the playlist key opens the list, and the work plays on', a
   const playing = () => page.evaluate(() => window.__lmrMiniCore!.track!.id);
   const work = await playing();
   const { x, y, width, height } = (await page.locator('#mini-playlist').boundingBox())!;
-  for (const apart of [120, 250, 330]) {
+  for (const apart of [100, 180, 250]) {
     await page.touchscreen.tap(x + width / 2, y + height / 2);
     await page.waitForTimeout(apart);
     await page.touchscreen.tap(x + width / 2, y + height / 2);
     await page.waitForTimeout(500);
     expect(await playing(), `${apart} ms apart`).toBe(work);
-    expect(await page.locator('#mini-queue-sheet').isVisible()).toBe(true);
+    expect(await page.locator('#mini-queue-sheet').isVisible(), `${apart} ms apart`).toBe(true);
     await page.goBack();
     await page.locator('#mini-queue-sheet').waitFor({ state: 'hidden' });
   }

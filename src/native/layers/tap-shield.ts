@@ -2,7 +2,7 @@
 import { html, toElement } from '../../kernel/html';
 
 /** By then the slowest sheet has come to rest, too. */
-const DOUBLE_TAP_MS = 400;
+const DOUBLE_TAP_MS = 450;
 
 let shield: HTMLElement | undefined;
 let timer = 0;

@@ -89,7 +89,7 @@ export function createMessageRoot(): MessageRoot {
       },
       back() {
         // It leads from a thread to the conversations, or to the personal home where that was opened.
-        const stays = isSub() && !returnUid;
+        const stays = slide.state().screen === 'sub' && !returnUid;
         if (stays) window.goBack?.(true);
         return stays;
       },
@@ -145,7 +145,7 @@ export function createMessageRoot(): MessageRoot {
   }
 
   function slideOut(how: Leaving): Promise<void> {
-    const home = how === 'closed' && isSub() ? returnUid : 0;
+    const home = how === 'closed' && slide.state().screen === 'sub' ? returnUid : 0;
     returnUid = 0;
     markSliding(true);
     if (slide.state().screen === 'list') setShown(byId(LIST.id), true);

@@ -94,9 +94,13 @@ test('a layer that opens again while it slides away stays', async () => {
   settle();
   await rest();
   expect($('sheet').hidden).toBe(false);
+  // As the mini player, which comes back once the player has gone.
+  $('opener').hidden = true;
   layers.close('sheet');
+  $('opener').hidden = false;
   settle();
   await expect.poll(() => $('sheet').hidden).toBe(true);
+  expect(document.activeElement!.id).toBe('opener');
 });
 
 test("the phone's own player makes room for the first layer, and gets the screen back after the last", async () => {

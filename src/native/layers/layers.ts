@@ -134,7 +134,11 @@ export function createLayerStack() {
     await sliding;
     if (!layer || leaving.get(layer.element) !== entry) return;
     leaving.delete(layer.element);
-    if (sliding) setShown(layer, false);
+    if (sliding) {
+      setShown(layer, false);
+      // What has opened it may have been out of sight until now.
+      giveFocusBack?.();
+    }
     window.LmrStatusBar?.sync();
     if (!coversPlayer()) window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet?.();
   }

@@ -3,7 +3,6 @@
  * "profile-account-overlay" and the back button "profile-account-close".
  */
 import { element } from '../../kernel/element';
-import { FIRST_CONTROL } from './take-focus';
 
 const OPEN_CLASS = 'lmr-profile-overlay-open';
 /** A closed page keeps none of them. */
@@ -19,7 +18,7 @@ export function showPage(key: string, page: HTMLElement, onHide?: () => void): v
     key,
     kind: 'page',
     element: page,
-    focus: FIRST_CONTROL,
+    focus: 'button:enabled, input:enabled',
     show: () => document.body.classList.add(OPEN_CLASS),
     hide() {
       for (const secret of page.querySelectorAll<HTMLInputElement>(SECRETS)) secret.value = '';

@@ -64,8 +64,8 @@ declare global {
 
 export function installHub(): void {
   bindToasts();
-  window.LmrCoverLocal?.watch();
-  window.LmrCoverLocal?.patchImages();
+  window.LmrCoverLocal!.watch();
+  window.LmrCoverLocal!.patchImages();
   const hub = { state: startingState() } as Hub;
   for (const part of PARTS) Object.assign(hub, part(hub));
   window.LmrContentPlay!.install(hub);

@@ -61,7 +61,7 @@ const FAILED = '加载失败';
 const rawCover = (item: RankItem) => trimmed(item.cover_url) || trimmed(item.ava);
 
 function coverOf(kind: RankKind, item: RankItem): string {
-  if (kind === 'guji') return window.resolveZanferAsset?.(BOOK_COVER) || `zanfer-assets${BOOK_COVER}`;
+  if (kind === 'guji') return window.resolveZanferAsset!(BOOK_COVER);
   const url = absMaybe(rawCover(item));
   return url && coverSource(url);
 }

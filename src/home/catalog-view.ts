@@ -53,7 +53,7 @@ export function workLabel({ title, artist, full_title = '' }: WorkTrack): string
 }
 
 function workRow(work: WorkTrack, isListable: boolean): HTMLElement {
-  const icon = window.resolveZanferAsset?.('/images/tingdan-icon.png');
+  const icon = window.resolveZanferAsset!('/images/tingdan-icon.png');
   const add = html`
     <button class="catalog-work-add tingdan-btn" type="button" aria-label="添加到听单">
       <img src="${icon}" alt="添加到听单">

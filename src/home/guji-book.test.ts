@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { loadStyles } from '../../test/page';
+import { resolveAsset } from '../kernel/assets/asset-base';
 import { type BookRow, bookElement, bookNames, clipBookNames, dottedTitle } from './guji-book';
 
 test.each<[Partial<BookRow>, string[], string]>([
@@ -14,6 +15,7 @@ test.each<[Partial<BookRow>, string[], string]>([
 
 test('a long name is cut to its label, and whole again when there is room', async () => {
   await loadStyles();
+  window.resolveZanferAsset = resolveAsset;
   const name = '昭明文选卷第一赋甲京都上班孟坚两都赋';
   const book = bookElement({ id: 1, name, jibie: 2 })!;
   const label = book.querySelector<HTMLElement>('.name')!;

@@ -37,7 +37,7 @@ export function dottedTitle(row: BookRow): string {
   return parent ? `${parent}·${name}` : name;
 }
 
-const asset = (path: string) => window.resolveZanferAsset?.(path) ?? path;
+const asset = (path: string) => window.resolveZanferAsset!(path);
 
 /** A book that opens, or one to look at. Null for what is no book. */
 export function bookElement(row: BookRow, open?: () => void): HTMLElement | null {

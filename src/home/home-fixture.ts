@@ -1,6 +1,7 @@
 import { fakeServer, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import type { HomeContext } from '../content/home-context';
+import { resolveAsset } from '../kernel/assets/asset-base';
 import { installAbortFetch } from '../kernel/request/abort-fetch';
 import { installStateWrite } from '../kernel/storage/state-write';
 import type { WorkTrack } from '../kernel/work';
@@ -50,6 +51,7 @@ export async function openHome(routes: Parameters<typeof fakeServer>[0]): Promis
     ...routes,
     'api/': { success: true, items: [], slideshow: [] },
   });
+  window.resolveZanferAsset = resolveAsset;
   for (const install of [
     installStateWrite,
     installAbortFetch,

@@ -227,5 +227,5 @@ function note(reason: string, fields: object): void {
 export function installFetchLane(): void {
   const lane = createFetchLane();
   window.LmrFetchLane = lane;
-  window.LmrShellDoor?.register('shell.fetchLane', lane);
+  window.LmrShellDoor!.register('shell.fetchLane', lane);
 }

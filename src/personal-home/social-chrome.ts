@@ -77,7 +77,7 @@ function startChrome(): void {
   }
   const { pollUnread, updateUnreadBadge } = window.LmrSocialMessage!;
   void pollUnread();
-  window.LmrCycleTable?.every(UNREAD_KEY, pollUnread);
+  window.LmrCycleTable!.every(UNREAD_KEY, pollUnread);
   onAccountChange(() => {
     updateUnreadBadge(0);
     void pollUnread();

@@ -4,7 +4,7 @@ import { confirmDialog, dismissQuestion } from '../moments/confirm-dialog';
 import { createMomentDetail } from '../moments/detail/moment-detail';
 import { countAccountChanges } from '../moments/moments-api';
 import { createMomentsPage } from '../moments/moments-page';
-import { createPersonalHome } from '../personal-home/page/home-page';
+import { createPersonalHome } from './page/home-page';
 
 export interface SocialPages {
   openFeed(): void;

@@ -124,6 +124,16 @@ test('the next user of the phone finds nothing of the last, though the server ke
   setUser(0);
 });
 
+test('a saved nickname is the name at once, also for pages that read the copies', async () => {
+  window.LMR_SERVER_BOOT = { isLoggedIn: true, userId: 1, username: 'demo', nickname: '旧名' };
+  await open('btn-edit-nickname', BOUND);
+  fakeServer({ 'app-state.php': noNetwork, 'api/': OK });
+  $('edit-nickname-input').value = '新名';
+  $('edit-nickname-submit').click();
+  await vi.waitFor(() => expect($('profile-name').textContent).toBe('新名'));
+  expect([window.UserInfo?.username, window.LMR_BOOTSTRAP?.unknown]).toEqual(['新名', undefined]);
+});
+
 test('the old e-mail is asked where there is one, else the phone', async () => {
   for (const [profile, codes] of [
     [BOUND, { old_email_code: '111111', old_sms_code: '' }],

@@ -163,8 +163,7 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
 function showNewName(name: string): void {
   write('profile-name', name);
   paintDefaultNameEdit(name);
-  // The record has the name from the server.
-  void window.LmrNativeBootstrap!.bootstrap(true);
+  window.LmrNativeBootstrap!.renameUser(name);
 }
 
 export function bindAccountSettings(): void {

@@ -151,5 +151,5 @@ declare global {
 export function installEarlySkip(): void {
   window.LmrRandomSkip = skip;
   window.LmrRandomSkipLoad = skipLoad;
-  window.LmrRandomRoomDoor?.register('rand.skip', skip);
+  window.LmrRandomRoomDoor!.register('rand.skip', skip);
 }

@@ -190,7 +190,7 @@ function createWarmUp(): HomeWarm {
 export function installHomeWarm(): void {
   const begin = () => {
     window.LmrHomeWarm = createWarmUp();
-    window.LmrRandomRoomDoor?.register('rand.warm', window.LmrHomeWarm);
+    window.LmrRandomRoomDoor!.register('rand.warm', window.LmrHomeWarm);
   };
   begin();
   onAccountChange(begin);

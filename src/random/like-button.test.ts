@@ -75,6 +75,19 @@ test("the next account never sees the last one's like, though the server keeps s
   expect(shown()[0]).toBe(false);
 });
 
+test('a second tap that waits for the first does not go out in the name of the next account', async () => {
+  play(7);
+  await settled();
+  button().click();
+  await settled();
+  button().click();
+  becomeUser(2);
+  posts[0]!.settle({ success: true, liked: true, like_count: 6 });
+  await settled();
+  expect(posts).toHaveLength(1);
+  expect(overlayToast).not.toHaveBeenCalled();
+});
+
 test('a thumb that was tapped before the server has told stays', async () => {
   play(7);
   button().click();

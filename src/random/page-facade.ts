@@ -37,7 +37,7 @@ function follow(core: PlayerCore): void {
 
 export function installRandomPage(): void {
   window.LmrRandomPage = page;
-  window.LmrRandomRoomDoor?.register('rand.page', page);
+  window.LmrRandomRoomDoor!.register('rand.page', page);
   slots().whenTakenOver(() => void leave(window.LmrFullPlayerView?.active));
   onAccountChange(() => {
     slots().forget();

@@ -175,5 +175,5 @@ export const ownsPlayer = () => window.LmrPlaySlots?.owner() === 'random';
 export function installPlaySlots(): void {
   window.LmrPlaySlots = createPlaySlots();
   window.LmrPlayResume = createPlayResume();
-  window.LmrRandomRoomDoor?.register('rand.slots', window.LmrPlaySlots);
+  window.LmrRandomRoomDoor!.register('rand.slots', window.LmrPlaySlots);
 }

@@ -121,5 +121,5 @@ declare global {
 
 export function installStandby(): void {
   window.LmrAudioStandby = createStandby();
-  window.LmrRandomRoomDoor?.register('rand.standby', window.LmrAudioStandby);
+  window.LmrRandomRoomDoor!.register('rand.standby', window.LmrAudioStandby);
 }

@@ -121,6 +121,18 @@ test('the plays of one member are neither shown to the next nor sent in their na
   expect(stored('lumora_play_history_v1')).toMatchObject([{ id: 8 }]);
 });
 
+test('a heart that waits behind an earlier tap is not sent in the name of the next member', async () => {
+  let settle = (_: object) => {};
+  change = () => new Promise(resolve => (settle = resolve));
+  await lists().toggleFavorite(5, true, work(5));
+  await vi.waitFor(() => expect(changes()).toHaveLength(1));
+  await lists().toggleFavorite(5, false);
+  signIn(2);
+  settle({ success: true });
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(changes()).toHaveLength(1);
+});
+
 test('a recording that was deleted on another phone goes, one just uploaded stays', async () => {
   cloud = [60, 61];
   await loadMyReads(true);

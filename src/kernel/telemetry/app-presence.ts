@@ -25,7 +25,7 @@ export function installAppPresence(): void {
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) tell('resume');
   });
-  window.LmrCycleTable?.every('presence.poll', () => {
+  window.LmrCycleTable!.every('presence.poll', () => {
     if (revisionNow()) tell('ota');
   });
 }

@@ -25,15 +25,14 @@ const LONGEST_SLICE_S = 120;
 const APP_PAGE = 1;
 
 /** The running number of the key's period. Two events of one period share it. */
-const slot = (key: PeriodKey) => Math.floor(Date.now() / (window.LmrCycleTable?.periodOf(key) || 15_000));
+const slot = (key: PeriodKey) => Math.floor(Date.now() / (window.LmrCycleTable!.periodOf(key) || 15_000));
 
 function newSession(): string {
   return `sess_${Date.now()}_${Math.random().toString(36).slice(2, 8)}`;
 }
 
 function reportHeartbeat(reason: string, key: PeriodKey): void {
-  const table = window.LmrCycleTable;
-  if (!table) return;
+  const table = window.LmrCycleTable!;
   window.LumoraCrashLog?.accept('behavior.heartbeat', {
     reason,
     key,
@@ -82,7 +81,7 @@ export function createBehaviorLogger(): BehaviorLogger {
     const job = () => {
       if (isPlaying()) commitSlice();
     };
-    timing = Boolean(window.LmrCycleTable?.every(SLICE, job));
+    timing = Boolean(window.LmrCycleTable!.every(SLICE, job));
     reportHeartbeat('arm-play', SLICE);
   }
 
@@ -90,7 +89,7 @@ export function createBehaviorLogger(): BehaviorLogger {
     if (heard) commitSlice();
     openSlice();
     // The table also forgets a job that waits for the page to show.
-    window.LmrCycleTable?.stop(SLICE);
+    window.LmrCycleTable!.stop(SLICE);
     if (timing) reportHeartbeat('stop-play', SLICE);
     timing = false;
   }
@@ -108,9 +107,9 @@ export function createBehaviorLogger(): BehaviorLogger {
   }
 
   function startBeat(): void {
-    if (window.LmrCycleTable?.armed(BEAT)) return;
+    if (window.LmrCycleTable!.armed(BEAT)) return;
     beat();
-    window.LmrCycleTable?.every(BEAT, beat);
+    window.LmrCycleTable!.every(BEAT, beat);
     reportHeartbeat('arm-global', BEAT);
   }
 

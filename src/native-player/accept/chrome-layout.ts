@@ -99,7 +99,7 @@ function judgeRandomPage({ n, on, numbers, flags }: Report): void {
     n('rCloseT', -1) >= 0 && n('rCloseT') < n('cutTop'),
   ];
   const reason = !on('rHostV') ? 'host-miss' : misses.includes(true) ? 'ui-miss' : 'ok';
-  const page = window.LmrRandomRoomDoor?.part<{ accept?(name: string, fields: ProbeExtra): void }>(
+  const page = window.LmrRandomRoomDoor!.part<{ accept?(name: string, fields: ProbeExtra): void }>(
     'rand.page',
   );
   page?.accept?.('random.page', {

@@ -124,5 +124,5 @@ export function createPlayDiagnostics(): PlayDiagnostics {
 
 export function installPlaybackDiagnostics(): void {
   window.LmrNativePlayDiag = createPlayDiagnostics();
-  window.LmrRandomRoomDoor?.register('rand.diag', window.LmrNativePlayDiag);
+  window.LmrRandomRoomDoor!.register('rand.diag', window.LmrNativePlayDiag);
 }

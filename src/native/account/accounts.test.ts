@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { fakeServer, type SentRequest } from '../../../test/fake-server';
+import { watchAccount } from '../../kernel/account';
 import { onAccountChange } from '../../kernel/page-events';
 import { readText } from '../../kernel/storage/storage';
 import { createSyncEngine } from '../../sync/sync-engine';
@@ -248,8 +249,11 @@ test('every road into an account and out of it is told once, with whom it leads 
   );
   const tells = async (road: () => Promise<unknown>, ...changes: string[]) => {
     told.length = 0;
+    const sameAccount = watchAccount();
     await road();
     expect(told, String(road)).toEqual(changes);
+    // What was asked before belongs to the account before.
+    if (changes.length) expect(sameAccount(), String(road)).toBe(false);
   };
   const refresh = () => window.LmrNativeBootstrap!.bootstrap(true);
 

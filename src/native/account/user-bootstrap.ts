@@ -32,6 +32,7 @@ export interface NativeBootstrap {
   /** Who the user is: as remembered where that is allowed, with `force` always as the server says. Never rejects. */
   bootstrap(force?: boolean): Promise<UserBootstrap | null>;
   readBootstrap(): UserBootstrap | null;
+  renameUser(nickname: string): void;
 }
 
 declare global {
@@ -130,6 +131,7 @@ function onStored({ key, storageArea }: StorageEvent): void {
 }
 
 export function installUserBootstrap(): void {
-  window.LmrNativeBootstrap = { fetchJson, bootstrap, readBootstrap: records.readBootstrap };
+  const { readBootstrap, renameUser } = records;
+  window.LmrNativeBootstrap = { fetchJson, bootstrap, readBootstrap, renameUser };
   window.LmrNativeConfig!.nativePartRegister('native.bootstrap', window.LmrNativeBootstrap);
 }

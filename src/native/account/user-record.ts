@@ -103,6 +103,12 @@ export function nextGeneration(): void {
 /** The record holds from now on. One that knows nothing leaves what the phone remembers as it is. */
 export const publishBootstrap = (record: UserBootstrap): UserBootstrap => putInForce(record, !record.unknown);
 
+/** The server has taken the user's new name. */
+export function renameUser(nickname: string): void {
+  const record = inForce();
+  if (isSignedIn(record)) publishBootstrap({ ...record, user: { ...record.user, nickname } });
+}
+
 /** The page is nobody's from now on. What is stored belongs to another tab, and stays. */
 export function abandonPage(): void {
   nextGeneration();

@@ -270,5 +270,5 @@ export function createStatusBar(): StatusBar {
 
 export function installStatusBar(): void {
   window.LmrStatusBar = createStatusBar();
-  window.LmrShellDoor?.register('shell.statusBar', window.LmrStatusBar);
+  window.LmrShellDoor!.register('shell.statusBar', window.LmrStatusBar);
 }

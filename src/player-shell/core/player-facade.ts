@@ -46,5 +46,5 @@ export function installPlayerCore(makeEngine: (core: PlayerCore) => NativeEngine
     },
   };
   window.LmrPlayerCore = facade;
-  window.LmrShellDoor?.register('shell.playerCore', facade);
+  window.LmrShellDoor!.register('shell.playerCore', facade);
 }

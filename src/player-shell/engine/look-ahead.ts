@@ -248,7 +248,7 @@ export function installAheadBuffer(engine: () => PhoneEngine | null): void {
     releaseLane: () => window.LmrFetchLane?.release('prefetch'),
   };
   window.LmrAheadBuffer = buffer;
-  window.LmrRandomRoomDoor?.register('rand.ahead', buffer);
+  window.LmrRandomRoomDoor!.register('rand.ahead', buffer);
 }
 
 declare global {

@@ -2,7 +2,7 @@ import { vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { installPartRegistries } from '../src/kernel/part-registries';
 import { installStateWrite } from '../src/kernel/storage/state-write';
-import { createOverlayStack } from '../src/native/overlay-stack';
+import { publishLayers } from '../src/native/layers/overlay-stack';
 
 declare module 'vitest/browser' {
   interface BrowserCommands {
@@ -21,4 +21,4 @@ await commands.forgetEverything();
 // As the first script list leaves them, which the page can't do without.
 installPartRegistries();
 installStateWrite();
-window.LmrOverlayStack = createOverlayStack();
+publishLayers();

@@ -393,3 +393,36 @@ test("a tap waits for the screen's script, and without it the web player serves"
   await page.locator('#mini-track-info').tap();
   await inFront(page);
 });
+
+test('a change of sheets that is called off gives the screen back', async () => {
+  const { page, key, open } = await listen();
+  await open();
+  const menu = page.locator('#sleep-timer-menu');
+  const tap = (text: string) => page.locator('.sleep-timer-option', { hasText: text }).dispatchEvent('click');
+  const roads: Record<string, () => Promise<unknown>> = {
+    'Back while the menu slides out': async () => {
+      await tap('自定义');
+      await back(page);
+    },
+    'a time chosen while it slides out': async () => {
+      await tap('自定义');
+      await tap('90分钟');
+    },
+    'Back after 取消': async () => {
+      await tap('自定义');
+      await page.locator('#sleep-timer-custom-picker.is-open').waitFor();
+      await tap('取消');
+      await back(page);
+    },
+  };
+  for (const [road, leave] of Object.entries(roads)) {
+    await key('sleep').tap();
+    await raised(page);
+    await menu.waitFor();
+    await leave();
+    await expect
+      .poll(() => page.evaluate(() => window.__shell!.screen!.model.suspended), { message: road })
+      .toBe(false);
+    await inFront(page);
+  }
+});

@@ -2,14 +2,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { becomeUser, setUser } from '../../test/become-user';
 import type { SentRequest } from '../../test/fake-server';
 import { installHistorySteps } from '../kernel/history/history-steps';
-import { installOverlayStack } from '../native/overlay-stack';
+import { installLayers } from '../native/layers/overlay-stack';
 import { installWorkListPaging } from '../sync/work-list-paging';
 import { byId, forgetVisits, openHome, works } from './home-fixture';
 
 beforeEach(() => {
   forgetVisits();
   installHistorySteps();
-  installOverlayStack();
+  installLayers();
   installWorkListPaging();
 });
 

@@ -13,7 +13,7 @@ import { runList } from '../kernel/run-list';
 import * as shared from '../kernel/shared';
 import { installStateWrite } from '../kernel/storage/state-write';
 import { installAppPresence } from '../kernel/telemetry/app-presence';
-import { installOverlayStack } from '../native/overlay-stack';
+import { installLayers } from '../native/layers/overlay-stack';
 
 Object.assign(window, { __lmrKernel: shared });
 
@@ -29,7 +29,7 @@ runList([
   installLyricFonts,
   installAssetBase,
   installHistorySteps,
-  installOverlayStack,
+  installLayers,
   installAbortFetch,
   installPlayAuthFetch,
 ]);

@@ -5,7 +5,7 @@ import { installLoginDialog } from '../native/account/login-dialog';
 import { installServerSession } from '../native/account/server-session';
 import { installSignIn } from '../native/account/sign-in';
 import { followOtherTabs, installUserBootstrap } from '../native/account/user-bootstrap';
-import { installModalFocusTrap } from '../native/modal-focus-trap';
+import { installModalFocusTrap } from '../native/layers/modal-focus-trap';
 import { installNativeApp } from '../native/native-app';
 import { installNativeConfig } from '../native/native-config';
 import { installNativeNav } from '../native/navigation';

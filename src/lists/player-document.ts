@@ -1,5 +1,5 @@
 import styles from '../player-shell/document/document.css' with { type: 'text' };
-import { hideDocument, openDocument } from '../player-shell/document/export-sheet';
+import { openDocument } from '../player-shell/document/export-sheet';
 
 document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
-window.LmrPlayerDocExport = { open: openDocument, hideNow: hideDocument };
+window.LmrPlayerDocExport = { open: openDocument };

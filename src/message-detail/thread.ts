@@ -1,7 +1,6 @@
 /** Opening and leaving the thread with one peer. */
 import { accountId } from '../kernel/account';
 import { neededElement } from '../kernel/element';
-import { takeFocus } from '../kernel/history/take-focus';
 import { onAccountChange } from '../kernel/page-events';
 import { textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
@@ -13,6 +12,7 @@ import { resolveCachedMessages } from '../messages/message-cache';
 import { connect } from '../messages/message-socket';
 import { greatestId } from '../messages/records';
 import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from '../messages/thread-state';
+import { takeFocus } from '../native/layers/take-focus';
 import { bindComposer, clearComposer } from './composer';
 import { content, renderMessages } from './message-rows';
 import { bindBlockMenu, initBlockFeature } from './thread-block';

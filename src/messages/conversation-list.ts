@@ -1,13 +1,13 @@
 /** The conversations: painted from the phone at once, then brought up to date by the server and its pushes. */
 import { accountId, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
-import { takeFocus } from '../kernel/history/take-focus';
 import { onReturn } from '../kernel/on-return';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
+import { takeFocus } from '../native/layers/take-focus';
 import { avatarSources, mendBrokenAvatars } from './avatar-cache';
 import { prefetchListed, prefetchPushed } from './conversation-prefetch';
 import { conversationElement } from './conversation-rows';

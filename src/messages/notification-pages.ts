@@ -1,13 +1,13 @@
 /** "评论我的" and "赞我的": what others did to the viewer's moments, ten at a time. */
 import { accountId } from '../kernel/account';
 import { neededElement } from '../kernel/element';
-import { takeFocus } from '../kernel/history/take-focus';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
 import { flagOf, textOf } from '../kernel/text/ragged';
 import { relativeTime } from '../kernel/text/relative-time';
 import { wholeNumber } from '../kernel/text/whole-number';
+import { takeFocus } from '../native/layers/take-focus';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
 import { ask, checkUserLogin, refusalOf, succeeded } from './message-api';
 import { hasNotificationDot, loadNotificationCounts, type NotificationKind } from './read-marks';

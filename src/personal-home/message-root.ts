@@ -1,7 +1,7 @@
 /** The layer that holds the message pages: conversations, one thread, and the two pages of notifications. */
 import { isMember } from '../kernel/account';
 import { pushEntry, stepBack } from '../kernel/history/history-steps';
-import { takeFocus } from '../kernel/history/take-focus';
+import { takeFocus } from '../native/layers/take-focus';
 import { CLOSED, createMessageSlide, type Offsets } from './message-slide';
 import { setShown } from './set-shown';
 import { pollUnread, updateUnreadBadge } from './unread-badge';

@@ -1,5 +1,5 @@
 /** The moment detail and the personal home: full-screen layers of which one shows at a time. */
-import { takeFocus } from '../kernel/history/take-focus';
+import { takeFocus } from '../native/layers/take-focus';
 import { setShown } from './set-shown';
 
 export interface SocialLayers {

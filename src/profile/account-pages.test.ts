@@ -9,8 +9,8 @@ import { installServerSession } from '../native/account/server-session';
 import { installSignIn } from '../native/account/sign-in';
 import { installUserBootstrap } from '../native/account/user-bootstrap';
 import { nextGeneration } from '../native/account/user-record';
+import { installLayers } from '../native/layers/overlay-stack';
 import { installNativeConfig } from '../native/native-config';
-import { installOverlayStack } from '../native/overlay-stack';
 import { installProfileCenter } from './profile-center';
 import { installWechatLogin } from './wechat-login';
 
@@ -47,7 +47,7 @@ beforeEach(async () => {
   }
   for (const install of [
     installHistorySteps,
-    installOverlayStack,
+    installLayers,
     installPageConfig,
     installNativeConfig,
     installServerSession,

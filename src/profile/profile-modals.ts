@@ -1,5 +1,5 @@
 /** Dialogs over the profile pages. Back reaches those that have an id. */
-import { concealLayer, FIRST_CONTROL, revealLayer } from '../kernel/history/take-focus';
+import { concealLayer, FIRST_CONTROL, revealLayer } from '../native/layers/take-focus';
 import { holdProfileOverlayBody, releaseProfileOverlayBody } from './profile-overlays';
 
 export const modalStackKey = (modal: HTMLElement | null): string =>

@@ -3,7 +3,7 @@
  * "profile-account-overlay" and the back button "profile-account-close".
  */
 import { element } from '../kernel/element';
-import { concealLayer, FIRST_CONTROL, revealLayer } from '../kernel/history/take-focus';
+import { concealLayer, FIRST_CONTROL, revealLayer } from '../native/layers/take-focus';
 
 const OPEN_CLASS = 'lmr-profile-overlay-open';
 /** A closed page keeps none of them. */

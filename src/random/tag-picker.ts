@@ -1,15 +1,15 @@
 /** 自选: the page on which a member narrows random listening to authors, types, genres, books and collections. */
 import { watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
-import { takeFocus } from '../kernel/history/take-focus';
 import { html, paint, toElement } from '../kernel/html';
 import { listedPlugin, onNative } from '../kernel/native-bridge';
-import { onAccountChange, onPageEvent } from '../kernel/page-events';
+import { onPageEvent } from '../kernel/page-events';
 import { createPager, type Pager } from '../kernel/pager';
 import { flag, probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { NO_NETWORK } from '../kernel/request/request';
 import { rowsOf, textOf } from '../kernel/text/ragged';
+import type { Leaving } from '../native/layers/layers';
 import { itemsToShow } from './page-open';
 import { ownsPlayer, playerCore, slots } from './play-slots';
 import { fetchPool, poolTrouble, poolUrl } from './pool';
@@ -107,7 +107,6 @@ export function installTagPicker(): void {
   let pager: Pager;
   let group = 0;
   let setAtOpening = '';
-  let giveFocusBack = () => {};
   let hearsPhone = false;
 
   const isOpen = () => document.getElementById(OVERLAY)?.hidden === false;
@@ -124,7 +123,7 @@ export function installTagPicker(): void {
     else if (app().isNativePlayerUiOpen()) report('js', 'no-btn', { pickV: 0 });
     if (hearsPhone || !screen) return;
     hearsPhone = true;
-    onNative('LumoraPlayerUi', 'action', ({ kind }) => kind === 'randomPick' && openOverPhone());
+    onNative('LumoraPlayerUi', 'action', ({ kind }) => kind === 'randomPick' && open());
   }
 
   function paintChoice(): void {
@@ -146,7 +145,7 @@ export function installTagPicker(): void {
     });
     overlay.addEventListener('click', ({ target }) => {
       const { id, dataset } = (target as Element).closest('button') ?? overlay;
-      if (id === 'random-pick-close') window.LmrOverlayStack!.closeUntil(BACK_KEY);
+      if (id === 'random-pick-close') window.LmrLayers!.close(BACK_KEY);
       else if (id === 'random-pick-clear') chooseTags([]);
       else if (dataset['key']) toggleTag(dataset['key']);
       paintChoice();
@@ -175,10 +174,8 @@ export function installTagPicker(): void {
     report('click', 'ok');
     const overlay = document.getElementById(OVERLAY) ?? build();
     setAtOpening = chosenSet();
-    overlay.hidden = false;
     overlay.classList.add('is-open');
-    window.LmrOverlayStack!.push(BACK_KEY, close);
-    giveFocusBack = takeFocus(overlay);
+    window.LmrLayers!.open({ key: BACK_KEY, kind: 'page', element: overlay, ofAccount: true, hide });
     pager.show(group);
     paintChoice();
     const pickV = flag(overlay.offsetWidth);
@@ -186,28 +183,15 @@ export function installTagPicker(): void {
     void loadChips(overlay);
   }
 
-  function close(): void {
-    const overlay = neededElement(OVERLAY);
-    giveFocusBack();
-    overlay.hidden = true;
-    overlay.classList.remove('is-open');
-    app().scheduleReleaseNativePlayerSheet();
+  function hide(how: Leaving): void {
+    neededElement(OVERLAY).classList.remove('is-open');
+    // The next account's tags are no change, and who has left the player wants no sound.
+    if (how !== 'closed') return;
     if (setAtOpening === chosenSet()) probe('random.pick', { reason: 'same' });
     else void replay();
   }
 
-  function openOverPhone(): void {
-    void app().openNativeWebSheet(open, 'pick');
-  }
-
   window.LmrRandomPick = { open, paint: paintKey, sheetKind: () => (isOpen() ? 'pick' : '') };
   neededElement('full-btn-random-pick').addEventListener('click', open);
-  onPageEvent('lmr-random-pick', openOverPhone);
-  onAccountChange(() => {
-    if (!isOpen()) return;
-    window.LmrOverlayStack!.discard(BACK_KEY);
-    // The next account's tags are no change.
-    setAtOpening = chosenSet();
-    close();
-  });
+  onPageEvent('lmr-random-pick', open);
 }

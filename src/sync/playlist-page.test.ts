@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Answer } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
-import { installOverlayStack } from '../native/overlay-stack';
+import { installLayers } from '../native/layers/overlay-stack';
 import { setUpLibrary } from './library-fixture';
 import { openPlaylist } from './playlist-page';
 
@@ -14,7 +14,7 @@ const titles = () => [...panel().querySelectorAll('.work-title')].map(title => t
 
 beforeEach(async () => {
   gate = async () => {};
-  installOverlayStack();
+  installLayers();
   await mountMarkup('sync/library.html');
   await mountMarkup('sync/playlist.html');
   panel().style.height = '600px';

@@ -1,7 +1,7 @@
 /** The questions that updates ask. Each is built when it is first needed. */
 
-import { concealLayer, revealLayer } from '../kernel/history/take-focus';
 import { html, type Markup, toElement } from '../kernel/html';
+import { concealLayer, revealLayer } from '../native/layers/take-focus';
 
 export interface Dialog {
   layer: HTMLElement;

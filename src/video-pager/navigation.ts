@@ -1,8 +1,8 @@
 /** Opening the pager, leaving it, and the way from one video to its neighbour. */
 
-import { takeFocus } from '../kernel/history/take-focus';
 import { probe } from '../kernel/probe';
 import { wholeNumber } from '../kernel/text/whole-number';
+import { takeFocus } from '../native/layers/take-focus';
 import { PAGER_KEY } from './pager-layer';
 import { currentId, type Direction, neighbourOf, type Pager } from './pager-state';
 import type { VideoFeedItem } from './video-records';

@@ -1,10 +1,10 @@
 /** The palette button and its dialog, where the user picks a background, the lights and a colour. */
 
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html, paint, toElement } from '../../kernel/html';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { readJson, readText, writeJson } from '../../kernel/storage/storage';
+import { takeFocus } from '../../native/layers/take-focus';
 import { glyph } from '../glyph';
 import { isDivine, isLandscapeNormal } from '../page-marks';
 import { makeButton, nameButton, placeButton } from '../plugins/background/button-place';

@@ -1,4 +1,4 @@
-/** The page's sheets that can show over the screen. Their elements are the only record of which one does. */
+/** The page's sheets that can show over the screen, by their elements; of other layers only the stack knows. */
 import { flag, probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import { find, panelHas, playerPanel, rootHas, styleOf } from './screen-reads';
@@ -31,7 +31,8 @@ export const sheetOfKind = (kind: string) => SHEETS.find(([name]) => name === ki
 export function nativeWebSheetKind(): string {
   const kind = SHEETS.find(([, showing]) => find(showing))?.[0] ?? '';
   const picker = window.LmrRandomPick;
-  return kind === 'extras' ? kind : picker?.sheetKind() || kind;
+  if (kind === 'extras') return kind;
+  return picker?.sheetKind() || kind || (window.LmrLayers!.coversPlayer() ? 'sheet' : '');
 }
 
 export const nativeHomeHidden = () => styleOf('#panel-home', 'visibility') !== 'visible';

@@ -31,9 +31,11 @@ const MOST_TAPS = 8;
 /** Sheets that were asked for and don't show yet. */
 let awaited = 0;
 let raises = 0;
+/** An opener is running. The layer that it opens asks for room, too. */
+let isOpening = false;
 
 export function openNativeWebSheet(open: () => void, kind = 'sheet'): void {
-  if (!env.nativePlayerUiOpen) return open();
+  if (!env.nativePlayerUiOpen || isOpening) return open();
   const page = fullPlayerApi();
   const host = find('#full-immersive-host');
   if (host && !nativeUsesFog()) {
@@ -48,6 +50,7 @@ export function openNativeWebSheet(open: () => void, kind = 'sheet'): void {
   playerPanel()?.classList.add('lmr-native-sheet-host');
   if (kind === 'search') document.documentElement.classList.add('lmr-native-search-open');
   void raiseNativeWebSheetWhenReady(kind);
+  isOpening = true;
   try {
     open();
   } catch (error) {
@@ -58,6 +61,8 @@ export function openNativeWebSheet(open: () => void, kind = 'sheet'): void {
       vis: 0,
       key: `${kind}-throw`,
     });
+  } finally {
+    isOpening = false;
   }
 }
 

@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeServer, noNetwork, type SentRequest } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { installHistorySteps, onceHistoryRests } from '../../kernel/history/history-steps';
-import { installModalFocusTrap } from '../modal-focus-trap';
+import { installModalFocusTrap } from '../layers/modal-focus-trap';
+import { installLayers } from '../layers/overlay-stack';
 import { installNativeConfig } from '../native-config';
-import { installOverlayStack } from '../overlay-stack';
 import { installDeviceAccounts } from './device-accounts';
 import { installLegalPage } from './legal-page';
 import { installLoginDialog } from './login-dialog';
@@ -40,7 +40,7 @@ beforeEach(async () => {
   await mountMarkup('native/account/account-dialogs.html');
   for (const install of [
     installHistorySteps,
-    installOverlayStack,
+    installLayers,
     installNativeConfig,
     installServerSession,
     installUserBootstrap,

@@ -116,7 +116,10 @@ export function wantDecision(): IconDecision {
 
   const screen = nativePlayerScreen();
   if (screen === 'open') return { light: overlayLightIcons(), why: 'native-overlay' };
+  const isNight = document.documentElement.dataset['theme'] === 'dark';
   if (screen === 'closed' && bodyHas('lmr-full-player-open')) {
+    // What lies over it without covering the top edge dims it, by night so much that even paper turns dark.
+    if (isNight && window.LmrLayers!.coversPlayer()) return { light: true, why: 'player-dimmed' };
     const mode = chromeMode();
     return COLOURED_MODES.includes(mode)
       ? { light: !isLightChrome(), why: `player-${mode}` }
@@ -124,7 +127,6 @@ export function wantDecision(): IconDecision {
   }
 
   if (bodyHas('lmr-immersive-active')) return { light: true, why: 'immersive' };
-  const isNight = document.documentElement.dataset['theme'] === 'dark';
   const open = openScreenThat('onPaper');
   if (open) return { light: isNight, why: open.name };
   return isVisible(document.querySelector('.topbar'))

@@ -5,7 +5,7 @@ import { flag, probe } from '../../kernel/probe';
 import { threePlaces } from './document-probes';
 import { PAPER_HEIGHT, PAPER_WIDTH } from './paper';
 
-export const CLOSE_VIEW_KEY = 'player-doc-zoom';
+const BACK_KEY = 'player-doc-zoom';
 const LARGEST = 4;
 /** The second half of a double tap lands on the page below. */
 const DOUBLE_TAP_MS = 400;
@@ -89,14 +89,19 @@ export function openCloseView(sheet: HTMLElement, page: HTMLElement): void {
     if (isAfterPinch()) return;
     report('tap-close', 'doc-zoom-tap');
     tappedAwayAt = performance.now();
-    window.LmrOverlayStack!.closeUntil(CLOSE_VIEW_KEY);
+    window.LmrLayers!.close(BACK_KEY);
   });
 
   draw();
   sheet.append(view);
-  window.LmrOverlayStack!.push(CLOSE_VIEW_KEY, () => {
-    view.remove();
-    probe('player-doc.zoom', { reason: 'close', key: 'doc-zoom' });
+  window.LmrLayers!.open({
+    key: BACK_KEY,
+    kind: 'page',
+    element: view,
+    hide() {
+      view.remove();
+      probe('player-doc.zoom', { reason: 'close', key: 'doc-zoom' });
+    },
   });
   const listScale = threePlaces(page.parentElement!.clientWidth / PAPER_WIDTH);
   report('open', 'doc-zoom', { scale, listScale, typeset: 1 });

@@ -9,7 +9,6 @@ const WHOLE = { ...ROW, yuanwen: '床前明月光，疑是地上霜。', yiwen: 
 
 const fetchJson = vi.fn<(path: string) => Promise<unknown>>();
 const save = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
-let close = () => {};
 let onTrack = (_: WorkTrack) => {};
 
 beforeEach(() => {
@@ -18,7 +17,6 @@ beforeEach(() => {
   fetchJson.mockResolvedValue(null);
   Object.assign(window, {
     LumoraNativeApp: { ...QUIET_APP, fetchJson, overlayToast: vi.fn() },
-    LmrOverlayStack: { push: (_: string, closer: () => void) => (close = closer), detach() {} },
     LmrDurableCache: { getObjectUrl: async () => '' },
     resolveZanferAsset: () => '',
     LmrPlayerCore: {
@@ -27,7 +25,7 @@ beforeEach(() => {
   });
 });
 
-afterEach(() => close());
+afterEach(() => void window.LmrLayers!.close('player-doc-export'));
 
 const text = () => document.querySelector('.lmr-doc-export__scroll')!.textContent;
 const key = (label: string) =>
@@ -65,17 +63,10 @@ test('another choice ends the file that is being made', async () => {
 });
 
 test('there is one sheet, and a double tap only closes its close view', () => {
-  const closers: (() => void)[] = [];
-  const closeUntil = () => closers.pop()!();
-  Object.assign(window.LmrOverlayStack!, {
-    push: (_: string, run: () => void) => closers.push(run),
-    closeUntil,
-  });
   openDocument(WHOLE);
   openDocument(WHOLE);
   expect(document.querySelectorAll('.lmr-doc-export')).toHaveLength(1);
   const tap = (name: string) => document.querySelector<HTMLElement>(`.lmr-doc-${name}`)!.click();
   for (const name of ['preview-slot', 'zoom', 'preview-slot']) tap(name);
   expect(document.querySelector('.lmr-doc-zoom')).toBeNull();
-  close = closeUntil;
 });

@@ -1,6 +1,5 @@
 /** The text of a work as a document to print: what stands in it, and how it is set. */
 
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request/request';
@@ -8,7 +7,6 @@ import { fileNameOf } from '../../kernel/text/file-name';
 import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
 import { hasField } from '../lyrics-panel/lyric-text';
 import { buildBlocks, type Extras, type Part, SECTIONS, type Section } from './blocks';
-import { CLOSE_VIEW_KEY } from './close-view';
 import { reportFields, reportOpen, reportPages } from './document-probes';
 import { createFoot } from './export-button';
 import { type DocFont, FONTS, loadFont, settleFonts, shareOnItsWay, watchFonts } from './fonts';
@@ -17,14 +15,9 @@ import { createPreview } from './preview';
 
 const BACK_KEY = 'player-doc-export';
 
-/** Takes away the sheet that is open. */
-let hideOpen: (() => void) | undefined;
-
-export const hideDocument = () => hideOpen?.();
-
 function buildSheet(): HTMLElement {
   return toElement(html`
-    <section id="lmr-doc-export" class="lmr-doc-export lmr-bar-layer" role="dialog" aria-label="下载文档">
+    <section id="lmr-doc-export" class="lmr-doc-export" role="dialog" aria-label="下载文档">
       <header class="lmr-head">
         <h2 class="lmr-head__title">下载文档</h2>
         <button class="lmr-close" type="button" aria-label="关闭">×</button>
@@ -63,7 +56,7 @@ async function askExtras({ id }: WorkTrack): Promise<Extras | null> {
 }
 
 export function openDocument(given: WorkTrack): void {
-  if (hideOpen) return;
+  if (window.LmrLayers!.isOpen(BACK_KEY)) return;
   const sheet = buildSheet();
   const part = (name: string) => sheet.querySelector<HTMLElement>(`.lmr-doc-${name}`)!;
   const [parts, fonts] = [part('parts'), part('fonts')];
@@ -134,18 +127,10 @@ export function openDocument(given: WorkTrack): void {
     if (on.has('yiwen')) layOut();
   }
 
-  function hideNow(): void {
-    hideOpen = undefined;
+  function hide(): void {
     core.off('trackchange', takeWords);
     sheet.remove();
-    giveFocusBack();
-    for (const key of [CLOSE_VIEW_KEY, BACK_KEY]) window.LmrOverlayStack!.detach(key);
     probe('player-doc.open', { reason: 'hide', key: 'doc-hide' });
-  }
-
-  function close(): void {
-    hideNow();
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
   }
 
   parts.addEventListener('click', event => {
@@ -159,14 +144,10 @@ export function openDocument(given: WorkTrack): void {
     const key = chosen(event) as DocFont | undefined;
     if (key) void setFont(key);
   });
-  sheet
-    .querySelector('.lmr-close')!
-    .addEventListener('click', () => window.LmrOverlayStack!.closeUntil(BACK_KEY));
+  sheet.querySelector('.lmr-close')!.addEventListener('click', () => window.LmrLayers!.close(BACK_KEY));
 
-  hideOpen = hideNow;
   document.body.append(sheet);
-  const giveFocusBack = takeFocus(sheet);
-  window.LmrOverlayStack!.push(BACK_KEY, close);
+  window.LmrLayers!.open({ key: BACK_KEY, kind: 'page', element: sheet, hide });
   if (!hasText(given)) core.on('trackchange', takeWords);
   watchFonts(paintFonts);
   paintParts();

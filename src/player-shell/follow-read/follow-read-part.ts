@@ -55,7 +55,6 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
       const loaded = reader ?? (await load());
       if (state.isOpen) loaded[act]();
     } catch {
-      window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet(true);
       state.onToast('跟读没打开，请重试');
       probe('follow-read.enter', { reason: 'no-api', key: 'no-api' });
     }

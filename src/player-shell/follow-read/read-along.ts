@@ -4,7 +4,7 @@ import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
-import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
+import { type ChoiceSheet, createPageSheet } from '../sheets/page-sheet';
 import { createPacer, cueLength, NO_WORDS, type Pacer } from './pacer';
 import type { ReadingProbes } from './reading-probes';
 import type { Recorder } from './recorder';
@@ -50,7 +50,6 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     element: els.followRecSheet,
     onDismiss: () => log.ask('sheetRel'),
   });
-  const giveScreenBack = () => window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet(true);
   let isRecording = false;
 
   const pacer = createPacer({
@@ -177,7 +176,6 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     log.enter('off', { wasOn: 1, on: 0 });
     log.left();
     log.exit('toggle-off');
-    giveScreenBack();
     onToast('已退出跟读');
     decide(() => {
       endRecording();
@@ -208,7 +206,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       const isSaving = saver.isBusy();
       const hasCues = state.lyrics.getCues().length > 0;
       if (!isSaving && hasCues) {
-        openOverNative('follow-rec', question.open);
+        question.open();
         log.ask('sheet');
         return log.tap('sheet', false, { next: 'sheet' });
       }
@@ -217,14 +215,12 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
         log.enter('toggle-fail', { wasOn: 0, on: 0 });
         log.tap('after-no-cues', false, { next: 'no-cues' });
       }
-      giveScreenBack();
       onToast(isSaving ? STILL_SAVING : NO_WORDS);
     },
     question: {
       ...question,
       pick(act) {
         question.settle();
-        giveScreenBack();
         log.ask(act === 'allow' ? 'allow' : 'deny');
         void (act === 'allow' ? log.arming(act, () => enter(true)) : enter(false));
       },

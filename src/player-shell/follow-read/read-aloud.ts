@@ -74,7 +74,6 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     setPlayGain(1);
     saver.discard();
     onChange();
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet(true);
   }
 
   async function begin(): Promise<void> {

@@ -51,10 +51,6 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     onSaved: () => void own.look(),
     async showPage() {
       if (!state.isOpen) await parts.layer.show();
-      // Back would answer a question that lies below them.
-      state.sleepTimer.hide();
-      state.modeSheet.hide();
-      parts.search.closeSearch();
     },
   });
   const log = createReadingProbes(state, {
@@ -68,8 +64,6 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
   const hints = createReadingHints(state, along, aloud);
   onChoice(els.followRecSheet, along.question);
   onChoice(els.followSaveSheet, saver.question);
-  // A tap beside the other question must not cost a recording.
-  state.sheets.push(along.question);
 
   const isOn = () => along.isOn() || aloud.isOn();
 

@@ -9,7 +9,7 @@ import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId, WorkTrack } from '../../kernel/work';
 import type { MyReadRow } from '../../sync/user-lists';
 import type { PageState } from '../full/page-state';
-import { type ChoiceSheet, createPageSheet, openOverNative } from '../sheets/page-sheet';
+import { type ChoiceSheet, createPageSheet } from '../sheets/page-sheet';
 import { reportPhoneGaps } from './gap-report';
 import { COUNT_TIMEOUT, type Recorder, type SavedTake } from './recorder';
 
@@ -102,22 +102,16 @@ export function createTakeSaver(
   });
   const isAsking = () => !els.followSaveSheet.hidden;
 
-  function closeQuestion(): void {
-    if (!isAsking()) return;
-    question.settle();
-    window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet();
-  }
-
   async function openQuestion(take: Waiting): Promise<void> {
     await showPage();
-    if (waiting === take) openOverNative('follow-rec', question.open);
+    if (waiting === take) question.open();
   }
 
   function decide(): void {
     const take = waiting;
     waiting = null;
     isSaving = false;
-    closeQuestion();
+    question.settle();
     take?.onDecided();
   }
 
@@ -287,7 +281,7 @@ export function createTakeSaver(
           onToast('请先登录');
           state.onNeedLogin();
         } else {
-          closeQuestion();
+          question.settle();
           void save(take);
         }
       },

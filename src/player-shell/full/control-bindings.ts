@@ -22,7 +22,9 @@ export function bindControls(state: PageState, parts: PageParts): void {
   onTap(els.btnStudy, study.open);
   onTap(els.btnMyRead, follow.toggleMyRead);
   onTap(els.dim, () => {
-    for (const sheet of state.sheets) sheet.close();
+    const key = window.LmrLayers!.top()?.key;
+    // A tap beside that question must not cost a recording.
+    if (key && key !== 'player-follow-save') window.LmrLayers!.close(key);
   });
 
   onChoice(els.shareSheet, share);

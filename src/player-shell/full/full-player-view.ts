@@ -45,7 +45,6 @@ function createPage(options: PageOptions): PageApi {
     ...options,
     els,
     panel: els.panel,
-    sheets: [] as PageState['sheets'],
     isOpen: false,
     lastTime: 0,
     lyricMode: 'short',
@@ -54,7 +53,6 @@ function createPage(options: PageOptions): PageApi {
   } as PageState;
   const parts = {} as PageParts;
   for (const [name, create] of Object.entries(PARTS)) Object.assign(parts, { [name]: create(state, parts) });
-  state.sheets.push(parts.playlist, parts.comments, parts.share, parts.study);
 
   state.lyricMode = parts.viewport.readLyricModePref();
   initPage(state, parts);

@@ -1,10 +1,10 @@
 /** Raises the player over the app, and gives the app back where it was left. */
 
-import { takeFocus } from '../../kernel/history/take-focus';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { within } from '../../kernel/request/within';
 import { warmIcons } from '../../kernel/warm-icons';
+import { clearPlayer } from '../sheets/page-sheet';
 import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
 import { type OpenOutcome, reportHiddenTopBar, reportHomeLift, reportOpen } from './open-probes';
 import { divineManager } from './page-gates';
@@ -21,12 +21,6 @@ export interface OpenClose {
 
 const BACK_KEY = 'full-player';
 const OPEN_CLASS = 'lmr-full-player-open';
-/** Layers that belong to the page and go with it. */
-const SHEET_KEYS = [
-  ...['player-comments', 'player-playlist', 'player-share', 'player-study', 'player-search'],
-  ...['player-follow-rec', 'player-follow-save', 'player-mode-preview', 'player-mode', 'sleep-timer'],
-  ...['study-extras', 'player-doc-export', 'player-doc-zoom'],
-];
 /** A press must not leave its button empty, also when the network is gone by then. */
 const CHANGING_ICONS = [
   'play',
@@ -57,9 +51,10 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   let rising = Promise.resolve();
 
   const app = () => window.LumoraNativeApp;
-  const stack = () => window.LmrOverlayStack!;
+  const layers = () => window.LmrLayers!;
   const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen());
-  let giveFocusBack: (() => void) | undefined;
+  /** The page has gone. */
+  let endClose = () => {};
 
   const isDrawnNatively = () => state.modeRegistry.surfaceOwner().startsWith('native-');
 
@@ -71,8 +66,17 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     for (const { style } of [document.body, panel]) style.removeProperty('background-color');
   }
 
-  function pushBackEntry(): void {
-    stack().push(BACK_KEY, () => finishClose(true));
+  function openLayer(): void {
+    layers().open({
+      key: BACK_KEY,
+      kind: 'stage',
+      element: panel,
+      hide: how =>
+        new Promise<void>(done => {
+          endClose = done;
+          finishClose(how === 'closed');
+        }),
+    });
   }
 
   function open(): boolean {
@@ -96,7 +100,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     const takeover = Boolean(app()?.prepareNativePlayerOpen());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
-    pushBackEntry();
+    openLayer();
     const dressed = state.modeRegistry.onOpen();
     parts.view.syncUi();
     rising = rise(takeover, dressed);
@@ -132,7 +136,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     panel.hidden = false;
     // Laid out below the screen first, or there would be nothing to rise from.
     void panel.offsetHeight;
-    giveFocusBack ??= takeFocus(panel);
+    if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
   }
 
   function settle(outcome: OpenOutcome, tap: Window['__lmrMiniExpandPending']): void {
@@ -150,13 +154,8 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   function close(skipNav = false): void {
     // Asked before the stack is touched: closing the question above the page would drop its recording.
     if (!state.isOpen || isHeld(!skipNav)) return;
-    if (skipNav) {
-      if (stack().contains(BACK_KEY)) {
-        SHEET_KEYS.forEach(stack().detach);
-        stack().discard(BACK_KEY);
-      }
-      finishClose(false);
-    } else if (!stack().closeUntil(BACK_KEY)) finishClose(true);
+    clearPlayer();
+    if (!layers().close(BACK_KEY, skipNav ? 'replaced' : 'closed')) finishClose(!skipNav);
   }
 
   function finishClose(byUser: boolean): void {
@@ -183,7 +182,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     let holds = false;
     // Back has taken the page's entry. It returns once the stack is through, and before the question's.
     queueMicrotask(() => {
-      if (holds && state.isOpen && !stack().contains(BACK_KEY)) pushBackEntry();
+      if (holds && state.isOpen && !layers().isOpen(BACK_KEY)) openLayer();
     });
     holds = parts.follow.holdsPage(() => {
       if (current()) close(!byUser);
@@ -214,9 +213,6 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function settleClose(byUser: boolean): void {
     state.lyricMode = parts.viewport.readLyricModePref();
-    state.modeSheet.hide();
-    state.sleepTimer.hide();
-    for (const sheet of state.sheets) sheet.hideUi();
     parts.search.closeSearch();
     window.LmrScrollHold!.settlePin(() => setSheetSettled(false));
     panel.classList.remove('is-long-lyrics', 'is-expanded', 'is-collapsing');
@@ -231,8 +227,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     window.LmrScrollHold!.restore();
     divineManager()?.getScreenRotationManager()?.updateButtonVisibility();
     showMiniBar();
-    giveFocusBack?.();
-    giveFocusBack = undefined;
+    endClose();
     app()?.endNativePlayerSheetChrome();
     window.LmrAudioStandby?.webClose(state.modeRegistry);
     if (byUser) state.onClose();

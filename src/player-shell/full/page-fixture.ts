@@ -4,8 +4,8 @@ import { QUIET_APP } from '../../../test/quiet-app';
 import { installAssetBase } from '../../kernel/assets/asset-base';
 import { createPartRegistry } from '../../kernel/part-registry';
 import { installPullRefresh } from '../../lanes/pull-refresh';
+import { publishLayers } from '../../native/layers/overlay-stack';
 import type { NativeApp } from '../../native/native-app';
-import { createOverlayStack } from '../../native/overlay-stack';
 import { installNextLane } from '../../native-player/lyrics/next-lane';
 import { setUpPlayer } from '../core/player-fixture';
 import { createReader } from '../follow-read/reader';
@@ -49,7 +49,7 @@ export async function setUpPage(answers: Answers = {}, native: Partial<NativeApp
   await mountMarkup('player-shell/full/full-player.html');
   await mountMarkup('player-shell/mode/mode-picker.html');
   await mountMarkup('player-shell/sheets/study-extras.html');
-  window.LmrOverlayStack = createOverlayStack();
+  publishLayers();
   installAssetBase();
   installPullRefresh();
   installNextLane();

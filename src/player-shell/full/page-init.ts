@@ -41,9 +41,8 @@ export function initPage(state: PageState, parts: PageParts): void {
     overlayEl: els.modeOverlay,
     listEl: els.modeList,
     closeBtn: els.modeClose,
-    peerHide: sleepTimer.hide,
   });
-  sleepTimer.bindUi({ btnEl: els.btnSleep, peerSheetEl: els.modeSheet, peerOverlayEl: els.modeOverlay });
+  sleepTimer.bindUi({ btnEl: els.btnSleep });
   bindStage(state, parts);
 }
 

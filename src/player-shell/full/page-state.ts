@@ -36,8 +36,6 @@ export interface PageState extends PageOptions {
   vinyl: VinylStage;
   modeRegistry: PlayerModeController;
   modeSheet: ModeSheet;
-  /** What can lie over the page. */
-  readonly sheets: Omit<PageSheet, 'open'>[];
 
   isOpen: boolean;
   /** The second that the lyrics follow. Reading along holds it while the reader speaks. */

@@ -1,6 +1,6 @@
 /** The page has no playlist of its own: it shows the mini player's, above everything else. */
 import { pause } from '../../kernel/pause';
-import type { PageSheet } from '../sheets/page-sheet';
+import { clearPlayer, type PageSheet } from '../sheets/page-sheet';
 import { reportSheet } from './open-probes';
 import type { PageState } from './page-state';
 
@@ -13,19 +13,14 @@ async function reportQueue(): Promise<void> {
   if (sheet) await reportSheet('player.queue.open', sheet, 'queue');
 }
 
-export function createQueueButton({ miniBar, sheets }: PageState): PageSheet {
-  const playlist: PageSheet = {
+export function createQueueButton({ miniBar }: PageState): PageSheet {
+  return {
     open() {
-      for (const other of sheets) if (other !== playlist) other.hideNow();
+      clearPlayer();
       miniBar.openQueue();
       void reportQueue();
     },
     hideNow: () => miniBar.closeQueue(true),
-    hideUi() {
-      playlist.hideNow();
-      window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
-    },
     close: () => miniBar.closeQueue(false),
   };
-  return playlist;
 }

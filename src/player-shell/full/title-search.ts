@@ -65,21 +65,34 @@ export function createTitleSearch(state: PageState): TitleSearch {
     }
   }
 
-  function closeSearch(): void {
+  function reveal(): void {
+    searchBox.hidden = false;
+    searchBox.classList.add('active');
+    searchInput.focus();
+  }
+
+  function conceal(): void {
     newest.drop();
-    window.LmrOverlayStack!.discard(BACK_KEY);
     searchBox.classList.remove('active');
     show();
     document.documentElement.classList.remove('lmr-native-search-open');
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
+  }
+
+  function closeSearch(): void {
+    if (!window.LmrLayers!.close(BACK_KEY)) conceal();
   }
 
   return {
     openSearch() {
-      searchBox.classList.add('active');
-      searchInput.focus();
+      if (!window.LumoraNativeApp?.isNativePlayerUiOpen()) return reveal();
       // Over the phone's own screen it is a sheet like the others.
-      if (window.LumoraNativeApp?.isNativePlayerUiOpen()) window.LmrOverlayStack!.push(BACK_KEY, closeSearch);
+      window.LmrLayers!.open({
+        key: BACK_KEY,
+        kind: 'sheet',
+        element: searchBox,
+        show: reveal,
+        hide: conceal,
+      });
     },
     closeSearch,
     isSearchOpen: () => searchBox.classList.contains('active'),

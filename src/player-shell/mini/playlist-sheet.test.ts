@@ -5,7 +5,7 @@ import { QUIET_APP } from '../../../test/quiet-app';
 import { emitPageEvent } from '../../kernel/page-events';
 import type { WorkTrack } from '../../kernel/work';
 import { installFetchLane } from '../../lanes/fetch-lane';
-import { installOverlayStack } from '../../native/overlay-stack';
+import { installLayers } from '../../native/layers/overlay-stack';
 import { plays } from '../../sync/list-storage';
 import { installPlayBinding } from '../core/address/play-url-binding';
 import type { PlayerCore } from '../core/player-core';
@@ -69,7 +69,7 @@ beforeEach(async () => {
   } as unknown as Window['LumoraNativeApp'];
   installFetchLane();
   installPlayBinding();
-  installOverlayStack();
+  installLayers();
   onPlayQueue.mockClear();
   bar = createMiniBar({ core, images: {}, sleepTimer: null, onExpand() {}, onPlayQueue });
 });

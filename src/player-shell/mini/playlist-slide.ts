@@ -3,6 +3,7 @@ import { neededElement } from '../../kernel/element';
 import { painted } from '../../kernel/painted';
 import { pause } from '../../kernel/pause';
 import { createLatest } from '../../kernel/request/latest';
+import type { Leaving } from '../../native/layers/layers';
 
 export interface Slide {
   isOpen(): boolean;
@@ -26,10 +27,8 @@ export function createSlide(): Slide {
   const sheet = neededElement('mini-queue-sheet');
   const backdrop = neededElement('mini-queue-overlay');
   const latest = createLatest();
-  let isOpen = false;
 
   function show(shown: boolean): void {
-    sheet.hidden = !shown;
     backdrop.hidden = !shown;
     backdrop.setAttribute('aria-hidden', String(!shown));
     for (const { classList } of [document.documentElement, document.body]) {
@@ -41,38 +40,36 @@ export function createSlide(): Slide {
     for (const { classList } of [sheet, backdrop]) classList.toggle('is-open', up);
   }
 
-  async function raise(): Promise<boolean> {
-    isOpen = true;
+  async function sink(how: Leaving): Promise<void> {
     const current = latest.begin();
     lift(false);
-    show(true);
-    window.LmrOverlayStack!.push(BACK_KEY, lower, sheet);
-    await startIsPainted();
-    if (current()) lift(true);
-    return current();
-  }
-
-  async function lower(skipAnimation = false): Promise<void> {
-    // Away, or on its way.
-    if (!isOpen && (sheet.hidden || !skipAnimation)) return;
-    isOpen = false;
-    const current = latest.begin();
-    lift(false);
-    if (!skipAnimation) {
+    if (how !== 'replaced') {
       const slides = sheet.getAnimations().map(({ finished }) => finished);
       await Promise.race([Promise.allSettled(slides), pause(SLIDE_MS)]);
-      if (!current()) return;
     }
-    show(false);
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet(false);
+    if (current()) show(false);
   }
 
+  const close = (isReplaced?: boolean) =>
+    void window.LmrLayers!.close(BACK_KEY, isReplaced ? 'replaced' : 'closed');
   backdrop.addEventListener('click', () => close());
 
-  function close(skipAnimation?: boolean): void {
-    void lower(skipAnimation);
-    if (window.LmrOverlayStack!.contains(BACK_KEY)) window.LmrOverlayStack!.discard(BACK_KEY);
-  }
-
-  return { isOpen: () => isOpen, raise, close };
+  return {
+    isOpen: () => window.LmrLayers!.isOpen(BACK_KEY),
+    close,
+    async raise() {
+      const current = latest.begin();
+      lift(false);
+      window.LmrLayers!.open({
+        key: BACK_KEY,
+        kind: 'sheet',
+        element: sheet,
+        show: () => show(true),
+        hide: sink,
+      });
+      await startIsPainted();
+      if (current()) lift(true);
+      return current();
+    },
+  };
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
-import { installOverlayStack } from '../../native/overlay-stack';
+import { installLayers } from '../../native/layers/overlay-stack';
 import type { PlayerModeController } from './mode-controller';
 import { installModeSheet } from './mode-picker';
 import type { PlayerVisualMode } from './mode-spec';
@@ -33,7 +33,6 @@ async function openSheet(): Promise<void> {
       overlayEl: el('overlay'),
       listEl: el('list'),
       closeBtn: el('close'),
-      peerHide() {},
     })
     .show();
 }
@@ -57,7 +56,7 @@ beforeEach(() => {
   current = 'color';
   setMode.mockClear();
   delete window.LmrThemeEngine;
-  installOverlayStack();
+  installLayers();
   installModeSheet();
 });
 

@@ -1,10 +1,10 @@
 /** The page on which the user chooses how the player looks. */
 
 import { resolveAsset } from '../../kernel/assets/asset-base';
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html, type Markup, paint } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
+import { clearPlayer } from '../sheets/page-sheet';
 import { PICKER_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
 import { nativeModeSpec, type PlayerVisualMode } from './mode-spec';
@@ -31,8 +31,6 @@ interface ModeSheetOptions {
   overlayEl: HTMLElement;
   listEl: HTMLElement;
   closeBtn: HTMLElement;
-  /** Another sheet gives way. */
-  peerHide(): void;
 }
 
 declare global {
@@ -80,11 +78,10 @@ function cardOf({ id, label, desc, available }: PlayerVisualMode, isOn: boolean)
 }
 
 function create(options: ModeSheetOptions): ModeSheet {
-  const { registry, fabEl, sheetEl, overlayEl, listEl, closeBtn, peerHide } = options;
+  const { registry, fabEl, sheetEl, overlayEl, listEl, closeBtn } = options;
   const tabs = [...sheetEl.querySelectorAll<HTMLElement>('[data-mode-cat]')];
   const bindDurableThumbs = createDurableThumbs();
   const preview = createThemePreview(registry, hide, bindDurableThumbs, onPreviewGone);
-  let giveFocusBack = () => {};
   /** The card that was tapped last. */
   let pickedId = '';
 
@@ -146,22 +143,21 @@ function create(options: ModeSheetOptions): ModeSheet {
     preview.open(id, entries);
   }
 
-  function setShown(on: boolean): void {
-    sheetEl.hidden = !on;
-    overlayEl.hidden = !on;
-    sheetEl.setAttribute('aria-hidden', String(!on));
-    window.syncLumoraModalLayerInert?.();
-    window.LmrStatusBar?.sync();
-  }
-
   function show(): void {
-    peerHide();
+    clearPlayer();
     markTab('classic');
     renderList();
-    setShown(true);
-    giveFocusBack = takeFocus(sheetEl);
-    if (window.LmrOverlayStack) window.LmrOverlayStack.push(SHEET_KEY, hideNow);
-    else probe('mode-sheet.back', { reason: 'no-api', key: 'no-api' });
+    window.LmrLayers!.open({
+      key: SHEET_KEY,
+      kind: 'page',
+      element: sheetEl,
+      show() {
+        overlayEl.hidden = false;
+      },
+      hide() {
+        overlayEl.hidden = true;
+      },
+    });
     listEl.scrollTop = 0;
     void window.LmrThemeEngine?.refreshCatalog().then(() => reportHearth(listEl));
     void runChecks(
@@ -171,17 +167,8 @@ function create(options: ModeSheetOptions): ModeSheet {
     );
   }
 
-  function hideNow(): void {
-    preview.hideNow();
-    setShown(false);
-    giveFocusBack();
-    giveFocusBack = () => {};
-    window.LmrOverlayStack!.detach(SHEET_KEY);
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
-  }
-
   function hide(): void {
-    if (!window.LmrOverlayStack!.closeUntil(SHEET_KEY)) hideNow();
+    window.LmrLayers!.close(SHEET_KEY);
   }
 
   fabEl.addEventListener('click', () => (sheetEl.hidden ? show() : hide()));

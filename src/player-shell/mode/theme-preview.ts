@@ -1,7 +1,6 @@
 /** Shows a style on the whole screen before the user takes it, and fetches what it needs. */
 import { clamp } from '../../kernel/clamp';
 import { neededElement } from '../../kernel/element';
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
@@ -23,10 +22,9 @@ export interface PreviewEntry {
 
 export interface ThemePreview {
   open(id: string, entries: PreviewEntry[]): void;
-  hideNow(): void;
 }
 
-export const PREVIEW_KEY = 'player-mode-preview';
+const PREVIEW_KEY = 'player-mode-preview';
 const FIRST_SHARE = 0.04;
 /** A look that is up doesn't stay covered for its background. */
 const BACKGROUND_PATIENCE_MS = 1000;
@@ -68,7 +66,6 @@ export function createThemePreview(
   let entries: PreviewEntry[] = [];
   /** With the share that has come. */
   const downloading = new Map<string, number>();
-  let giveFocusBack = () => {};
   const downloaded = new Set<string>();
 
   const shownId = () => entries[carousel.index()]?.id ?? '';
@@ -141,26 +138,12 @@ export function createThemePreview(
     else void apply(id);
   }
 
-  function show(on: boolean): void {
-    page.hidden = !on;
-    page.setAttribute('aria-hidden', String(!on));
-    window.LmrStatusBar?.sync();
-  }
-
-  function hideNow(): void {
-    if (page.hidden) return;
-    show(false);
-    giveFocusBack();
-    onGone();
-  }
-
-  neededElement('full-player-mode-preview-back').addEventListener('click', () => {
-    if (!window.LmrOverlayStack!.closeUntil(PREVIEW_KEY)) hideNow();
-  });
+  neededElement('full-player-mode-preview-back').addEventListener('click', () =>
+    window.LmrLayers!.close(PREVIEW_KEY),
+  );
   useButton.addEventListener('click', use);
 
   return {
-    hideNow,
     open(id, choice) {
       entries = choice;
       downloaded.clear();
@@ -185,10 +168,9 @@ export function createThemePreview(
         if (!downloading.has(entryId) && engine()?.cardState(entryId) === 'downloading')
           void download(entryId);
       }
-      show(true);
-      giveFocusBack = takeFocus(page);
-      if (window.LmrOverlayStack) window.LmrOverlayStack.push(PREVIEW_KEY, hideNow);
-      else report('no-stack');
+      // The card may have been painted anew: its focus comes back last.
+      const hide = () => queueMicrotask(onGone);
+      window.LmrLayers!.open({ key: PREVIEW_KEY, kind: 'page', element: page, hide });
       void runChecks(PREVIEW_CHECKS, { page, id }, () => !page.hidden);
     },
   };

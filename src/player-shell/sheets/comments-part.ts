@@ -43,9 +43,8 @@ export function createCommentsPart(state: PageState): CommentsPart {
     }
     lift('open');
     window.LmrVideoPager?.syncSheets();
-    window.LmrStatusBar?.sync();
   }
-  const sheet = createPageSheet(state, { name: 'comments', element: page, onShow });
+  const sheet = createPageSheet(state, { name: 'comments', kind: 'page', element: page, onShow });
 
   function open(id: WorkId, title = ''): void {
     if (!id) {

@@ -1,15 +1,12 @@
-/** What opens over the player's page. There is one at a time, each with a step of its own in the history. */
-import { takeFocus } from '../../kernel/history/take-focus';
+/** What opens over the player's page. There is one at a time. */
+import type { Layer } from '../../native/layers/layers';
 import { reportSheet } from '../full/open-probes';
-import { setDim } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 
 export interface PageSheet {
   open(): void;
-  /** Another sheet takes its place. */
+  /** Something else takes its place. */
   hideNow(): void;
-  /** Nothing follows, so the phone's own player page may take the screen back. */
-  hideUi(): void;
   /** As the user closes it. */
   close(): void;
 }
@@ -22,62 +19,55 @@ export interface ChoiceSheet extends PageSheet {
 interface SheetOptions {
   name: 'comments' | 'share' | 'study' | 'follow-rec' | 'follow-save';
   element: HTMLElement;
+  kind?: Layer['kind'];
   /** What else changes with the sheet. */
   onShow?(on: boolean): void;
   /** The user has left it without a choice. */
   onDismiss?(): void;
 }
 
+const PLAYER_LAYERS = [
+  ...['player-comments', 'player-share', 'player-study', 'player-search', 'player-follow-rec'],
+  ...['player-follow-save', 'player-mode-preview', 'player-mode', 'sleep-timer', 'mini-queue'],
+  ...['player-doc-zoom', 'player-doc-export', 'study-extras', 'random-pick'],
+];
+
+/** Whatever lies over the player gives way to something else. */
+export function clearPlayer(): void {
+  for (const key of PLAYER_LAYERS) window.LmrLayers!.close(key, 'replaced');
+}
+
 /** `settle` takes the sheet away once the user has chosen. */
 export function createPageSheet(
-  { els, sheets }: PageState,
-  options: SheetOptions,
+  { els }: PageState,
+  { name, element, kind = 'sheet', onShow, onDismiss }: SheetOptions,
 ): PageSheet & { settle(): void } {
-  const { name, element, onShow, onDismiss } = options;
   const key = `player-${name}`;
-  const stack = () => window.LmrOverlayStack!;
-
-  let giveFocusBack = () => {};
+  const layers = () => window.LmrLayers!;
 
   function show(on: boolean): void {
-    const isNew = on && element.hidden;
-    element.hidden = !on;
-    element.setAttribute('aria-hidden', String(!on));
+    els.dim.hidden = !on;
     onShow?.(on);
-    setDim(els, on);
-    if (isNew) giveFocusBack = takeFocus(element);
-    else if (!on) giveFocusBack();
-  }
-
-  function hideNow(): void {
-    if (element.hidden) return;
-    show(false);
-    stack().detach(key);
-  }
-
-  function hideUi(): void {
-    const isDismissed = !element.hidden;
-    hideNow();
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
-    if (isDismissed) onDismiss?.();
   }
 
   return {
-    hideNow,
-    hideUi,
     open() {
-      for (const other of sheets) other.hideNow();
-      show(true);
-      stack().push(key, hideUi);
+      if (!layers().isOpen(key)) clearPlayer();
+      layers().open({
+        key,
+        kind,
+        element,
+        show: () => show(true),
+        hide(how) {
+          show(false);
+          if (how === 'closed') onDismiss?.();
+        },
+      });
       void reportSheet(`player.${name}.open`, element, name);
     },
-    close() {
-      if (!stack().closeUntil(key)) hideUi();
-    },
-    settle() {
-      stack().discard(key);
-      hideNow();
-    },
+    hideNow: () => void layers().close(key, 'replaced'),
+    close: () => void layers().close(key),
+    settle: () => void layers().close(key, 'chosen'),
   };
 }
 
@@ -88,11 +78,4 @@ export function onChoice(element: HTMLElement, sheet: ChoiceSheet): void {
     if (act === 'cancel') sheet.close();
     else if (act) sheet.pick(act);
   });
-}
-
-/** Where the phone's own player page has the screen, it makes room for a sheet first. */
-export function openOverNative(kind: string, open: () => void): void {
-  const app = window.LumoraNativeApp!;
-  if (app.isNativePlayerUiOpen()) app.openNativeWebSheet(open, kind);
-  else open();
 }

@@ -5,7 +5,6 @@ import { probe } from '../../kernel/probe';
 import { mendAnswer } from '../../kernel/request/mend-answer';
 import { messageOf } from '../../kernel/request/message-of';
 import type { WorkId } from '../../kernel/work';
-import { openOverNative } from './page-sheet';
 
 interface PublishAnswer {
   success?: boolean;
@@ -59,8 +58,7 @@ export async function shareToMoments(workId: WorkId, toast: (text: string) => vo
       toast('已发到动态');
     } else if (refusal.includes('登录')) {
       report('guest', { key: `work:${workId}:guest` });
-      // The phone's own player page has taken the screen back by now.
-      openOverNative('login', () => window.UserHeader!.showLoginModal());
+      window.UserHeader!.showLoginModal();
     } else {
       const reason = answer ? 'fail' : 'bad-json';
       report(reason, { ...(!answer && facts), key: `work:${workId}:${reason}` });

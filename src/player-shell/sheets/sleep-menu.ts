@@ -1,15 +1,13 @@
 /** Where the user picks how long it goes on playing: a menu of times, and two wheels for one of their own. */
 
 import { html, toElement } from '../../kernel/html';
-import { pause } from '../../kernel/pause';
 import { runChecks } from '../../kernel/self-check';
+import { clearPlayer } from './page-sheet';
 import { PICKER_CHECKS } from './sheet-checks';
-import { createSlidingSheet, SLIDE_MS } from './sliding-sheet';
+import { openSlidingSheet, SLIDE_MS } from './sliding-sheet';
 import { createTimeWheel } from './time-wheel';
 
 export interface SleepMenu {
-  /** What gives way when the menu opens. */
-  readonly peers: HTMLElement[];
   show(): void;
   hide(): void;
   isOpen(): boolean;
@@ -65,58 +63,52 @@ export function createSleepMenu(timer: Timer): SleepMenu {
   const minutes = createTimeWheel('minute', '分钟', MINUTES);
   pickerElement.querySelector('.sleep-timer-custom-body')!.append(hours.element, minutes.element);
 
-  const menu = createSlidingSheet(() => menuElement, hide);
-  const picker = createSlidingSheet(() => pickerElement, hide);
+  const isOpen = () => window.LmrLayers!.isOpen(BACK_KEY);
+  const hide = () => void window.LmrLayers!.close(BACK_KEY);
 
-  const peers: HTMLElement[] = [];
-  const isOnStack = () => window.LmrOverlayStack!.contains(BACK_KEY);
-
-  function openMenu(): void {
+  function openMenu(wait?: number): void {
     if (timer.isActive()) closeRow.before(stopRow);
     else stopRow.remove();
-    menu.show();
+    openSlidingSheet(BACK_KEY, menuElement, wait);
   }
 
-  function openPicker(): void {
-    picker.show();
+  function openPicker(wait: number): void {
+    openSlidingSheet(BACK_KEY, pickerElement, wait, turnWheels);
+  }
+
+  function turnWheels(): void {
     hours.turnTo(0);
     minutes.turnTo(FIRST_MINUTES);
     const wheels = { picker: pickerElement, wanted: FIRST_MINUTES, hour: hours.value, minute: minutes.value };
-    void runChecks(PICKER_CHECKS, wheels, picker.isOpen);
+    void runChecks(PICKER_CHECKS, wheels, () => pickerElement.classList.contains('is-open'));
   }
 
-  function show(): void {
-    for (const peer of peers) peer.hidden = true;
-    window.LmrOverlayStack!.push(BACK_KEY, hide);
-    openMenu();
-  }
-
-  function hide(): void {
-    menu.hide();
-    picker.hide();
-    if (isOnStack()) window.LmrOverlayStack!.discard(BACK_KEY);
-  }
-
-  /** One sheet slides out before the next slides in, unless the user has left meanwhile. */
-  async function swap(from: typeof menu, open: () => void): Promise<void> {
-    from.hide({ follows: true });
-    await pause(SLIDE_MS);
-    if (isOnStack()) open();
+  /** One sheet slides out before the next slides in. */
+  function swap(open: (wait: number) => void): void {
+    window.LmrLayers!.close(BACK_KEY, 'replaced');
+    open(SLIDE_MS);
   }
 
   menuElement.addEventListener('click', ({ target }) => {
     const { minutes: preset, act } = (target as HTMLElement).dataset;
     if (preset) timer.setSeconds(Number(preset) * 60, preset);
-    else if (act === 'custom') void swap(menu, openPicker);
+    else if (act === 'custom') swap(openPicker);
     else if (act === 'stop') timer.stop();
     else if (act === 'close') hide();
   });
   pickerElement.addEventListener('click', ({ target }) => {
     const { act } = (target as HTMLElement).dataset;
     const seconds = hours.value() * 3600 + minutes.value() * 60;
-    if (act === 'cancel') void swap(picker, openMenu);
+    if (act === 'cancel') swap(openMenu);
     else if (act === 'confirm' && seconds > 0) timer.setSeconds(seconds, 'custom');
   });
 
-  return { peers, show, hide, isOpen: () => menu.isOpen() || picker.isOpen() };
+  return {
+    hide,
+    isOpen,
+    show() {
+      clearPlayer();
+      openMenu();
+    },
+  };
 }

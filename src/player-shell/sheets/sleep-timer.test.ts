@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { loadStyles, mountMarkup } from '../../../test/page';
-import { createOverlayStack } from '../../native/overlay-stack';
+import { publishLayers } from '../../native/layers/overlay-stack';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer } from '../core/player-fixture';
 import { formatRemain, installSleepTimer, type SleepTimer } from './sleep-timer';
@@ -20,7 +20,7 @@ beforeEach(async () => {
   sessionStorage.clear();
   ({ core } = setUpPlayer());
   vi.spyOn(core, 'pause').mockResolvedValue();
-  window.LmrOverlayStack = createOverlayStack();
+  publishLayers();
   toasts = [];
   installSleepTimer();
   timer = create();
@@ -76,8 +76,7 @@ test('a reload goes on counting; one that comes too late only pauses', () => {
 test('times are picked from the menu and from two wheels', async () => {
   await loadStyles();
   await mountMarkup('player-shell/full/full-player.html');
-  const elements = { peerSheetEl: $('full-share-sheet'), peerOverlayEl: $('full-player-dim') };
-  timer.bindUi({ btnEl: $('full-btn-sleep'), ...elements });
+  timer.bindUi({ btnEl: $('full-btn-sleep') });
   $('full-btn-sleep').click();
   expect($('sleep-timer-menu').textContent).not.toContain('停止计时');
   tap('15分钟');

@@ -15,8 +15,8 @@ export interface SleepTimerState {
 }
 
 export interface SleepTimer {
-  /** The key that opens the menu and shows the time left, and the sheet that gives way to the menu. */
-  bindUi(elements: { btnEl: HTMLElement; peerSheetEl: HTMLElement; peerOverlayEl: HTMLElement }): void;
+  /** The key that opens the menu and shows the time left. */
+  bindUi(elements: { btnEl: HTMLElement }): void;
   show(): void;
   hide(): void;
   toggle(): void;
@@ -178,8 +178,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
   restore();
 
   return {
-    bindUi({ btnEl, peerSheetEl, peerOverlayEl }) {
-      menu.peers.push(peerSheetEl, peerOverlayEl);
+    bindUi({ btnEl }) {
       btnEl.addEventListener('click', toggle);
       listeners.push(state => paintButton(btnEl, state));
       notify();

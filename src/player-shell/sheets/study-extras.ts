@@ -1,6 +1,5 @@
 /** What editors have written about a work: one page for each kind of text. */
 import { neededElement } from '../../kernel/element';
-import { takeFocus } from '../../kernel/history/take-focus';
 import { html, paint, toElement } from '../../kernel/html';
 import { createPager } from '../../kernel/pager';
 import { flag, probe } from '../../kernel/probe';
@@ -13,7 +12,7 @@ import type { WorkId } from '../../kernel/work';
 import type { AnswerError } from '../../native/native-config';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
-import { openOverNative, type PageSheet } from './page-sheet';
+import type { PageSheet } from './page-sheet';
 
 const KINDS = { jianjie: '简介', zhushi: '注释', jianxi: '简析', shangxi: '赏析', vtlshuo: 'Vantel说' };
 
@@ -44,7 +43,7 @@ function factsOf(materials: Materials | null): object {
 }
 
 /** It opens for the work that plays. */
-export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, 'open' | 'hideNow'> {
+export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, 'open'> {
   const page = neededElement('study-extras-overlay');
   const tabs = neededElement('study-extras-tabs');
   const pager = neededElement('study-extras-pager');
@@ -52,7 +51,6 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
   const note = neededElement('study-extras-empty');
   const pages = createPager({ tabs, pager, track });
   const newest = createLatest();
-  let giveFocusBack = () => {};
 
   function report(reason: string, facts: object): void {
     const workId = heldId(core);
@@ -115,41 +113,23 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
     }
   }
 
-  function hideNow(): void {
-    if (page.hidden) return;
-    newest.drop();
-    page.hidden = true;
-    giveFocusBack();
-    window.LmrOverlayStack!.detach(BACK_KEY);
-  }
-
-  function hide(): void {
-    hideNow();
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
-  }
-
   function open(): void {
     const workId = heldId(core);
-    page.hidden = false;
-    giveFocusBack = takeFocus(page);
-    window.LmrOverlayStack!.push(BACK_KEY, hide);
+    window.LmrLayers!.open({ key: BACK_KEY, kind: 'page', element: page, hide: newest.drop });
     report('overlay', { via: 'overlay', gate: 'extras', empty: flag(!workId) });
     if (workId) void load(workId);
     else say(NOTHING);
   }
 
-  neededElement('study-extras-close').addEventListener('click', () => {
-    if (!window.LmrOverlayStack!.closeUntil(BACK_KEY)) hide();
-  });
+  neededElement('study-extras-close').addEventListener('click', () => window.LmrLayers!.close(BACK_KEY));
 
   return {
-    hideNow,
     open() {
       report('click', {
         via: 'click',
         gate: window.LumoraNativeApp!.isNativePlayerUiOpen() ? 'native' : 'web',
       });
-      openOverNative('extras', open);
+      open();
     },
   };
 }

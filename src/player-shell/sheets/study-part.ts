@@ -10,14 +10,14 @@ import { runChecks } from '../../kernel/self-check';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { exportAudio } from './audio-export';
-import { type ChoiceSheet, createPageSheet, openOverNative } from './page-sheet';
+import { type ChoiceSheet, createPageSheet } from './page-sheet';
 import { STUDY_CHECKS } from './sheet-checks';
 import { createStudyExtras } from './study-extras';
 
 declare global {
   interface Window {
     /** There once somebody has asked for it. */
-    LmrPlayerDocExport?: { open(track: WorkTrack): void; hideNow(): void };
+    LmrPlayerDocExport?: { open(track: WorkTrack): void };
   }
 }
 
@@ -30,7 +30,7 @@ export interface StudyPart extends ChoiceSheet {
 
 type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
 
-/** These go on in a sheet of their own; after the others the phone's own player page takes the screen back. */
+/** These go on in a sheet of their own. */
 const LEADS_ON = ['extras', 'doc', 'read', 'aloud'];
 
 export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
@@ -38,15 +38,6 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
   const sheet = createPageSheet(state, { name: 'study', element: els.studySheet });
   const extras = createStudyExtras(state);
   const documentWish = createLatest();
-  const giveScreenBack = (force?: boolean) => window.LumoraNativeApp!.scheduleReleaseNativePlayerSheet(force);
-
-  /** They lie outside the player, but go with it and give way to its sheets. */
-  function hidePages(): void {
-    documentWish.drop();
-    extras.hideNow();
-    window.LmrPlayerDocExport?.hideNow();
-  }
-  state.sheets.push({ hideNow: hidePages, hideUi: hidePages, close: hidePages });
 
   const choices: Record<Choice, () => void> = {
     extras: extras.open,
@@ -55,7 +46,6 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     'share-audio': () => void exportAudio(state, 'wechat'),
     read: () => parts.follow.readAlong(),
     aloud() {
-      giveScreenBack(true);
       if (!parts.content.hasFollowTimed()) {
         probe('follow-read.enter', { reason: 'aloud-no-srt', src: 'study', key: 'aloud-no-srt' });
         return onToast('需要字幕才能使用朗读');
@@ -69,8 +59,6 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
 
   async function openDocument(): Promise<void> {
     const { track } = state.core.getState();
-    // The phone's own player page doesn't wait behind a sheet that may never come.
-    if (!track?.id || !window.LmrPlayerDocExport) giveScreenBack();
     if (!track?.id) {
       onToast('请先播放作品');
       return probe('player-doc.open', { reason: 'no-track', key: 'doc-open' });
@@ -84,7 +72,9 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
       onToast('生成组件未就绪');
       return probe('player-doc.pdf', { reason: 'no-lib', key: 'doc-pdf' });
     }
-    if (current() && state.isOpen) openOverNative('doc', () => window.LmrPlayerDocExport!.open(track));
+    // The user may have gone on to something else.
+    if (current() && state.isOpen && !window.LmrLayers!.coversPlayer())
+      window.LmrPlayerDocExport!.open(track);
   }
 
   function reportOpen(timed: boolean): void {
@@ -145,7 +135,6 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     pick(act) {
       sheet.settle();
       const leadsOn = LEADS_ON.includes(act);
-      if (!leadsOn) giveScreenBack();
       probe('player.study.pick', {
         reason: act,
         gate: act,

@@ -7,8 +7,8 @@ import { installPageConfig } from '../../kernel/page-config';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import { installServerSession } from '../../native/account/server-session';
 import { installUserBootstrap } from '../../native/account/user-bootstrap';
+import { installLayers } from '../../native/layers/overlay-stack';
 import { installNativeConfig } from '../../native/native-config';
-import { installOverlayStack } from '../../native/overlay-stack';
 import { initPlaybackSettings } from '../playback-settings';
 import { sealClosedOverlays } from '../profile-modals';
 import { initUserRankOverlay } from '../statistics/rank-overlay';
@@ -57,7 +57,7 @@ beforeEach(async () => {
   }
   for (const install of [
     installHistorySteps,
-    installOverlayStack,
+    installLayers,
     installPageConfig,
     installNativeConfig,
     installServerSession,

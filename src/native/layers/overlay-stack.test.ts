@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { installHistorySteps, onceHistoryRests } from '../kernel/history/history-steps';
-import { installOverlayStack, type OverlayStack } from './overlay-stack';
+import { installHistorySteps, onceHistoryRests } from '../../kernel/history/history-steps';
+import { installLayers, type OverlayStack } from './overlay-stack';
 
 let pressBack: (event: { canGoBack: boolean }) => void;
 let stack: OverlayStack;
@@ -19,7 +19,7 @@ beforeAll(async () => {
   const lifecycle = { addListener: (_: string, listener: typeof pressBack) => void (pressBack = listener) };
   window.LumoraBridge = { isNative: () => true, plugins: { Lifecycle: lifecycle } };
   installHistorySteps();
-  installOverlayStack();
+  installLayers();
   stack = window.LmrOverlayStack!;
   await Promise.resolve();
 });

@@ -1,5 +1,5 @@
 /** While a dialog is open nothing behind it can be tapped, focused or read aloud, and Tab stays inside. */
-import { oncePageParsed } from '../kernel/once-page-parsed';
+import { oncePageParsed } from '../../kernel/once-page-parsed';
 
 declare global {
   interface Window {
@@ -29,6 +29,8 @@ function isShown(element: HTMLElement | null): element is HTMLElement {
 }
 
 function topDialog(): HTMLElement | undefined {
+  const top = window.LmrLayers!.top();
+  if (top && ['dialog', 'offer', 'demand'].includes(top.kind)) return top.element;
   return DIALOGS.map(id => document.getElementById(id)).find(isShown);
 }
 
@@ -41,8 +43,13 @@ function isVisible(element: HTMLElement): boolean {
 function syncLock(): void {
   const app = document.getElementById('app');
   if (!app) return;
+  const layer = window.LmrLayers!.top()?.element;
+  const isBelow = layer !== undefined && !app.contains(layer);
   const menuOpen = MENUS.some(id => document.getElementById(id)?.classList.contains('is-open'));
-  app.toggleAttribute('inert', menuOpen || topDialog() !== undefined);
+  app.toggleAttribute(
+    'inert',
+    isBelow || menuOpen || DIALOGS.some(id => isShown(document.getElementById(id))),
+  );
 }
 
 function cycleTab(event: KeyboardEvent): void {

@@ -5,16 +5,19 @@ type Layer = HTMLElement & { _lmrGiveFocusBack?: () => void };
 
 export const FIRST_CONTROL = 'button:enabled, input:enabled';
 
-/** Moves the focus into a sheet that has opened. The answer gives it back, unless it has gone elsewhere. */
-export function takeFocus(sheet: HTMLElement): () => void {
-  const before = document.activeElement;
-  sheet.tabIndex = -1;
-  sheet.style.outline = 'none';
-  sheet.focus({ preventScroll: true });
+/**
+ * Moves the focus into a layer that has opened: to what `first` selects, or to the layer. The answer
+ * gives it back to `before`, unless it has gone elsewhere.
+ */
+export function takeFocus(layer: HTMLElement, before = document.activeElement, first = ''): () => void {
+  layer.tabIndex = -1;
+  layer.style.outline = 'none';
+  const wanted = (first && layer.querySelector<HTMLElement>(first)) || layer;
+  if (!layer.contains(document.activeElement)) wanted.focus({ preventScroll: true });
   return () => {
     const now = document.activeElement;
     // A hidden element keeps the focus until the next frame.
-    if (now === document.body || sheet.contains(now) || now?.closest('[hidden]')) focusOpener(before);
+    if (now === document.body || layer.contains(now) || now?.closest('[hidden]')) focusOpener(before);
   };
 }
 
@@ -22,8 +25,7 @@ export function takeFocus(sheet: HTMLElement): () => void {
 export function revealLayer(layer: Layer, first?: string): void {
   if (!layer.hidden) return;
   layer.hidden = false;
-  layer._lmrGiveFocusBack = takeFocus(layer);
-  if (first) layer.querySelector<HTMLElement>(first)?.focus({ preventScroll: true });
+  layer._lmrGiveFocusBack = takeFocus(layer, document.activeElement, first);
 }
 
 export function concealLayer(layer: Layer): void {

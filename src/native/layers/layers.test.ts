@@ -1,0 +1,163 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { installHistorySteps, onceHistoryRests } from '../../kernel/history/history-steps';
+import { emitPageEvent } from '../../kernel/page-events';
+import type { NativeApp } from '../native-app';
+import type { Layer, Layers } from './layers';
+import { installModalFocusTrap } from './modal-focus-trap';
+import { installLayers } from './overlay-stack';
+
+let layers: Layers;
+const $ = (id: string) => document.getElementById(id)!;
+const rest = () => new Promise<void>(done => onceHistoryRests(done));
+const hide = vi.fn();
+
+function open(key: string, kind: Layer['kind'] = 'sheet', more: Partial<Layer> = {}): void {
+  layers.open({ key, kind, element: $(key), hide, ...more });
+}
+
+async function back(): Promise<void> {
+  await rest();
+  const popped = new Promise(done => window.addEventListener('popstate', done, { once: true }));
+  history.back();
+  await popped;
+  await rest();
+}
+
+beforeAll(() => {
+  installHistorySteps();
+  installLayers();
+  installModalFocusTrap();
+  layers = window.LmrLayers!;
+});
+beforeEach(() => {
+  document.body.innerHTML = `
+    <div id="app"><button id="opener">+</button><textarea id="field"></textarea></div>
+    ${['player', 'sheet', 'other', 'page'].map(id => `<div id="${id}" hidden><button>${id}</button></div>`).join('')}`;
+  hide.mockReset();
+  history.pushState({ page: 1 }, '');
+  $('opener').focus();
+});
+afterEach(async () => {
+  for (const key of ['player', 'sheet', 'other', 'page']) layers.close(key);
+  await rest();
+  document.body.className = '';
+  window.LumoraNativeApp = undefined;
+});
+
+const ROADS: Record<string, () => unknown> = {
+  'its own button': () => layers.close('sheet'),
+  Back: back,
+  'a choice': () => layers.close('sheet', 'chosen'),
+  'another layer, which is left too'() {
+    layers.close('sheet', 'replaced');
+    open('other');
+    return back();
+  },
+  'the layer below': () => layers.close('player'),
+  'another account': () => emitPageEvent('lmr-account-changed', { from: 1, to: 0 }),
+};
+
+test.each(Object.entries(ROADS))('left by %s, a layer leaves nothing behind', async (road, leave) => {
+  const page = window.navigation.currentEntry;
+  const isOnPlayer = road === 'the layer below';
+  if (isOnPlayer) open('player', 'stage', { hide() {} });
+  open('sheet', 'sheet', { ofAccount: true, focus: 'button' });
+  expect([$('sheet').hidden, $('app').inert]).toEqual([false, true]);
+  expect(document.activeElement!.textContent).toBe('sheet');
+  await leave();
+  await rest();
+  expect([$('sheet').hidden, $('app').inert, layers.isOpen('sheet')]).toEqual([true, false, false]);
+  expect(document.activeElement!.id).toBe('opener');
+  expect(hide.mock.calls.filter(([how]) => how)).toHaveLength(road.startsWith('another layer') ? 2 : 1);
+  expect(window.navigation.currentEntry).toBe(page);
+});
+
+test('a layer that goes from between two others leaves each of them one step', async () => {
+  const page = window.navigation.currentEntry;
+  for (const key of ['page', 'sheet', 'other']) open(key);
+  await rest();
+  layers.close('sheet', 'replaced');
+  await back();
+  expect([layers.isOpen('other'), layers.isOpen('page')]).toEqual([false, true]);
+  await back();
+  expect(layers.isOpen('page')).toBe(false);
+  expect(window.navigation.currentEntry).toBe(page);
+});
+
+test('a layer that opens again while it slides away stays', async () => {
+  let settle = () => {};
+  const slide = () => new Promise<void>(done => (settle = done));
+  open('sheet', 'sheet', { hide: slide });
+  layers.close('sheet');
+  expect($('sheet').hidden).toBe(false);
+  open('sheet', 'sheet', { hide: slide });
+  settle();
+  await rest();
+  expect($('sheet').hidden).toBe(false);
+  // As the mini player, which comes back once the player has gone.
+  $('opener').hidden = true;
+  layers.close('sheet');
+  $('opener').hidden = false;
+  settle();
+  await expect.poll(() => $('sheet').hidden).toBe(true);
+  expect(document.activeElement!.id).toBe('opener');
+});
+
+test("the phone's own player makes room for the first layer, and gets the screen back after the last", async () => {
+  const openNativeWebSheet = vi.fn((show: () => void) => show());
+  const scheduleReleaseNativePlayerSheet = vi.fn();
+  const app = { isNativePlayerUiOpen: () => true, openNativeWebSheet, scheduleReleaseNativePlayerSheet };
+  window.LumoraNativeApp = app as unknown as NativeApp;
+  open('player', 'stage', { hide() {} });
+  open('sheet');
+  open('other');
+  expect([openNativeWebSheet.mock.calls.length, layers.coversPlayer()]).toEqual([2, true]);
+  layers.close('other');
+  await rest();
+  expect(scheduleReleaseNativePlayerSheet).not.toHaveBeenCalled();
+  layers.close('sheet');
+  await expect.poll(() => scheduleReleaseNativePlayerSheet.mock.calls.length).toBe(1);
+});
+
+test('an offer waits for the player and for text that is not sent, and Back declines it', async () => {
+  open('player', 'stage', { hide() {} });
+  ($('field') as HTMLTextAreaElement).value = '今晚见';
+  open('sheet', 'offer');
+  await new Promise(done => setTimeout(done, 600));
+  expect(layers.isOpen('sheet')).toBe(false);
+  layers.close('player');
+  await new Promise(done => setTimeout(done, 600));
+  expect(layers.isOpen('sheet')).toBe(false);
+  ($('field') as HTMLTextAreaElement).value = '';
+  await expect.poll(() => layers.isOpen('sheet')).toBe(true);
+  await back();
+  expect(layers.isOpen('sheet')).toBe(false);
+});
+
+test('a demand stays, whatever the user presses and whatever closes below it', async () => {
+  open('page', 'page');
+  open('sheet', 'demand');
+  await back();
+  await back();
+  layers.close('page');
+  expect([layers.isOpen('sheet'), layers.isOpen('page')]).toEqual([true, false]);
+});
+
+test('the message pages answer Back themselves, but not for what lies over them', async () => {
+  document.body.className = 'show-message-detail';
+  open('sheet');
+  await rest();
+  history.back();
+  await expect.poll(() => layers.isOpen('sheet')).toBe(false);
+});
+
+test('the second half of a double tap does nothing on what the first has opened', async () => {
+  document.body.innerHTML = '<button id="sheet" hidden style="position: fixed; inset: 0"></button>';
+  document.documentElement.style.setProperty('--lmr-z-shield', '9');
+  open('sheet');
+  const isTappable = () => document.elementFromPoint(50, 50) === $('sheet');
+  expect(isTappable()).toBe(false);
+  await new Promise(done => setTimeout(done, 300));
+  expect(isTappable()).toBe(false);
+  await expect.poll(isTappable).toBe(true);
+});

@@ -1,0 +1,119 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { tapControl } from './control.ts';
+import { type AppOptions, openApp } from './journey.ts';
+
+const historyIndex = (page: Page) => page.evaluate(() => window.navigation.currentEntry!.index);
+const lightIcons = (page: Page) => page.evaluate(() => window.__shell!.phone.state.lightIcons);
+const key = (page: Page, id: string) => page.locator(`#${id}`).dispatchEvent('click');
+
+/** A member with the player open, whose background is as light or dark as asked. */
+async function atPlayer(background: string, options: AppOptions = {}) {
+  const app = await openApp({ user: 'demo', shell: true, path: '?id=101', ...options });
+  const { page } = app;
+  await page.locator('#panel-player.is-expanded').waitFor();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  await page.evaluate(colour => {
+    document.body.style.setProperty('--lmr-mode-accent', colour);
+    window.LmrStatusBar!.syncNow();
+  }, background);
+  await expect.poll(() => lightIcons(page)).toBe(background === DARK);
+  return app;
+}
+
+const PALE = '#f4efe4';
+const DARK = '#20242c';
+
+async function choose(page: Page, text: string): Promise<void> {
+  await key(page, 'full-btn-study');
+  await page.locator('#full-study-sheet').getByText(text, { exact: true }).tap();
+}
+
+const PAGES: Record<string, [open: (page: Page) => Promise<void>, layer: string]> = {
+  materials: [page => choose(page, '相关资料'), '#study-extras-overlay'],
+  document: [page => choose(page, '下载文档'), '#lmr-doc-export'],
+  tags: [page => page.evaluate(() => window.LmrRandomPick!.open()), '#random-pick-overlay'],
+};
+
+test.each([{ dark: true }, { dark: false }])(
+  'the icons can be read on every page over the player, %o',
+  async ({ dark }) => {
+    const { page, picture } = await atPlayer(dark ? PALE : DARK, { dark });
+    for (const [name, [open, layer]] of Object.entries(PAGES)) {
+      await open(page);
+      await page.locator(layer).waitFor();
+      await expect.poll(() => lightIcons(page), { message: name }).toBe(dark);
+      await picture(`icons over ${name}${dark ? ' by night' : ''}`);
+      await page.evaluate(() => window.__shell!.back());
+      await page.locator(layer).waitFor({ state: 'hidden' });
+      await expect.poll(() => lightIcons(page)).toBe(!dark);
+    }
+  },
+);
+
+test('by night a sheet darkens a pale player, and the icons turn light', async () => {
+  const { page, picture } = await atPlayer(PALE, { dark: true });
+  const sheets = {
+    'full-btn-share': '#full-share-sheet',
+    'full-btn-study': '#full-study-sheet',
+    'full-btn-sleep': '#sleep-timer-menu',
+  };
+  for (const [button, sheet] of Object.entries(sheets)) {
+    await key(page, button);
+    await page.locator(sheet).waitFor();
+    await expect.poll(() => lightIcons(page), { message: sheet }).toBe(true);
+    await picture(`icons by night over ${button}`);
+    await page.evaluate(() => window.__shell!.back());
+    await page.locator(sheet).waitFor({ state: 'hidden' });
+    await expect.poll(() => lightIcons(page)).toBe(false);
+  }
+});
+
+test('a double tap on the playlist key opens the list, and the work plays on', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  await page.locator('#home-work-grid .home-work-item').first().tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  const playing = () => page.evaluate(() => window.__lmrMiniCore!.track!.id);
+  const work = await playing();
+  const { x, y, width, height } = (await page.locator('#mini-playlist').boundingBox())!;
+  for (const apart of [100, 180, 250]) {
+    await page.touchscreen.tap(x + width / 2, y + height / 2);
+    await page.waitForTimeout(apart);
+    await page.touchscreen.tap(x + width / 2, y + height / 2);
+    await page.waitForTimeout(500);
+    expect(await playing(), `${apart} ms apart`).toBe(work);
+    expect(await page.locator('#mini-queue-sheet').isVisible(), `${apart} ms apart`).toBe(true);
+    await page.goBack();
+    await page.locator('#mini-queue-sheet').waitFor({ state: 'hidden' });
+  }
+});
+
+test('no step back is left over, whatever closes the layers of the player', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  await page.locator('#home-work-grid .home-work-item').first().tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  const home = await historyIndex(page);
+  const open = async () => {
+    await tapControl(page, 'mini-track-info');
+    await page.locator('#panel-player.is-expanded').waitFor();
+  };
+  const closed = async (road: string) => {
+    await page.locator('#panel-player').waitFor({ state: 'hidden' });
+    await expect.poll(() => historyIndex(page), { message: road }).toBe(home);
+    expect(await page.evaluate(() => window.LmrOverlayStack!.isOpen())).toBe(false);
+  };
+  await open();
+  await page.evaluate(() => {
+    document.getElementById('full-btn-player-mode')!.click();
+    document.getElementById('full-btn-sleep')!.click();
+  });
+  await page.locator('#sleep-timer-menu').waitFor();
+  await page.goBack();
+  await page.goBack();
+  await closed('two keys at once');
+
+  await open();
+  await key(page, 'full-btn-share');
+  await page.evaluate(() => window.LmrContentApp!.closeFullPlayer(true));
+  await closed('another screen');
+});

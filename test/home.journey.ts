@@ -81,3 +81,23 @@ test('Back leads out of an old book the way that led in', async () => {
   await page.locator('#panel-catalog').waitFor({ state: 'hidden' });
   await page.locator('.home-category-item.is-active', { hasText: '古籍' }).waitFor();
 });
+
+test('a double tap on an author opens their page and starts none of its works', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const card = page.locator('#home-author-grid button', { hasText: '屈原' });
+  const playing = () => page.evaluate(() => window.__lmrMiniCore!.track?.id);
+  await page.locator('[data-home-page="author"]').tap();
+  await card.tap();
+  await page.locator('.catalog-work-row').first().waitFor();
+  await page.goBack();
+  await card.tap({ trial: true });
+  const { x, y, width, height } = (await card.boundingBox())!;
+  const before = await playing();
+  for (const _ of [1, 2]) {
+    await page.touchscreen.tap(x + width / 2, y + height / 2);
+    await page.waitForTimeout(130);
+  }
+  await page.locator('#panel-catalog').waitFor();
+  await page.waitForTimeout(500);
+  expect(await playing()).toBe(before);
+});

@@ -351,6 +351,49 @@ test('an older shell is offered a package, a retired one must take it, and never
   expect(await outside()).toBe('');
 });
 
+test('an offer waits for a message that is being written and for a video; a demand lies over both', async () => {
+  const { page, install, check, picture } = await openPhone();
+  const offer = page.getByRole('dialog', { name: '有新的安装包' });
+  const open = page.locator('#lmr-apk-update-dialog:not([hidden])');
+  const back = () => page.evaluate(() => window.__shell!.back());
+  const declines = async () => {
+    await offer.waitFor();
+    await back();
+    await offer.waitFor({ state: 'hidden' });
+  };
+  const watch = async () => {
+    await page.locator('.home-video-card').first().tap();
+    await page.locator('body.lmr-video-native').waitFor({ state: 'attached' });
+  };
+  const waits = async () => {
+    await check();
+    // Longer than the pause between two looks.
+    await page.waitForTimeout(800);
+    expect(await open.count()).toBe(0);
+  };
+  await install('older');
+  await page.locator('#message-bubble').tap();
+  await page.locator('.message-item').first().tap();
+  await page.locator('#messageInputExpanded').fill('明日再读');
+  await waits();
+  expect(await page.locator('#messageInputExpanded').inputValue()).toBe('明日再读');
+  await page.locator('#messageInputExpanded').fill('');
+  await declines();
+  await back();
+  await back();
+
+  await page.locator('[data-home-page="video"]').tap();
+  await watch();
+  await waits();
+  await page.locator('#lmr-vp-close').tap();
+  await declines();
+
+  await watch();
+  await page.evaluate(() => window.LmrNativeApk!.showApkRequiredPrompt({ force: true }));
+  await page.getByRole('dialog', { name: '当前版本已停止服务' }).waitFor();
+  await picture('shell required over a video');
+});
+
 test('the owner makes the beta line the stable one; a failing server is not "up to date"', async () => {
   const phone = await openPhone();
   const { page, server, picture } = phone;

@@ -23,6 +23,7 @@ const profilePage = (steps: string[], name: string, content = '') =>
   layer(steps, `#profile-${name}-overlay`, content);
 
 const PLAYER = ['#mini-track-info'];
+const PLAYLIST = [...category('tingdan'), '#home-tingdan-grid button'];
 const STUDY = [...PLAYER, '#full-btn-study'];
 const LOOKS = [...PLAYER, '#full-btn-player-mode'];
 const RANDOM = ['#bottom-nav [data-action="random"]'];
@@ -46,19 +47,28 @@ export const WAYS: Record<string, Way> = {
   types: screen(category('type'), '#home-type-grid button'),
   books: screen(category('ancient'), '#home-ancient-grid button'),
   'public playlists': screen(category('tingdan'), '#home-tingdan-grid button'),
-  author: screen([...category('author'), '#tab-author-rec button'], '#home-catalog-works button'),
-  playlist: screen([...category('tingdan'), '#home-tingdan-grid button'], '#playlist-tracks li'),
+  author: layer(
+    [...category('author'), '#tab-author-rec button'],
+    '#panel-catalog',
+    '#home-catalog-works button',
+  ),
+  playlist: layer(PLAYLIST, '#panel-playlist', 'li'),
   search: screen([tab('home'), '#search-input'], '#search-hot-tags button'),
   hits: screen([tab('home'), '#search-input', '#search-hot-tags button'], '#search-category-nav'),
   discover: screen([tab('discover')], '#discover-square-list button'),
-  square: screen([tab('discover'), '#btn-discover-square-more'], '#discover-square-page-list button'),
+  square: layer([tab('discover'), '#btn-discover-square-more'], '#discover-square-page', 'li button'),
   video: layer(VIDEO, '#lmr-video-pager'),
   'video comments': layer([...VIDEO, '#lmr-vp-cmt'], '#full-comment-overlay'),
   'video sharing': layer([...VIDEO, '#lmr-vp-share-btn'], '#lmr-vp-share-sheet'),
 
   queue: layer(['#mini-playlist'], '#mini-queue-sheet'),
   player: layer(PLAYER, '#panel-player'),
+  'player over a playlist': layer([...PLAYLIST, ...PLAYER], '#panel-player'),
   'sleep timer': layer([...PLAYER, '#full-btn-sleep'], '#sleep-timer-menu'),
+  'own sleep time': screen(
+    [...PLAYER, '#full-btn-sleep', '[data-act="custom"]'],
+    '#sleep-timer-custom-picker',
+  ),
   comments: layer([...PLAYER, '#full-btn-comment'], '#full-comment-overlay'),
   sharing: layer([...PLAYER, '#full-btn-share'], '#full-share-sheet'),
   'add to a playlist': layer([...PLAYER, '#full-btn-add-playlist'], '#add-playlist-modal'),
@@ -78,7 +88,7 @@ export const WAYS: Record<string, Way> = {
   followers: layer([...HOME, '#btnFollowFollowers'], '#follow-list-overlay'),
   'behaviour log': layer([...HOME, '#userBehaviorLogBtn'], '#userBehaviorOverlay'),
   conversations: layer(MESSAGES, '#message-list-container', '.message-item'),
-  thread: screen([...MESSAGES, '.message-item'], '.message-row'),
+  thread: layer([...MESSAGES, '.message-item'], '#message-detail-container', '.message-row'),
   'comment notifications': layer(
     [...MESSAGES, '#commentNotificationEntry'],
     '#comment-notifications-container',

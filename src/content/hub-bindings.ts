@@ -29,7 +29,7 @@ function openOwnList(hub: Hub, page: ListPage): void {
 }
 
 function closeLibrary(hub: Hub): void {
-  if (!window.LmrOverlayStack!.closeUntil('library')) void hub.switchTab('profile');
+  if (!window.LmrLayers!.close('library')) void hub.switchTab('profile');
 }
 
 export function bindHub(hub: Hub): void {

@@ -4,7 +4,7 @@ import { mediaUrl } from '../kernel/assets/media-address';
 import { probe } from '../kernel/probe';
 import { textOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
-import { contentApi, type Hub } from './hub-box';
+import { byId, contentApi, type Hub } from './hub-box';
 
 export interface PageOpeners {
   openPlaylistFromHome(id: WorkId): void;
@@ -101,7 +101,12 @@ export function pageOpeners(hub: Hub): PageOpeners {
       note('ok', { from, zid: id, ...has, n: 1, key: `author-${id}` });
       showList({ zid: id, cidLabel: name || '作者', cidAvatar, cidIntro });
       void refreshAuthor(id);
-      window.LmrOverlayStack!.push('discover-list', hub.closeDiscoverListUi);
+      window.LmrLayers!.open({
+        key: 'discover-list',
+        kind: 'step',
+        element: byId('panel-discover')!,
+        hide: how => how === 'closed' && hub.closeDiscoverListUi(),
+      });
     },
   };
 }

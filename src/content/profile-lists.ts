@@ -2,7 +2,7 @@
 import { isMember } from '../kernel/account';
 import { toast } from '../kernel/toast';
 import type { WorkTrack } from '../kernel/work';
-import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../profile/profile-overlays';
+import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../native/layers/profile-pages';
 import type { UserWorksContext } from '../sync/user-works';
 import type { Hub } from './hub-box';
 

@@ -1,5 +1,5 @@
 import { probe } from '../kernel/probe';
-import { hideOverlay } from '../profile/profile-overlays';
+import { closeOverlay } from '../native/layers/profile-pages';
 import type { Hub } from './hub-box';
 
 export interface SignOut {
@@ -9,8 +9,7 @@ export interface SignOut {
   afterLogoutCloseSettings(): void;
 }
 
-/** The settings, and what was opened from them: the topmost first. */
-const ACCOUNT_PAGES = ['profile-account', 'profile-switch-account', 'profile-settings'];
+const ACCOUNT_PAGES = ['profile-settings', 'profile-switch-account', 'profile-account'];
 
 export function signOut(hub: Hub): SignOut {
   return {
@@ -23,11 +22,7 @@ export function signOut(hub: Hub): SignOut {
       hub.closeFullPlayer(true);
       void hub.player.load(null);
       hub.shell?.miniBar.setVisible(false);
-      window.LmrOverlayStack!.closeUntil('profile-settings');
-      for (const page of ACCOUNT_PAGES) {
-        hideOverlay(page);
-        if (window.LmrOverlayStack!.contains(page)) window.LmrOverlayStack!.discard(page);
-      }
+      ACCOUNT_PAGES.forEach(closeOverlay);
       void hub.switchTab('profile');
       probe('login.after-logout', { reason: 'stay-guest', mini: 'hid', key: 'logout' });
     },

@@ -24,6 +24,8 @@ const LAZY_BY_TAB: Partial<Record<Tab, string>> = {
   moments: 'js-05-moments',
   library: 'js-07-sync-library',
 };
+/** What Back undoes within a tab. */
+const STEPS: Record<string, Tab> = { search: 'search', library: 'library', 'discover-list': 'discover' };
 const PROFILE_NUMBERS_MS = 10_000;
 
 const ensureLazyList = (list = '') => window.LmrLazyLists?.ensure(list) ?? Promise.resolve();
@@ -69,8 +71,9 @@ export function tabSwitch(hub: Hub): TabSwitch {
   function show(tab: Tab, askedAt: number): void {
     hub.closeFullPlayer(true);
     hub.shell?.miniBar.closeQueue(true);
-    if (tab !== 'search') window.LmrOverlayStack!.discard('search');
-    if (tab !== 'library') window.LmrOverlayStack!.detach('library');
+    // Search lies over the tab that it was opened from, and leads back to it.
+    const left = tab === 'search' ? [] : Object.keys(STEPS).filter(step => STEPS[step] !== tab);
+    for (const step of left) window.LmrLayers!.close(step, 'replaced');
     scroll.remember(hub.state.tab);
     hub.state.tab = tab;
     window.LmrFetchLane?.setFocus(tab === 'search' ? '' : tab);
@@ -86,7 +89,6 @@ export function tabSwitch(hub: Hub): TabSwitch {
     root.classList.remove('lmr-web-tab-hold');
     delete root.dataset['lmrWebTab'];
     hub.setSearchChrome(tab === 'search');
-    // Search lies over the tab that it was opened from.
     if (tab !== 'search') {
       for (const button of document.querySelectorAll<HTMLElement>('.bottom-nav-item')) {
         button.classList.toggle('is-active', button.dataset['tab'] === tab);
@@ -153,7 +155,12 @@ export function tabSwitch(hub: Hub): TabSwitch {
     openLibraryFrom(tab = hub.state.tab) {
       const back = tab === 'library' ? 'home' : tab;
       void switchTab('library');
-      window.LmrOverlayStack!.push('library', () => void switchTab(back));
+      window.LmrLayers!.open({
+        key: 'library',
+        kind: 'step',
+        element: byId('panel-library')!,
+        hide: how => how === 'closed' && void switchTab(back),
+      });
     },
   };
 }

@@ -86,7 +86,7 @@ function attach(app: DiscoverContext): DiscoverTab {
     },
     closeDiscoverListUi() {
       const from = state.discoverFrom === 'home' ? 'home' : 'discover';
-      const stacked = flag(window.LmrOverlayStack!.contains(LIST_KEY));
+      const stacked = flag(window.LmrLayers!.isOpen(LIST_KEY));
       forgetList();
       const reason = from === 'home' ? 'home' : 'browse';
       probe('discover.list.close', { reason, from, stacked, tab: state.tab, key: 'close', n: 1 });
@@ -95,7 +95,7 @@ function attach(app: DiscoverContext): DiscoverTab {
     },
     openDiscoverFromNav() {
       forgetList();
-      if (window.LmrOverlayStack!.contains(LIST_KEY)) window.LmrOverlayStack!.discard(LIST_KEY);
+      window.LmrLayers!.close(LIST_KEY, 'replaced');
       void app.switchTab('discover');
       const vis = flag(!neededElement('panel-discover').hidden);
       probe('discover.open', { reason: 'ok', tab: 'browse', vis, n: 0, empty: flag(!vis), key: 'nav' });

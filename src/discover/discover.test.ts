@@ -101,7 +101,6 @@ test('a list that failed is not called empty', async () => {
 
 test('a refusal is not taken for a square without readings', async () => {
   await hubWithList();
-  vi.stubGlobal('LmrOverlayStack', { push: vi.fn() });
   onTestFinished(() => {
     for (const root of [document.documentElement, document.body])
       root.classList.remove('lmr-square-more-open');

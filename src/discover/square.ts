@@ -63,7 +63,6 @@ export function createSquarePage(play: Play): { close(): void } {
   const root = neededElement(PAGE_KEY);
   const list = neededElement('discover-square-page-list');
   const more = neededElement('btn-discover-square-more');
-  const back = neededElement('btn-discover-square-back');
   const paintRows = bindRows(list, play);
   const paintButtons = bindPageButtons(
     {
@@ -107,37 +106,37 @@ export function createSquarePage(play: Play): { close(): void } {
     probe('square.feed', { ...told, page, per: PER_PAGE, more: 1, key: 'square.feed' });
   }
 
-  function setOpen(on: boolean): void {
-    root.hidden = !on;
-    for (const { classList } of [document.documentElement, document.body]) classList.toggle(OPEN_CLASS, on);
-    (on ? back : more).focus({ preventScroll: true });
-  }
-
-  function hide(): void {
-    latest.drop();
-    setOpen(false);
-    window.LmrOverlayStack!.detach(PAGE_KEY);
+  function mark(isOpen: boolean): void {
+    for (const { classList } of [document.documentElement, document.body])
+      classList.toggle(OPEN_CLASS, isOpen);
   }
 
   function open(): void {
     report({ via: 'click', n: 1 });
-    setOpen(true);
+    window.LmrLayers!.open({
+      key: PAGE_KEY,
+      kind: 'page',
+      element: root,
+      focus: '.lmr-back',
+      show: () => mark(true),
+      hide() {
+        latest.drop();
+        mark(false);
+      },
+    });
     const { reason, position, top, width, height, botVis } = coverFacts(root);
     const box = { pagePos: position, pageT: top, pageH: height, pageW: width, botVis };
     report({ via: 'overlay', reason, n: 1, vis: 1, ...box });
-    window.LmrOverlayStack!.push(PAGE_KEY, hide);
     page = 1;
     total = 0;
     list.replaceChildren();
     void load(1);
   }
 
-  function close(): void {
-    if (!root.hidden && !window.LmrOverlayStack!.closeUntil(PAGE_KEY)) hide();
-  }
+  const close = () => void window.LmrLayers!.close(PAGE_KEY);
 
   more.addEventListener('click', open);
-  back.addEventListener('click', close);
+  neededElement('btn-discover-square-back').addEventListener('click', close);
   neededElement('btn-discover-square-retry').addEventListener('click', () => void load(page));
   return { close };
 }

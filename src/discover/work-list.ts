@@ -109,7 +109,7 @@ function attach(app: DiscoverContext): WorkList {
     app.playFromList(index);
   });
   neededElement('btn-discover-back').addEventListener('click', () => {
-    if (!window.LmrOverlayStack!.closeUntil(LIST_KEY)) app.closeDiscoverListUi();
+    if (!window.LmrLayers!.close(LIST_KEY)) app.closeDiscoverListUi();
   });
   const playAllButton = neededElement('btn-discover-play-all');
   playAllButton.addEventListener('click', () => {

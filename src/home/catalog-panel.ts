@@ -72,31 +72,36 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   /** Brings back the page that made room for one that is still on its way. */
   let putBack: (() => void) | undefined;
 
-  const isCatalogOpen = () => document.body.classList.contains('lmr-catalog-open');
+  const isCatalogOpen = () => window.LmrLayers!.isOpen(layerAt(0));
 
-  function setOpen(open: boolean): void {
-    if (open === isCatalogOpen()) return;
-    document.body.classList.toggle('lmr-catalog-open', open);
-    document.documentElement.classList.toggle('lmr-catalog-open', open);
-    panel.hidden = !open;
-    if (open) {
-      home.slideshow.stopSlideshow();
-      window.LmrOverlayStack!.push(layerAt(0), leave);
-    } else if (!neededElement('panel-home').hidden) {
+  function mark(isOpen: boolean): void {
+    document.body.classList.toggle('lmr-catalog-open', isOpen);
+    document.documentElement.classList.toggle('lmr-catalog-open', isOpen);
+    if (isOpen) home.slideshow.stopSlideshow();
+    else if (!neededElement('panel-home').hidden) {
       home.tabs.showNav(true);
       if (home.tabs.activePage() === 'recommend') home.slideshow.startSlideshow();
     }
   }
 
-  /** One page back, or out of the panel. */
-  function leave(): void {
-    const last = before.pop();
-    if (last) void open(last.kind, last.id, last.top);
-    else close();
+  function openPanel(): void {
+    if (isCatalogOpen()) return;
+    window.LmrLayers!.open({
+      key: layerAt(0),
+      kind: 'page',
+      element: panel,
+      show: () => mark(true),
+      hide: forget,
+    });
   }
 
-  function close(): void {
-    if (!isCatalogOpen()) return;
+  /** One page back. */
+  function leaveChild(): void {
+    const last = before.pop();
+    if (last && isCatalogOpen()) void open(last.kind, last.id, last.top);
+  }
+
+  function forget(): void {
     latest.drop();
     before = [];
     catalog = CLOSED;
@@ -104,7 +109,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     isLoading = false;
     window.LmrCatalogWorksScroll?.detach('catalog');
     recommend.sync();
-    setOpen(false);
+    mark(false);
   }
 
   function say(text: string, again?: () => void): void {
@@ -181,7 +186,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     const isCurrent = latest.begin();
     const isWaiting = () => isCurrent() && isLoading;
     isLoading = true;
-    setOpen(true);
+    openPanel();
     say('');
     let isShown = false;
     const show = (reply: CatalogReply) => {
@@ -243,14 +248,14 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     // A second tap may come before the first has led away.
     if (last?.kind !== from || last.id !== fromId) {
       before.push({ kind: from, id: fromId, top: scroll.scrollTop });
-      window.LmrOverlayStack!.push(layerAt(before.length), leave);
+      window.LmrLayers!.open({ key: layerAt(before.length), kind: 'step', element: panel, hide: leaveChild });
     }
     void open(kind, id);
   }
 
   function closeCatalog(): void {
     before = [];
-    if (!window.LmrOverlayStack!.closeUntil(layerAt(0))) close();
+    window.LmrLayers!.close(layerAt(0));
   }
 
   function playAll(): void {
@@ -275,9 +280,9 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     putBack = undefined;
     void open(wanted.kind, wanted.id, top);
   });
-  neededElement('home-catalog-back').addEventListener('click', () => {
-    if (!window.LmrOverlayStack!.closeUntil(layerAt(before.length))) leave();
-  });
+  neededElement('home-catalog-back').addEventListener('click', () =>
+    window.LmrLayers!.close(layerAt(before.length)),
+  );
   neededElement('home-catalog-play-all').addEventListener('click', playAll);
   bindTaps(list, touched => {
     const id = touched.closest<HTMLElement>('.catalog-work-row')?.dataset['workId'];

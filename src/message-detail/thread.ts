@@ -12,7 +12,6 @@ import { resolveCachedMessages } from '../messages/message-cache';
 import { connect } from '../messages/message-socket';
 import { greatestId } from '../messages/records';
 import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from '../messages/thread-state';
-import { takeFocus } from '../native/layers/take-focus';
 import { bindComposer, clearComposer } from './composer';
 import { content, renderMessages } from './message-rows';
 import { bindBlockMenu, initBlockFeature } from './thread-block';
@@ -65,7 +64,6 @@ function init(userId: string | number, conversationId?: string | number): void {
   initBlockFeature(thread);
   if (thread.messages.length) renderMessages(thread);
   else paintWaiting();
-  takeFocus(pane());
   connect();
   void loadMessages(thread);
   void loadName(thread);

@@ -7,7 +7,6 @@ import { flag, probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
-import { takeFocus } from '../native/layers/take-focus';
 import { avatarSources, mendBrokenAvatars } from './avatar-cache';
 import { prefetchListed, prefetchPushed } from './conversation-prefetch';
 import { conversationElement } from './conversation-rows';
@@ -220,8 +219,8 @@ function init(): void {
   wasOpened = true;
   renderMessageList();
   host().scrollTop = 0;
-  if (lastFocused?.isConnected) lastFocused.focus({ preventScroll: true });
-  else takeFocus(neededElement('message-list-container'));
+  const place = lastFocused?.isConnected ? lastFocused : neededElement('message-list-container');
+  place.focus({ preventScroll: true });
   connect();
   void loadMessageList();
   void loadNotificationCounts();

@@ -7,7 +7,6 @@ import { flag, probe } from '../kernel/probe';
 import { flagOf, textOf } from '../kernel/text/ragged';
 import { relativeTime } from '../kernel/text/relative-time';
 import { wholeNumber } from '../kernel/text/whole-number';
-import { takeFocus } from '../native/layers/take-focus';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
 import { ask, checkUserLogin, refusalOf, succeeded } from './message-api';
 import { hasNotificationDot, loadNotificationCounts, type NotificationKind } from './read-marks';
@@ -139,7 +138,6 @@ function createPage(kind: NotificationKind): () => void {
   function open(): void {
     const viewer = checkUserLogin();
     if (!viewer) return;
-    takeFocus(pane);
     if (paging?.owner !== viewer || hasNotificationDot(kind)) void start(viewer);
   }
 

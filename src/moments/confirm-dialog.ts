@@ -1,6 +1,6 @@
 /** The confirmation dialog of the social pages. A new question cancels the one before. */
 import { neededElement } from '../kernel/element';
-import { createDialogLayer } from '../native/account/dialog-layer';
+import { createDialogLayer } from '../native/layers/dialog-layer';
 
 export type Choice = boolean | 'block';
 
@@ -20,7 +20,10 @@ export function confirmDialog(message: string, title = '确认删除', wording: 
   const part = (name: string) => neededElement(`confirmDialog${name}`);
   const overlay = part('Overlay');
   dismissQuestion();
-  const layer = createDialogLayer(overlay, 'social-confirm', dismissQuestion);
+  const layer = createDialogLayer(overlay, 'social-confirm', {
+    focus: '#confirmDialogCancel',
+    onHide: dismissQuestion,
+  });
   part('Title').textContent = title;
   part('Message').textContent = message;
   part('Confirm').textContent = wording.confirmText ?? '确定';
@@ -41,7 +44,6 @@ export function confirmDialog(message: string, title = '确认删除', wording: 
     if (key === 'Escape') dismissQuestion();
   };
   layer.show();
-  part('Cancel').focus();
   return new Promise(resolve => {
     settle = choice => {
       settle = () => {};

@@ -2,7 +2,7 @@
 import { isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { onAccountChange } from '../kernel/page-events';
-import { createDialogLayer } from '../native/account/dialog-layer';
+import { createDialogLayer } from '../native/layers/dialog-layer';
 import { createAuthorFilter } from './author-filter';
 import { bindComposer } from './composer/moment-composer';
 import { onEscape } from './moment-parts';
@@ -18,13 +18,12 @@ declare global {
 function bindImageViewer(): void {
   const modal = neededElement('imageModal');
   const image = neededElement<HTMLImageElement>('imageModalImg');
-  const layer = createDialogLayer(modal, 'moment-image', () => void layer.hide());
+  const layer = createDialogLayer(modal, 'moment-image', { focus: '#imageModalClose' });
   modal.addEventListener('click', ({ target }) => target !== image && layer.hide());
   onEscape(modal, layer.hide);
   window.showImageModal = url => {
     image.src = url;
     layer.show();
-    neededElement('imageModalClose').focus();
   };
 }
 

@@ -1,7 +1,7 @@
 /** The layer that holds the message pages: conversations, one thread, and the two pages of notifications. */
 import { isMember } from '../kernel/account';
-import { pushEntry, stepBack } from '../kernel/history/history-steps';
-import { takeFocus } from '../native/layers/take-focus';
+import { probe } from '../kernel/probe';
+import type { Leaving } from '../native/layers/layers';
 import { CLOSED, createMessageSlide, type Offsets } from './message-slide';
 import { setShown } from './set-shown';
 import { pollUnread, updateUnreadBadge } from './unread-badge';
@@ -28,6 +28,7 @@ declare global {
   }
 }
 
+export const MESSAGES = 'lmr-message-root';
 export const LIST = { id: 'message-list-container', bodyClass: 'show-message-list' };
 export const THREAD = { id: 'message-detail-container', bodyClass: 'show-message-detail' };
 export const COMMENTS = { id: 'comment-notifications-container', bodyClass: 'show-comment-notifications' };
@@ -45,11 +46,9 @@ export function createMessageRoot(): MessageRoot {
     LIST.id,
     OVER_LIST.map(pane => pane.id),
   );
-  const root = () => byId('lmr-message-root');
+  const root = () => byId(MESSAGES);
   const isOpen = () => Boolean(root()?.classList.contains('is-open'));
   const isSub = () => OVER_LIST.some(has);
-  let giveFocusBack: (() => void) | undefined;
-  let hasEntry = false;
   let returnUid = 0;
 
   function hide(panes: readonly (typeof LIST)[]): void {
@@ -78,14 +77,24 @@ export function createMessageRoot(): MessageRoot {
   function openMessageRoot(): boolean {
     const layer = root();
     if (!layer) return false;
-    layer.classList.add('is-open');
-    layer.hidden = false;
-    document.body.classList.add('lmr-message-open');
-    window.LmrStatusBar?.syncNow();
     window.LmrSocialOverlay?.hideMomentOverlay();
     window.LmrSocialOverlay?.hidePersonalHome();
-    if (!hasEntry) pushEntry({ lmrMessageRoot: 1 });
-    hasEntry = true;
+    window.LmrLayers!.open({
+      key: MESSAGES,
+      kind: 'page',
+      element: layer,
+      show() {
+        layer.classList.add('is-open');
+        document.body.classList.add('lmr-message-open');
+      },
+      back() {
+        // It leads from a thread to the conversations, or to the personal home where that was opened.
+        const stays = slide.state().screen === 'sub' && !returnUid;
+        if (stays) window.goBack?.(true);
+        return stays;
+      },
+      hide: slideOut,
+    });
     return true;
   }
 
@@ -102,12 +111,12 @@ export function createMessageRoot(): MessageRoot {
     if (!isSliding && state.screen === (isList ? 'list' : 'sub')) {
       setShown(pane, true);
       document.body.classList.add(bodyClass);
+      if (!isList) pane.focus({ preventScroll: true });
       return pane;
     }
 
-    const wasOpen = isOpen();
     markSliding(true);
-    if (openMessageRoot() && !wasOpen) giveFocusBack = takeFocus(root()!);
+    openMessageRoot();
     const comesBack = state.screen === 'sub' || isSub();
     hide([COMMENTS, LIKES]);
     dropClasses([COMMENTS, LIKES]);
@@ -119,6 +128,8 @@ export function createMessageRoot(): MessageRoot {
     if (to[1] <= 0) setShown(byId(LIST.id), true);
     setShown(pane, true);
     document.body.classList.add(bodyClass);
+    // The conversations know what had it last.
+    if (!isList) pane.focus({ preventScroll: true });
     slide.run(from, to, () => settle(id, bodyClass));
     return pane;
   }
@@ -133,45 +144,37 @@ export function createMessageRoot(): MessageRoot {
     markSliding(false);
   }
 
-  function closeMessageRoot(): void {
-    if (!isOpen() && slide.state().screen === 'closed') {
-      hideMessagePanes();
-      slide.clear();
-      return;
-    }
+  function slideOut(how: Leaving): Promise<void> {
+    const home = how === 'closed' && slide.state().screen === 'sub' ? returnUid : 0;
+    returnUid = 0;
     markSliding(true);
     if (slide.state().screen === 'list') setShown(byId(LIST.id), true);
     slide.state().screen = 'closed';
-    slide.run(slide.offsets(), CLOSED, finishClose, true);
-    if (hasEntry) stepBack();
-    hasEntry = false;
+    const gone = new Promise<void>(done => {
+      const finish = () => {
+        finishClose();
+        done();
+      };
+      slide.run(slide.offsets(), CLOSED, finish, true);
+    });
+    if (home) {
+      window.switchToPersonalHomePage?.(home);
+      probe('personal-home.msg-back', { reason: 'ok', uid: home, key: 'ph-msg-back' });
+    }
+    return gone;
   }
 
   function finishClose(): void {
     hideMessagePanes();
     slide.clear();
     markSliding(false);
-    const layer = root();
-    layer?.classList.remove('is-open');
-    if (layer) layer.hidden = true;
+    root()?.classList.remove('is-open');
     document.body.classList.remove('lmr-message-open');
-    giveFocusBack?.();
-    window.LmrStatusBar?.syncNow();
   }
-
-  // Only the user's own steps back arrive here; the entry they left was the root's.
-  window.addEventListener('popstate', () => {
-    if (!isOpen()) return;
-    // The layer is on its way out: a second quick press means what lies beneath.
-    if (slide.state().screen === 'closed') return void window.LmrOverlayStack!.closeTop(true);
-    hasEntry = false;
-    if (isSub()) window.goBack?.(true);
-    else closeMessageRoot();
-  });
 
   return {
     openMessageRoot,
-    closeMessageRoot,
+    closeMessageRoot: () => void window.LmrLayers!.close(MESSAGES, 'replaced'),
     showMessagePane,
     hideMessagePanes,
     isMessageSubPane: isSub,

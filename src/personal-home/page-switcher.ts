@@ -4,7 +4,7 @@ import { isMember } from '../kernel/account';
 import { html, paint } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { wholeNumber } from '../kernel/text/whole-number';
-import { COMMENTS, LIKES, LIST, THREAD } from './message-root';
+import { COMMENTS, LIKES, LIST, MESSAGES, THREAD } from './message-root';
 import { MOMENT, PERSONAL_HOME } from './social-layers';
 
 export interface SocialNav {
@@ -88,28 +88,9 @@ function goBack(fromPop = false): void {
     detail: flag(THREAD.bodyClass),
     key: 'msg-back',
   });
-  const isSub = messages().isMessageSubPane();
-  const home = isSub && messages().getReturnUid();
-  if (home) {
-    messages().setReturnUid(0);
-    messages().closeMessageRoot();
-    void switchToPersonalHomePage(home);
-    probe('personal-home.msg-back', { reason: 'ok', uid: home, key: 'ph-msg-back' });
-  } else if (shows(PERSONAL_HOME.bodyClass)) {
-    leaveLayer(PERSONAL_HOME.id, fromPop, layers().hidePersonalHome);
-  } else if (shows(MOMENT.bodyClass)) {
-    leaveLayer(MOMENT.id, fromPop, layers().hideMomentOverlay);
-  } else if (isSub) {
-    switchToMessageListPage();
-  } else if (shows(LIST.bodyClass) || messages().isMessageRootOpen()) {
-    messages().closeMessageRoot();
-  }
-}
-
-function leaveLayer(key: string, fromPop: boolean, hide: () => void): void {
-  const stack = window.LmrOverlayStack;
-  if (!fromPop && stack?.contains(key)) stack.closeTop();
-  else hide();
+  const { isMessageSubPane, getReturnUid } = messages();
+  if (isMessageSubPane() && !getReturnUid()) switchToMessageListPage();
+  else [PERSONAL_HOME.id, MOMENT.id, MESSAGES].some(key => window.LmrLayers!.close(key));
 }
 
 export function installPageSwitcher(): void {

@@ -1,6 +1,4 @@
 /** The moment detail and the personal home: full-screen layers of which one shows at a time. */
-import { takeFocus } from '../native/layers/take-focus';
-import { setShown } from './set-shown';
 
 export interface SocialLayers {
   /** Closes the others and shows the layer; null when the page has no such element. */
@@ -22,26 +20,14 @@ declare global {
 export const MOMENT = { id: 'moment-detail-container', bodyClass: 'show-moment-detail' };
 export const PERSONAL_HOME = { id: 'personal-home-container', bodyClass: 'show-personal-home' };
 
-let giveFocusBack = () => {};
-
 function restoreHomeChromeIfNeeded(): void {
   const home = document.getElementById('panel-home');
   if (home && !home.hidden) window.LmrHomeShell?.onHomeTabShow?.();
 }
 
-function put({ id, bodyClass }: typeof MOMENT): void {
-  const layer = document.getElementById(id);
-  if (!layer || layer.hidden) return;
-  setShown(layer, false);
-  document.body.classList.remove(bodyClass);
-  restoreHomeChromeIfNeeded();
-  giveFocusBack();
-}
-
-function hide(layer: typeof MOMENT): void {
-  // Its history entry goes with it, or a later Back would do nothing.
-  window.LmrOverlayStack!.discard(layer.id);
-  put(layer);
+function hide({ id }: typeof MOMENT): void {
+  // What was opened over the layer may be what takes its place.
+  window.LmrLayers!.close(id, 'replaced');
 }
 
 function hideSocialOverlays(): void {
@@ -52,13 +38,23 @@ function hideSocialOverlays(): void {
 
 function showOverlay(id: string, bodyClass = ''): HTMLElement | null {
   hideSocialOverlays();
-  const layer = document.getElementById(id);
-  if (!layer) return null;
-  setShown(layer, true);
-  if (bodyClass) document.body.classList.add(bodyClass);
-  giveFocusBack = takeFocus(layer);
-  window.LmrOverlayStack!.push(id, () => put({ id, bodyClass }));
-  return layer;
+  const element = document.getElementById(id);
+  if (!element) return null;
+  window.LmrLayers!.open({
+    key: id,
+    kind: 'page',
+    element,
+    show() {
+      element.classList.remove('hidden');
+      if (bodyClass) document.body.classList.add(bodyClass);
+    },
+    hide() {
+      element.classList.add('hidden');
+      if (bodyClass) document.body.classList.remove(bodyClass);
+      restoreHomeChromeIfNeeded();
+    },
+  });
+  return element;
 }
 
 export function installSocialLayers(): void {

@@ -12,6 +12,7 @@ import { toast } from '../kernel/toast';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { openLegalPage } from '../native/account/legal-page';
+import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
 import { openAboutVersions } from '../updates/settings/update-rows';
 import {
   digitsOf,
@@ -22,7 +23,6 @@ import {
   postParts,
   withProfile,
 } from './profile-data';
-import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const DOCUMENTS: Record<string, [title: string, file: string]> = {
   'btn-legal-privacy': ['隐私政策', 'privacy.php'],

@@ -9,6 +9,7 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
+import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
 import {
   forgetAnswers,
   maskEmail,
@@ -18,7 +19,6 @@ import {
   postParts,
   withProfile,
 } from './profile-data';
-import { bindOverlay, closeOverlay } from './profile-overlays';
 import { paintBinding } from './wechat-manage';
 
 const ISLAND = { key: 'lmr-view-account', script: 'account-host', host: 'LmrViewAccountHost' };

@@ -5,6 +5,7 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
+import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
 import { paintAccount } from './account-settings';
 import {
   digitsOf,
@@ -16,7 +17,6 @@ import {
   postParts,
   withProfile,
 } from './profile-data';
-import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const PAGE = 'profile-change-email';
 const FIELDS = ['change-email-old-code', 'change-email-input', 'change-email-new-code'];

@@ -2,7 +2,7 @@
 import { declareIsland, feedIsland } from '../kernel/open-island';
 import { toast } from '../kernel/toast';
 import { onTap, write } from '../native/account/form-parts';
-import { bindOverlay, isOverlayOpen } from './profile-overlays';
+import { bindOverlay, isOverlayOpen } from '../native/layers/profile-pages';
 
 const ISLAND = { key: 'lmr-view-notify', script: 'notify-host', host: 'LmrViewNotifyHost' };
 const PAGE = 'profile-notify';

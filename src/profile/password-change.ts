@@ -6,6 +6,7 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
+import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
 import {
   digitsOf,
   maskPhone,
@@ -16,7 +17,6 @@ import {
   postParts,
   withProfile,
 } from './profile-data';
-import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const PAGE = 'profile-change-password';
 const SHORTEST = 6;

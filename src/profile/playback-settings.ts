@@ -2,7 +2,7 @@
 import { isStaff } from '../kernel/account';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
-import { bindOverlay, isOverlayOpen } from './profile-overlays';
+import { bindOverlay, isOverlayOpen } from '../native/layers/profile-pages';
 import { bindPreferenceChart } from './statistics/preference-chart';
 
 const PAGE = 'profile-playback';

@@ -9,8 +9,8 @@ import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
 import { onTap, write } from '../native/account/form-parts';
+import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
 import { NOT_LOADED, postJson, withProfile } from './profile-data';
-import { bindOverlay, closeOverlay } from './profile-overlays';
 
 const CONTACT_ISLAND = { key: 'lmr-view-contact', script: 'contact-host', host: 'LmrViewContactHost' };
 const ISLAND = { key: 'lmr-view-privacy', script: 'privacy-host', host: 'LmrViewPrivacyHost' };

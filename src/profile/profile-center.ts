@@ -1,17 +1,17 @@
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { flag, probe } from '../kernel/probe';
 import { runList } from '../kernel/run-list';
+import { closeOverlay } from '../native/layers/profile-pages';
 import { bindUpdateRows, paintUpdateDots, showLatestBubble } from '../updates/settings/update-rows';
 import { bindAboutAndDeletion } from './about-and-deletion';
 import { bindAccountSettings, paintDefaultNameEdit } from './account-settings';
+import { hideClosedPages } from './closed-pages';
 import { bindEmailChange } from './email-change';
 import { bindNotificationSettings } from './notification-settings';
 import { bindPasswordChange } from './password-change';
 import { bindPhoneChange } from './phone-change';
 import { initPlaybackSettings } from './playback-settings';
 import { bindPrivacySettings } from './privacy-settings';
-import { sealClosedOverlays } from './profile-modals';
-import { hideOverlay } from './profile-overlays';
 import { syncAdminVisibility } from './staff/staff-entries';
 import { initStaffPages } from './staff/staff-pages';
 import { loadLibrarySize } from './statistics/library-size';
@@ -37,7 +37,7 @@ export interface ProfileCenter {
   kickNumbers(): Promise<void>;
   /** Shows the staff entries that the level allows; empty for a guest. */
   syncAdminVisibility(level: string): void;
-  /** Hides the settings page and leaves its entry on the back stack to the caller. */
+  /** With what was opened from them. */
   closeSettings(): void;
   /** The red dots that tell of an update. */
   paintUpdateDots(): void;
@@ -74,7 +74,7 @@ export function installProfileCenter(): void {
       syncAdminVisibility(level);
       syncRankBadges();
     },
-    closeSettings: () => hideOverlay('profile-settings'),
+    closeSettings: () => closeOverlay('profile-settings'),
     paintCachedStats: paintKeptDurations,
     refreshStats: openListeningCard,
     kickNumbers,
@@ -84,7 +84,7 @@ export function installProfileCenter(): void {
   oncePageParsed(() => {
     probe('profile.init', { reason: 'go', key: document.readyState, panel: flag(panel()) });
     runList([
-      sealClosedOverlays,
+      hideClosedPages,
       bindAccountSettings,
       bindPasswordChange,
       bindEmailChange,

@@ -8,7 +8,7 @@ import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import type { DeviceAccount } from '../native/account/device-accounts';
 import { onTap } from '../native/account/form-parts';
-import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from './profile-overlays';
+import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../native/layers/profile-pages';
 
 const PAGE = 'profile-switch-account';
 

@@ -7,7 +7,7 @@ import { emitPageEvent } from '../kernel/page-events';
 import { readText, removeStored } from '../kernel/storage/storage';
 import { isCode } from '../native/account/code-button';
 import { empty, field, messageLine, onTap, typedIn } from '../native/account/form-parts';
-import { bindBackButton, closeOverlay, hideOverlay, showOverlay } from './profile-overlays';
+import { bindBackButton, closeOverlay, showOverlay } from '../native/layers/profile-pages';
 import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
 /** Names the authorisation that waits on the server for its account. */
@@ -29,8 +29,7 @@ function forget(): void {
   element('wx-bind-candidates')!.replaceChildren();
 }
 
-function close(): void {
-  hideOverlay(PAGE);
+function leave(): void {
   forget();
   // Left without an account: the one that made room for it comes back.
   if (!accountId()) void window.LmrNativeAccounts!.cancelAddDeviceAccount();
@@ -38,7 +37,7 @@ function close(): void {
 
 export function openBindFlow(): void {
   window.LumoraLoginModal?.hide();
-  showOverlay(PAGE, close);
+  showOverlay(PAGE, leave);
   forget();
   showStep('phone');
   tell('');

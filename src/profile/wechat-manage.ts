@@ -5,8 +5,8 @@ import { onAccountChange } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import { isCode } from '../native/account/code-button';
 import { empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
+import { bindBackButton, showOverlay } from '../native/layers/profile-pages';
 import { forgetAnswers, NOT_LOADED, withOwn } from './profile-data';
-import { bindBackButton, hideOverlay, showOverlay } from './profile-overlays';
 import { ask, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
 const PAGE = 'wx-bind-manage';
@@ -46,10 +46,7 @@ function showRebind(shown: boolean): void {
 }
 
 export function openManage(): void {
-  showOverlay(PAGE, () => {
-    hideOverlay(PAGE);
-    forgetRebind();
-  });
+  showOverlay(PAGE, forgetRebind);
   showRebind(false);
   void paintBinding();
 }

@@ -3,6 +3,7 @@
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
+import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
@@ -20,7 +21,6 @@ const SLIDE_MS = 300;
 
 const opening = createLatest();
 let track: WorkId = 0;
-let hiding = 0;
 
 const sheet = () => element(LAYER)!;
 const hint = (text: string) => toElement(html`<p class="modal-hint">${text}</p>`);
@@ -32,19 +32,30 @@ export function showAddSheet(trackId: WorkId, title = ''): void {
     toast('请先登录');
     return window.LmrContentApp?.openLogin();
   }
-  clearTimeout(hiding);
   track = trackId;
   element('add-playlist-hint')!.textContent = `将「${title}」加入：`;
   void offerLists();
-  sheet().hidden = false;
-  // It slides only from a place where it has been laid out.
-  sheet().getBoundingClientRect();
-  sheet().classList.add('is-open');
-  probe('native-sheet.show', { reason: 'shown', hid: 0, hasTrack, key: 'lib-add' });
-  // The phone's own player page would lie above the sheet.
-  window.LumoraNativeApp?.setNativePlayerUiSuspended(true, 'tingdan');
-  if (!window.LmrOverlayStack!.contains(LAYER)) window.LmrOverlayStack!.push(LAYER, hide, sheet());
+  window.LmrLayers!.open({
+    key: LAYER,
+    kind: 'sheet',
+    element: sheet(),
+    ofAccount: true,
+    show() {
+      // It slides only from a place where it has been laid out.
+      sheet().getBoundingClientRect();
+      sheet().classList.add('is-open');
+      probe('native-sheet.show', { reason: 'shown', hid: 0, hasTrack, key: 'lib-add' });
+    },
+    hide() {
+      opening.drop();
+      sheet().classList.remove('is-open');
+      probe('native-sheet.hide', { reason: 'hide', beforeHid: 0, afterHid: 0, stacked: 1, key: 'lib-add' });
+      return pause(SLIDE_MS);
+    },
+  });
 }
+
+const hide = () => void window.LmrLayers!.close(LAYER);
 
 /** The user's own lists, as known until the server has answered. */
 async function offerLists(): Promise<void> {
@@ -79,32 +90,8 @@ async function addTo(tingdan_id: number): Promise<void> {
   hide();
 }
 
-function hide(): void {
-  opening.drop();
-  sheet().classList.remove('is-open');
-  const stacked = window.LmrOverlayStack!.contains(LAYER);
-  if (stacked) window.LmrOverlayStack!.discard(LAYER);
-  const beforeHid = sheet().hidden ? 1 : 0;
-  probe('native-sheet.hide', {
-    reason: 'hide',
-    beforeHid,
-    afterHid: 0,
-    stacked: stacked ? 1 : 0,
-    key: 'lib-add',
-  });
-  clearTimeout(hiding);
-  hiding = window.setTimeout(() => {
-    sheet().hidden = true;
-    window.LumoraNativeApp?.setNativePlayerUiSuspended(false, 'tingdan');
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
-  }, SLIDE_MS);
-}
-
 export function bindAddSheet(): void {
-  onAccountChange(() => {
-    if (!sheet().hidden) hide();
-    element('add-playlist-list')!.replaceChildren();
-  });
+  onAccountChange(() => element('add-playlist-list')!.replaceChildren());
   element('btn-add-playlist-cancel')!.addEventListener('click', hide);
   runOnTap(element('btn-add-playlist-create')!, async () => {
     if (await createPlaylist('新建听单名称', track)) hide();

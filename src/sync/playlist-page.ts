@@ -76,7 +76,7 @@ export async function openPlaylist(id: WorkId, { from = 'home' }: { from?: Origi
   } catch (error) {
     if (!isCurrent()) return;
     report('http', 0);
-    if (!shown) window.LmrOverlayStack!.closeUntil(LAYER);
+    if (!shown) close();
     if (!sameWork(shown?.playlist, { id })) toast(sentenceOf(error, '无法打开听单'));
     return;
   } finally {
@@ -100,11 +100,11 @@ function keepCopy({ playlist, items }: Shown): void {
 function showWaiting(): void {
   clearHero();
   works().replaceChildren(waitingRow());
-  setOpen(true);
+  open();
 }
 
 function show(list: Shown): void {
-  if (!shown) setOpen(true);
+  open();
   shown = list;
   paintHero(list.playlist);
   renewChildren(works(), list.items.length ? list.items.map(workOf) : [emptyRow('听单为空')]);
@@ -118,23 +118,33 @@ function show(list: Shown): void {
   });
 }
 
-function setOpen(open: boolean): void {
-  document.documentElement.classList.toggle(OPEN_CLASS, open);
-  document.body.classList.toggle(OPEN_CLASS, open);
-  element('panel-playlist')!.hidden = !open;
-  if (open) {
-    works().parentElement!.scrollTop = 0;
-    window.LmrOverlayStack!.push(LAYER, hide);
-    window.LmrHomeShell?.onHomeTabHide?.();
-  } else if (document.body.classList.contains('lmr-tab-home')) window.LmrHomeShell?.onHomeTabShow?.();
+function mark(isOpen: boolean): void {
+  document.documentElement.classList.toggle(OPEN_CLASS, isOpen);
+  document.body.classList.toggle(OPEN_CLASS, isOpen);
 }
 
-function hide(): void {
-  opening.drop();
-  shown = null;
-  detach('playlist');
-  setOpen(false);
+function open(): void {
+  if (window.LmrLayers!.isOpen(LAYER)) return;
+  works().parentElement!.scrollTop = 0;
+  window.LmrLayers!.open({
+    key: LAYER,
+    kind: 'page',
+    element: element('panel-playlist')!,
+    show() {
+      mark(true);
+      window.LmrHomeShell?.onHomeTabHide?.();
+    },
+    hide() {
+      opening.drop();
+      shown = null;
+      detach('playlist');
+      mark(false);
+      if (document.body.classList.contains('lmr-tab-home')) window.LmrHomeShell?.onHomeTabShow?.();
+    },
+  });
 }
+
+const close = () => void window.LmrLayers!.close(LAYER);
 
 async function loadMore(list: Shown): Promise<void> {
   const offset = list.items.length;
@@ -194,14 +204,14 @@ async function remove(work: WorkTrack): Promise<void> {
 /** A list that is open shows what its last viewer may do with it, and may be their own. */
 function forgetList(): void {
   opening.drop();
-  if (shown) window.LmrOverlayStack!.closeUntil(LAYER);
+  close();
   clearHero();
   works().replaceChildren();
 }
 
 export function bindPlaylistPage(): void {
   onAccountChange(({ from }) => void (from && forgetList()));
-  element('btn-playlist-back')!.addEventListener('click', () => window.LmrOverlayStack!.closeUntil(LAYER));
+  element('btn-playlist-back')!.addEventListener('click', close);
   element('btn-playlist-play-all')!.addEventListener('click', () => playFrom(shown!.items[0]));
   bindHero(() => shown?.playlist);
 }

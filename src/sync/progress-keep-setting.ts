@@ -4,7 +4,7 @@ import { oncePageParsed } from '../kernel/once-page-parsed';
 import { declareIsland, feedIsland } from '../kernel/open-island';
 import { probe } from '../kernel/probe';
 import { writeText } from '../kernel/storage/storage';
-import { bindBackButton, closeOverlay, showOverlay } from '../profile/profile-overlays';
+import { bindBackButton, closeOverlay, showOverlay } from '../native/layers/profile-pages';
 import { claimLibrary } from './library-owner';
 import { KEEP_KEY, type KeepMode, keepMode, purge } from './play-progress';
 

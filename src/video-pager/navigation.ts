@@ -2,14 +2,12 @@
 
 import { probe } from '../kernel/probe';
 import { wholeNumber } from '../kernel/text/whole-number';
-import { takeFocus } from '../native/layers/take-focus';
 import { PAGER_KEY } from './pager-layer';
 import { currentId, type Direction, neighbourOf, type Pager } from './pager-state';
 import type { VideoFeedItem } from './video-records';
 
 export function createNavigation(pager: Pager) {
   const { state, infos, layer, share, native, playback, slide } = pager;
-  let giveFocusBack = () => {};
 
   function leaveLandscape(): void {
     if (state.land) native.setLandscape(false);
@@ -26,30 +24,26 @@ export function createNavigation(pager: Pager) {
     leaveLandscape();
     slide.releaseGhost();
     layer.root.hidden = false;
-    if (!wasOpen) giveFocusBack = takeFocus(layer.root);
     layer.setPagerChrome(false);
-    window.LmrOverlayStack!.push(PAGER_KEY, close);
+    window.LmrLayers!.open({ key: PAGER_KEY, kind: 'stage', element: layer.root, hide: leave });
     void playback.loadCurrent();
     probe('video.play', { reason: fromShare ? 'share' : 'open', key: 'open', id: currentId(state) });
   }
 
-  function close(): void {
-    if (!state.open) return;
+  const close = () => void window.LmrLayers!.close(PAGER_KEY);
+
+  function leave(): void {
     state.open = false;
     state.lastMeta = null;
     void window.LumoraAudioAccess?.flushReport();
     playback.stop();
     leaveLandscape();
     slide.releaseGhost();
-    share.hideShareSheet();
-    window.LmrFullPlayerView?.active?.hideCommentsNow();
     // Until the next opening, the same works can be liked and commented on in the player.
     infos.forgetAll();
     layer.root.hidden = true;
     layer.setPagerChrome(false);
     window.LumoraAudioAccess?.setReportWorkId(0, 'audio');
-    window.LmrOverlayStack!.detach(PAGER_KEY);
-    giveFocusBack();
   }
 
   async function slideTo(direction: Direction, incoming: VideoFeedItem): Promise<void> {

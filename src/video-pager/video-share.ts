@@ -10,11 +10,11 @@ const COMMENTS_KEY = 'player-comments';
 
 export function createShare({ state, layer, meta }: Pager) {
   const sheet = part('share-sheet');
-  const stack = window.LmrOverlayStack!;
+  const layers = window.LmrLayers!;
   let hadComments = false;
 
   const hasComments = () => layer.root.querySelector('.lmr-vp-comments.is-open') !== null;
-  const sheetKind = () => (!sheet.hidden ? 'share' : hasComments() ? 'cmt' : '');
+  const sheetKind = () => (layers.isOpen(SHARE_KEY) ? 'share' : hasComments() ? 'cmt' : '');
   const report = (reason: string, key: string) => probe('video.share', { reason, key, id: currentId(state) });
 
   function syncSheets(): void {
@@ -25,16 +25,7 @@ export function createShare({ state, layer, meta }: Pager) {
     hadComments = hasComments();
   }
 
-  function hideShareSheet(): void {
-    if (sheet.contains(document.activeElement)) part('share-btn').focus();
-    sheet.hidden = true;
-    stack.detach(SHARE_KEY);
-    syncSheets();
-  }
-
-  function closeShareSheet(): void {
-    if (!stack.closeUntil(SHARE_KEY)) hideShareSheet();
-  }
+  const closeShareSheet = () => void layers.close(SHARE_KEY);
 
   async function act(choice: string): Promise<void> {
     const app = window.LumoraNativeApp!;
@@ -48,9 +39,7 @@ export function createShare({ state, layer, meta }: Pager) {
 
   part('share-btn').addEventListener('click', () => {
     part('wechat').hidden = !isNativeApp();
-    sheet.hidden = false;
-    sheet.querySelector('button')!.focus();
-    stack.push(SHARE_KEY, hideShareSheet);
+    layers.open({ key: SHARE_KEY, kind: 'sheet', element: sheet, focus: 'button', hide: syncSheets });
     syncSheets();
     report('open', 'sh');
     probe('video.sheet', { reason: 'open', key: 'sheet-open', which: 'share' });
@@ -63,11 +52,10 @@ export function createShare({ state, layer, meta }: Pager) {
   return {
     sheetKind,
     syncSheets,
-    hideShareSheet,
     dismissSheets(): void {
       const which = sheetKind();
       if (which === 'share') closeShareSheet();
-      else if (!stack.closeUntil(COMMENTS_KEY)) window.LmrFullPlayerView?.active?.hideCommentsNow();
+      else if (!layers.close(COMMENTS_KEY)) window.LmrFullPlayerView?.active?.hideCommentsNow();
       probe('video.sheet', { reason: 'dim', key: 'sheet-dim', which });
     },
   };

@@ -128,7 +128,12 @@ function attach(app: DiscoverContext): SearchPage {
     if (isNew) {
       state.tabBeforeSearch = state.tab;
       void app.switchTab('search');
-      window.LmrOverlayStack!.push('search', leaveSearchPage);
+      window.LmrLayers!.open({
+        key: 'search',
+        kind: 'step',
+        element: neededElement('panel-search'),
+        hide: how => how === 'closed' && leaveSearchPage(),
+      });
     }
     input.value = query;
     input.focus();
@@ -136,7 +141,7 @@ function attach(app: DiscoverContext): SearchPage {
   }
 
   const onTap = (id: string, run: () => unknown) => neededElement(id).addEventListener('click', run);
-  onTap('btn-search-back', () => window.LmrOverlayStack!.closeUntil('search') || leaveSearchPage());
+  onTap('btn-search-back', () => window.LmrLayers!.close('search') || leaveSearchPage());
   onTap('btn-search-retry', () => runSearch(asked.query, asked.page));
   onTap('btn-search-random', () => {
     duration = '';

@@ -29,6 +29,7 @@ function offerUpdate(offer: UpdateOffer, apply: () => unknown): void {
     id: PROMPT,
     title: '发现新版本',
     text: `新版本大小 ${size}`,
+    kind: 'dialog',
     buttons: html`<button class="btn-ghost" type="button">稍后</button><button class="btn-primary" type="button">立即更新</button>`,
     onAgree: () => apply() !== undefined && dialog.close(),
   });

@@ -8,8 +8,6 @@ export interface CoveringScreen {
   onPaper?: true;
   /** A pull-down must not reload the page beneath it. Entries of the back stack block it anyway. */
   blocksPull?: true;
-  /** Answers Back itself, in place of the back stack. */
-  ownsBack?: true;
 }
 
 /** The uppermost first. */
@@ -29,7 +27,6 @@ const SCREENS: readonly CoveringScreen[] = [
     ],
     onPaper: true,
     blocksPull: true,
-    ownsBack: true,
   },
   { name: 'search', classes: ['lmr-search-open'], blocksPull: true },
   { name: 'library', classes: ['lmr-library-open'], blocksPull: true },
@@ -38,7 +35,7 @@ const SCREENS: readonly CoveringScreen[] = [
 ];
 
 /** The uppermost open screen that has the trait. */
-export function openScreenThat(trait: 'onPaper' | 'blocksPull' | 'ownsBack'): CoveringScreen | undefined {
+export function openScreenThat(trait: 'onPaper' | 'blocksPull'): CoveringScreen | undefined {
   const { classList } = document.body;
   return SCREENS.find(screen => screen[trait] && screen.classes.some(name => classList.contains(name)));
 }

@@ -73,19 +73,17 @@ export function bindComposerLayout(field: HTMLTextAreaElement, title: HTMLInputE
 
   function setComposerMax(on: boolean): void {
     if (on === isMax()) return;
-    const stack = window.LmrOverlayStack!;
     card.classList.toggle('is-max', on);
     document.body.classList.toggle('lmr-moment-composer-max', on);
     card.removeAttribute('style');
     if (on) {
       document.body.append(card);
-      stack.push(KEY, () => setComposerMax(false));
+      window.LmrLayers!.open({ key: KEY, kind: 'step', element: card, hide: () => setComposerMax(false) });
     } else {
       home.prepend(card);
-      if (stack.contains(KEY)) stack.discard(KEY);
+      window.LmrLayers!.close(KEY);
     }
     layoutMaxComposer();
-    window.LmrStatusBar?.syncNow();
     report(on ? 'open' : 'close', on ? { parent: 'BODY' } : {});
     settle('blur');
   }

@@ -10,7 +10,7 @@ import { messageOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { createDialogLayer } from '../../native/account/dialog-layer';
+import { createDialogLayer } from '../../native/layers/dialog-layer';
 import { deleteMoment } from '../moment-actions';
 import { showLikes } from '../moment-card';
 import {
@@ -70,13 +70,13 @@ export function createMomentDetail(): (id: string | number) => void {
     reply: bar.replyTo,
     reload: () => void load(),
   });
-  const share = createDialogLayer(neededElement('sharePanel'), 'moment-share', hideShare);
+  const share = createDialogLayer(neededElement('sharePanel'), 'moment-share', {
+    kind: 'sheet',
+    focus: '#shareOptionCopy',
+  });
+  const hideShare = () => void share.hide();
 
   onEscape(neededElement('sharePanel'), hideShare);
-
-  function hideShare(): void {
-    share.hide();
-  }
 
   function setLikes(liked: boolean, disabled: boolean): void {
     for (const button of likeButtons) {
@@ -161,11 +161,7 @@ export function createMomentDetail(): (id: string | number) => void {
     visit,
     like,
     play: () => playWork(moment!),
-    share() {
-      if (!moment) return;
-      share.show();
-      neededElement('shareOptionCopy').focus();
-    },
+    share: () => moment && share.show(),
     'hide-share': hideShare,
     async copy() {
       const link = `${buildSettings.apiBase}/moment-detail.php?id=${wantedId}`;

@@ -2,7 +2,7 @@
 import { buildSettings } from '../../kernel/build-settings';
 import { element } from '../../kernel/element';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
-import { bindBackButton, hideOverlay, showOverlay } from '../../profile/profile-overlays';
+import { bindBackButton, showOverlay } from '../layers/profile-pages';
 
 const PAGE = 'profile-legal';
 const legalBase = buildSettings.legalBase || `${buildSettings.apiBase}/legal/`;
@@ -21,10 +21,7 @@ export function openLegalPage(title: string, file: string): void {
   if (!frame) return;
   element('profile-legal-title')!.textContent = title;
   load(frame, legalBase + file);
-  showOverlay(PAGE, () => {
-    load(frame, 'about:blank');
-    hideOverlay(PAGE);
-  });
+  showOverlay(PAGE, () => load(frame, 'about:blank'));
 }
 
 export function installLegalPage(): void {

@@ -1,7 +1,7 @@
 /** Nobody signs in or registers without having agreed to the terms, once for as long as the page lives. */
 import { element } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
-import { createDialogLayer } from './dialog-layer';
+import { createDialogLayer } from '../layers/dialog-layer';
 import { openLegalPage } from './legal-page';
 import type { LoginVeil } from './login-veil';
 
@@ -32,13 +32,13 @@ export function createAgreement(box: HTMLElement, veil: LoginVeil): Agreement {
   const dialog = element('loginAgreeDialog')!;
   const row = toElement(ROW);
   const tick = row.querySelector('input')!;
-  const layer = createDialogLayer(dialog, 'login-agree', hide);
+  const layer = createDialogLayer(dialog, 'login-agree', {
+    onHide() {
+      waiting = null;
+    },
+  });
+  const hide = () => void layer.hide();
   let waiting: (() => void) | null = null;
-
-  function hide(): void {
-    waiting = null;
-    layer.hide();
-  }
 
   box.append(row);
   openLegalOnTap(row);

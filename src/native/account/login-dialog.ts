@@ -9,7 +9,7 @@ import { probe } from '../../kernel/probe';
 import { removeStored } from '../../kernel/storage/storage';
 import { GUEST_PLAYER_KEY } from '../../kernel/storage/stored-keys';
 import { userIdOf } from '../../kernel/user';
-import { createDialogLayer } from './dialog-layer';
+import { createDialogLayer } from '../layers/dialog-layer';
 import { onTap } from './form-parts';
 import { createAgreement } from './login-agreement';
 import { watchAutofill } from './login-autofill';
@@ -81,7 +81,7 @@ function reportStatusBar(dialog: HTMLElement): void {
 function createLoginModal(): LoginModal {
   const dialog = element('loginModal')!;
   const box = dialog.querySelector<HTMLElement>('.login-box')!;
-  const layer = createDialogLayer(dialog, 'login', hide);
+  const layer = createDialogLayer(dialog, 'login', { onHide });
   const veil = createLoginVeil();
   const layout = createLoginLayout(dialog, box, layer.isOpen);
   const agreement = createAgreement(box, veil);
@@ -95,7 +95,6 @@ function createLoginModal(): LoginModal {
     veil.preload();
     layer.show();
     emitPageEvent('lmr-login-modal-open');
-    window.LumoraNativeApp?.setNativePlayerUiSuspended(true, 'login');
     forms.clearMessages();
     forms.setMode(mode);
     if (window.__lmrLoginPrefill) {
@@ -110,16 +109,15 @@ function createLoginModal(): LoginModal {
   }
 
   /** Every signed-in paint of the profile calls it, also while the dialog is closed. */
-  function hide(): void {
-    if (!layer.hide()) return;
+  const hide = () => void layer.hide();
+
+  function onHide(): void {
     veil.hide();
     autofill.cancel();
     agreement.hide();
     layout.forget();
     forms.reset();
     window.LmrStatusBar?.restoreOverlay();
-    window.LumoraNativeApp?.setNativePlayerUiSuspended(false, 'login');
-    window.LumoraNativeApp?.scheduleReleaseNativePlayerSheet();
     emitPageEvent('lmr-login-modal-close');
   }
 

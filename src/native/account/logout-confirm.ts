@@ -2,7 +2,7 @@
 
 import { element } from '../../kernel/element';
 import { emitPageEvent } from '../../kernel/page-events';
-import { createDialogLayer } from './dialog-layer';
+import { createDialogLayer } from '../layers/dialog-layer';
 
 export interface LogoutConfirm {
   show(): void;
@@ -12,7 +12,7 @@ export interface LogoutConfirm {
 }
 
 export function createLogoutConfirm(): LogoutConfirm {
-  const layer = createDialogLayer(element('logoutConfirmDialog')!, 'logout-confirm', () => layer.hide());
+  const layer = createDialogLayer(element('logoutConfirmDialog')!, 'logout-confirm');
   const hide = () => void layer.hide();
 
   function confirm(onDone?: () => void): void {

@@ -143,14 +143,6 @@ test('a demand stays, whatever the user presses and whatever closes below it', a
   expect([layers.isOpen('sheet'), layers.isOpen('page')]).toEqual([true, false]);
 });
 
-test('the message pages answer Back themselves, but not for what lies over them', async () => {
-  document.body.className = 'show-message-detail';
-  open('sheet');
-  await rest();
-  history.back();
-  await expect.poll(() => layers.isOpen('sheet')).toBe(false);
-});
-
 test('the second half of a double tap does nothing on what the first has opened', async () => {
   document.body.innerHTML = '<button id="sheet" hidden style="position: fixed; inset: 0"></button>';
   document.documentElement.style.setProperty('--lmr-z-shield', '9');

@@ -3,7 +3,6 @@
  * the history, the focus, what is inert below it, the status icons and the room on the phone's own
  * player screen follow from that, whichever road it leaves by.
  */
-import { openScreenThat } from '../../kernel/history/covering-screens';
 import {
   historyKey,
   onceHistoryRests,
@@ -71,8 +70,6 @@ export interface Entry {
   leave(how: Leaving): unknown;
   layer?: Layer;
   giveFocusBack?(): void;
-  /** The message pages answer Back themselves, but not for what lies over them. */
-  isOverMessages?: boolean;
 }
 
 declare global {
@@ -82,8 +79,6 @@ declare global {
 }
 
 const UNASKED: (LayerKind | undefined)[] = ['offer', 'demand'];
-
-export const messagesOpen = () => Boolean(openScreenThat('ownsBack'));
 
 function setShown({ kind, element }: Layer, shown: boolean): void {
   if (kind === 'stage' || kind === 'step') return;
@@ -178,7 +173,6 @@ export function createLayerStack() {
       setShown(layer, true);
       layer.show?.();
       add(entry);
-      entry.isOverMessages = messagesOpen();
       look();
     });
     if (kind !== 'step') entry.giveFocusBack = takeFocus(element, before, layer.focus);

@@ -1,37 +1,20 @@
 /** While a dialog is open nothing behind it can be tapped, focused or read aloud, and Tab stays inside. */
-import { oncePageParsed } from '../../kernel/once-page-parsed';
+import type { LayerKind } from './layers';
 
 declare global {
   interface Window {
-    /** For layers that open or close otherwise than by the attributes of the dialogs. */
+    /** Called whenever a layer comes or goes. */
     syncLumoraModalLayerInert?: () => void;
   }
 }
 
-/** The topmost first. */
-const DIALOGS = [
-  'loginAgreeDialog',
-  'logoutConfirmDialog',
-  'loginModal',
-  'confirmDialogOverlay',
-  'userBehaviorOverlay',
-  'follow-list-overlay',
-];
-/** They lock the page, but the focus stays free. */
-const MENUS = ['sleep-timer-menu', 'sleep-timer-custom-picker'];
+const DIALOGS: LayerKind[] = ['dialog', 'offer', 'demand'];
 const FOCUSABLE = `a[href], button:not(:disabled), select:not(:disabled), textarea:not(:disabled),
   input:not(:disabled):not([type="hidden"]), [tabindex]:not([tabindex="-1"])`;
 
-function isShown(element: HTMLElement | null): element is HTMLElement {
-  if (!element?.classList.contains('show') || element.hidden) return false;
-  const { display, visibility } = getComputedStyle(element);
-  return display !== 'none' && visibility !== 'hidden';
-}
-
 function topDialog(): HTMLElement | undefined {
   const top = window.LmrLayers!.top();
-  if (top && ['dialog', 'offer', 'demand'].includes(top.kind)) return top.element;
-  return DIALOGS.map(id => document.getElementById(id)).find(isShown);
+  return top && DIALOGS.includes(top.kind) ? top.element : undefined;
 }
 
 function isVisible(element: HTMLElement): boolean {
@@ -42,14 +25,8 @@ function isVisible(element: HTMLElement): boolean {
 
 function syncLock(): void {
   const app = document.getElementById('app');
-  if (!app) return;
   const layer = window.LmrLayers!.top()?.element;
-  const isBelow = layer !== undefined && !app.contains(layer);
-  const menuOpen = MENUS.some(id => document.getElementById(id)?.classList.contains('is-open'));
-  app.toggleAttribute(
-    'inert',
-    isBelow || menuOpen || DIALOGS.some(id => isShown(document.getElementById(id))),
-  );
+  app?.toggleAttribute('inert', layer !== undefined && !app.contains(layer));
 }
 
 function cycleTab(event: KeyboardEvent): void {
@@ -70,12 +47,4 @@ function cycleTab(event: KeyboardEvent): void {
 export function installModalFocusTrap(): void {
   window.syncLumoraModalLayerInert = syncLock;
   document.addEventListener('keydown', cycleTab);
-  oncePageParsed(() => {
-    syncLock();
-    const watcher = new MutationObserver(syncLock);
-    for (const id of DIALOGS) {
-      const dialog = document.getElementById(id);
-      if (dialog) watcher.observe(dialog, { attributeFilter: ['class', 'hidden', 'aria-hidden'] });
-    }
-  });
 }

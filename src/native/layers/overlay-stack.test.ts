@@ -82,18 +82,6 @@ test('a layer that opens while Back is on its way takes no step too many', async
   expect(window.navigation.currentEntry).toBe(page);
 });
 
-test('open messages answer Back themselves', async () => {
-  open('a');
-  open('b');
-  document.body.className = 'show-message-detail';
-  await pop();
-  expect(closed).toEqual([]);
-  document.body.className = '';
-  stack.detach('a');
-  stack.detach('b');
-  expect(stack.isOpen()).toBe(false);
-});
-
 test('a closer that fails closes its layer all the same', async () => {
   open('a');
   const failure = new Promise<ErrorEvent>(heard => {

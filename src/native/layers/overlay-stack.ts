@@ -3,7 +3,7 @@ import { pressBack, stepBack } from '../../kernel/history/history-steps';
 import { onNative } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { readText, removeStored, writeText } from '../../kernel/storage/storage';
-import { createLayerStack, type LayerStack, messagesOpen } from './layers';
+import { createLayerStack, type LayerStack } from './layers';
 import { takeFocus } from './take-focus';
 
 /** Hides the layer, and touches neither the stack nor the history. */
@@ -90,12 +90,9 @@ export function installLayers(): void {
       .map(({ key }) => key)
       .join(','),
   });
-  const messagesAnswer = () => messagesOpen() && !stack.top()?.isOverMessages;
 
-  function onPop(event: PopStateEvent): void {
-    if (messagesAnswer() || !stack.top()) return;
-    // The message pages hear pops, too.
-    if (messagesOpen()) event.stopImmediatePropagation();
+  function onPop(): void {
+    if (!stack.top()) return;
     const exportView = document.getElementById('lmr-doc-export');
     if (exportView && !exportView.hidden) {
       // The app's own pops never get here, so none are left to ignore.
@@ -107,11 +104,7 @@ export function installLayers(): void {
   }
 
   function onBackButton(canGoBack: boolean): void {
-    // A question that comes unasked, over any screen, has no entry of its own.
-    const question = document.querySelector('[data-takes-back]:not([hidden])');
-    if (question) {
-      question.dispatchEvent(new Event('cancel'));
-    } else if (stack.top() && !messagesAnswer()) {
+    if (stack.top()) {
       probe('overlay-stack.hwback', {
         reason: 'btn',
         ...names(),
@@ -119,11 +112,7 @@ export function installLayers(): void {
         key: 'hwback',
       });
       stack.back(!canGoBack);
-    } else if (canGoBack) {
-      pressBack();
-    } else if (messagesOpen()) {
-      window.goBack?.(true);
-    }
+    } else if (canGoBack) pressBack();
   }
 
   window.LmrShellDoor?.register('shell.overlay', window.LmrOverlayStack!);

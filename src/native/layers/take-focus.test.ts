@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { concealLayer, FIRST_CONTROL, revealLayer } from './take-focus';
+
+const open = (id: string) =>
+  window.LmrLayers!.open({
+    key: id,
+    kind: 'dialog',
+    element: document.getElementById(id)!,
+    focus: 'button',
+  });
+const close = (id: string) => window.LmrLayers!.close(id, 'replaced');
 
 function twoLayers() {
   document.body.innerHTML = `
@@ -8,9 +16,9 @@ function twoLayers() {
     <div id="dialog" hidden><button id="yes"></button></div>`;
   const byId = (id: string) => document.getElementById(id)!;
   byId('opener').focus();
-  revealLayer(byId('page'), FIRST_CONTROL);
+  open('page');
   expect(document.activeElement!.id).toBe('row');
-  revealLayer(byId('dialog'), FIRST_CONTROL);
+  open('dialog');
   expect(document.activeElement!.id).toBe('yes');
   return byId;
 }
@@ -18,13 +26,13 @@ function twoLayers() {
 test('layers that close together give the focus back, also when a row between them has gone', () => {
   const byId = twoLayers();
   byId('row').remove();
-  concealLayer(byId('dialog'));
-  concealLayer(byId('page'));
+  close('dialog');
+  close('page');
   expect(document.activeElement!.id).toBe('opener');
 });
 
 test('a page that closes beneath a dialog leaves the focus in the dialog', () => {
-  const byId = twoLayers();
-  concealLayer(byId('page'));
+  twoLayers();
+  close('page');
   expect(document.activeElement!.id).toBe('yes');
 });

@@ -1,10 +1,5 @@
 /** The one way in which a sheet, dialog or covering page takes the focus and gives it back. */
 
-/** Kept on the element: one script list may close what another has opened. */
-type Layer = HTMLElement & { _lmrGiveFocusBack?: () => void };
-
-export const FIRST_CONTROL = 'button:enabled, input:enabled';
-
 /**
  * Moves the focus into a layer that has opened: to what `first` selects, or to the layer. The answer
  * gives it back to `before`, unless it has gone elsewhere.
@@ -19,19 +14,6 @@ export function takeFocus(layer: HTMLElement, before = document.activeElement, f
     // A hidden element keeps the focus until the next frame.
     if (now === document.body || layer.contains(now) || now?.closest('[hidden]')) focusOpener(before);
   };
-}
-
-/** For a layer that comes and goes by `hidden`. The focus goes to what `first` selects, or to the layer. */
-export function revealLayer(layer: Layer, first?: string): void {
-  if (!layer.hidden) return;
-  layer.hidden = false;
-  layer._lmrGiveFocusBack = takeFocus(layer, document.activeElement, first);
-}
-
-export function concealLayer(layer: Layer): void {
-  layer.hidden = true;
-  layer._lmrGiveFocusBack?.();
-  layer._lmrGiveFocusBack = undefined;
 }
 
 /** Focuses what has opened a layer, or the row that an island has drawn in its place meanwhile. */

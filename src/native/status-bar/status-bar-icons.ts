@@ -41,8 +41,11 @@ export function topLayer(): HTMLElement | null {
   const sheet = PLAYER_LAYERS.map(id => document.getElementById(id)).find(isOpen);
   if (sheet) return sheet;
   const height = (node: Element) => wholeNumber(getComputedStyle(node).zIndex);
+  const panel = bodyHas('lmr-full-player-open') ? player() : null;
+  const isUnderPlayer = (node: Element) => panel && !panel.contains(node) && height(node) < height(panel);
   return [...document.getElementsByClassName(LAYER_MARK)]
     .filter(isOpen)
+    .filter(node => !isUnderPlayer(node))
     .reduce<HTMLElement | null>((top, node) => (top && height(top) > height(node) ? top : node), null);
 }
 

@@ -95,6 +95,13 @@ test.each([
     layer('background: #fff', 'id="own" data-lmr-bar="light"'),
     { light: true, why: 'layer:own' },
   ],
+  [
+    'a dark player over a light page',
+    'lmr-full-player-open lmr-mode-color',
+    '--lmr-mode-accent: #234',
+    `${layer('z-index: 1; background: #fff')}<div id="panel-player" style="position: fixed; z-index: 2">Lumora</div>`,
+    { light: true, why: 'player-color' },
+  ],
   ['a closed layer', '', '', layer('background: #123', 'hidden') + topBar, { light: true, why: 'topbar' }],
 ])('icons over %s', (_, classes, style, content, decision) => {
   document.body.className = classes;

@@ -10,7 +10,7 @@ import { retryLine } from '../../kernel/retry-line';
 import { textOf } from '../../kernel/text/ragged';
 import { onAction, onEscape, paintNote } from '../../moments/moment-parts';
 import { readPage } from '../../moments/moments-api';
-import { createDialogLayer } from '../../native/account/dialog-layer';
+import { createDialogLayer } from '../../native/layers/dialog-layer';
 
 const HOME_LINK = /personal-home\.php|zanfer\.php\?page=personal-home/;
 
@@ -19,7 +19,7 @@ export function createBehaviourLog(userId: () => number) {
   const button = neededElement('userBehaviorLogBtn');
   const tabs = neededElement('ubDateTabs');
   const body = neededElement('ubBody');
-  const layer = createDialogLayer(sheet, 'user-behavior', close);
+  const layer = createDialogLayer(sheet, 'user-behavior', { focus: '#ubClose', onHide: forget });
   const latest = createLatest();
 
   const ask = (file: string, date?: string) => readPage(file, { user_id: userId(), date }, 0, 'phome').fresh;
@@ -78,16 +78,16 @@ export function createBehaviourLog(userId: () => number) {
     else paintNote(body, '最近无访问记录');
   }
 
-  function close(): void {
+  function forget(): void {
     latest.drop();
     tabs.replaceChildren();
     paintNote(body, '请选择日期');
-    layer.hide();
   }
+
+  const close = () => void layer.hide();
 
   button.addEventListener('click', () => {
     layer.show();
-    neededElement('ubClose').focus();
     void loadDays();
   });
   onAction(sheet, { close, day: showDay });

@@ -11,7 +11,7 @@ import { toast } from '../../kernel/toast';
 import { avatar, onAction, onEscape, paintNote, visit } from '../../moments/moment-parts';
 import { isViewer } from '../../moments/moment-rules';
 import { postFields, type Raw, Refused, read, reasonOf, rowsOf, toEntry } from '../../moments/moments-api';
-import { createDialogLayer } from '../../native/account/dialog-layer';
+import { createDialogLayer } from '../../native/layers/dialog-layer';
 import type { TargetUser } from './home-hero';
 
 const LISTS = {
@@ -23,15 +23,18 @@ type Kind = keyof typeof LISTS;
 function createFollowList(target: () => TargetUser) {
   const sheet = neededElement('follow-list-overlay');
   const body = neededElement('follow-list-body');
-  const layer = createDialogLayer(sheet, 'follow-list', close);
+  const layer = createDialogLayer(sheet, 'follow-list', {
+    kind: 'page',
+    focus: '#follow-list-close',
+    onHide() {
+      latest.drop();
+      body.replaceChildren();
+    },
+  });
   const latest = createLatest();
   let kind: Kind = 'followers';
 
-  function close(): void {
-    latest.drop();
-    body.replaceChildren();
-    layer.hide();
-  }
+  const close = () => void layer.hide();
 
   async function load(): Promise<void> {
     const current = latest.begin();
@@ -57,7 +60,6 @@ function createFollowList(target: () => TargetUser) {
       kind = name as Kind;
       neededElement('follow-list-title').textContent = title;
       layer.show();
-      neededElement('follow-list-close').focus();
       void load();
     });
   }

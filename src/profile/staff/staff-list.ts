@@ -7,8 +7,8 @@ import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
 import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
+import { bindOverlay, closeOverlay } from '../../native/layers/profile-pages';
 import { apiGet } from '../profile-data';
-import { bindOverlay, closeOverlay, isOverlayOpen } from '../profile-overlays';
 
 /** A record of the server's, of which nothing is taken on trust. */
 export type Row = Record<string, unknown>;
@@ -124,7 +124,7 @@ export function onRowButton(list: HTMLElement, run: (id: number, button: HTMLEle
 export function bindStaffPage(openerId: string, page: string, onOpen?: () => unknown): void {
   bindOverlay(openerId, page, onOpen);
   onAccountChange(() => {
-    if (isOverlayOpen(page)) closeOverlay(page);
+    closeOverlay(page);
   });
 }
 

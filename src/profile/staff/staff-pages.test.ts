@@ -9,8 +9,8 @@ import { installServerSession } from '../../native/account/server-session';
 import { installUserBootstrap } from '../../native/account/user-bootstrap';
 import { installLayers } from '../../native/layers/overlay-stack';
 import { installNativeConfig } from '../../native/native-config';
+import { hideClosedPages } from '../closed-pages';
 import { initPlaybackSettings } from '../playback-settings';
-import { sealClosedOverlays } from '../profile-modals';
 import { initUserRankOverlay } from '../statistics/rank-overlay';
 import { formatActiveAt } from './app-users';
 import { syncAdminVisibility } from './staff-entries';
@@ -271,7 +271,7 @@ test('island switches show what is stored, and say when nothing can be', () => {
 test('the start hides what was left showing, but not what the user has opened', () => {
   $('#profile-invitees-overlay').hidden = false;
   tap('#btn-settings-admin');
-  sealClosedOverlays();
+  hideClosedPages();
   const open = [...document.querySelectorAll('.profile-overlay:not([hidden])')];
   expect(open.map(({ id }) => id)).toEqual(['profile-admin-overlay']);
 });

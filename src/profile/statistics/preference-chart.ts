@@ -10,7 +10,7 @@ import { createLatest } from '../../kernel/request/latest';
 import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { onTap } from '../../native/account/form-parts';
-import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../profile-overlays';
+import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../../native/layers/profile-pages';
 import { type Row, rowsIn } from '../staff/staff-list';
 
 const PAGE = 'profile-likes';
@@ -104,6 +104,6 @@ export function bindPreferenceChart(): void {
     latest.drop();
     if (!document.getElementById('lmr-likes-list')) return;
     paintChart([]);
-    if (isOverlayOpen(PAGE)) closeOverlay(PAGE);
+    closeOverlay(PAGE);
   });
 }

@@ -9,11 +9,12 @@ import { durationText } from '../../kernel/text/duration-text';
 import { textOf } from '../../kernel/text/ragged';
 import { userIdOf } from '../../kernel/user';
 import { button, onTap, write } from '../../native/account/form-parts';
-import { hideModal, showModal } from '../profile-modals';
+import { closeOverlay, showPage } from '../../native/layers/profile-pages';
 import { createStaffList, onRowButton, type Row, rowsIn } from '../staff/staff-list';
 import { currentRange } from './listening-card';
 import { KINDS, type Kind, labelOf } from './ranges';
 
+const PAGE = 'profile-modal:userRankOverlay';
 const MOST_ROWS = 100;
 const LOADING = html`<div class="ub-loading lmr-empty"><span class="ub-spinner"></span>正在加载...</div>`;
 
@@ -67,16 +68,16 @@ export function initUserRankOverlay(): void {
     type = kind;
     range = currentRange();
     write('userRankOverlayTitle', `${labelOf(range, kind)}排行榜`);
-    showModal(overlay);
+    showPage(PAGE, overlay!);
     void list.load();
   }
 
   for (const kind of KINDS) button(`${kind}RankBadge`).addEventListener('click', () => open(kind));
-  onTap('userRankOverlayClose', () => hideModal(overlay));
+  onTap('userRankOverlayClose', () => closeOverlay(PAGE));
   onRowButton(body, id => window.switchToPersonalHomePage?.(id));
   syncRankBadges();
   onAccountChange(() => {
     syncRankBadges();
-    if (!overlay.hidden) hideModal(overlay);
+    closeOverlay(PAGE);
   });
 }

@@ -2,7 +2,6 @@
 import { neededElement } from '../../kernel/element';
 import { onAccountChange } from '../../kernel/page-events';
 import { toast } from '../../kernel/toast';
-import { asDialog } from '../dialog';
 import { reportPromotion } from './release-report';
 
 declare global {
@@ -25,27 +24,25 @@ function reload(): void {
 }
 
 export function installReleaseDialog(): void {
-  const dialog = asDialog(part('modal'), cancel);
+  const dialog = part('modal');
   let busy = false;
 
   function setMsg(text: string): void {
     part('msg').textContent = text;
     part('msg').hidden = !text;
     // Back closes the dialog while the server works on.
-    if (text && dialog.layer.hidden) toast(text);
+    if (text && !isOpen()) toast(text);
   }
 
   function setBusy(on: boolean): void {
     busy = on;
     for (const name of ['ok', 'cancel']) part<HTMLButtonElement>(name).disabled = on;
     part('ok').parentElement!.hidden = on;
-    dialog.layer.focus();
+    dialog.focus();
   }
 
-  function close(): void {
-    dialog.close();
-    if (window.LmrOverlayStack!.contains(STACK_KEY)) window.LmrOverlayStack!.discard(STACK_KEY);
-  }
+  const isOpen = () => window.LmrLayers!.isOpen(STACK_KEY);
+  const close = () => void window.LmrLayers!.close(STACK_KEY);
 
   function cancel(): void {
     if (busy) return;
@@ -54,11 +51,10 @@ export function installReleaseDialog(): void {
   }
 
   function open(): void {
-    if (busy || !dialog.layer.hidden) return;
+    if (busy || isOpen()) return;
     setMsg('');
     window.LmrReleasePromoteBar?.reset();
-    dialog.open();
-    window.LmrOverlayStack!.push(STACK_KEY, dialog.close);
+    window.LmrLayers!.open({ key: STACK_KEY, kind: 'dialog', element: dialog });
     reportPromotion('hold', { via: 'overlay', n: 1 });
   }
 
@@ -68,6 +64,7 @@ export function installReleaseDialog(): void {
     reportPromotion('bar', { message: NO_BAR });
   }
 
+  dialog.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel());
   part('cancel').addEventListener('click', cancel);
   part('ok').addEventListener('click', confirm);
   onAccountChange(close);

@@ -7,7 +7,7 @@ import { flag, probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request/request';
 import { readText, writeText } from '../../kernel/storage/storage';
 import { toast } from '../../kernel/toast';
-import { bindOverlay } from '../../profile/profile-overlays';
+import { bindOverlay } from '../../native/layers/profile-pages';
 import { storedRevision } from '../records';
 import { anyVersionLine, bootRevision, liveRevision, serverRevision } from '../revision';
 

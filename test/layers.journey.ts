@@ -113,9 +113,7 @@ async function visit(page: Page, { steps, shows, layer }: Way, onScreen: boolean
   return wrong;
 }
 
-const names = Object.keys(WAYS).filter(
-  n => !process.env['ONLY'] || process.env['ONLY'].split(',').includes(n),
-);
+const names = Object.keys(WAYS);
 const walks = Object.keys(PHONES).flatMap(phone =>
   Array.from({ length: Math.ceil(names.length / AT_ONCE) }, (_, round) => ({
     phone,
@@ -130,8 +128,8 @@ test.each(walks)(
     page.setDefaultTimeout(8000);
     const wrong: Record<string, string[]> = {};
     for (const name of screens) {
-      const found = await visit(page, WAYS[name]!, Boolean(PHONES[phone]!.screen)).catch(e => [
-        String(e).slice(0, 300),
+      const found = await visit(page, WAYS[name]!, Boolean(PHONES[phone]!.screen)).catch(error => [
+        String(error),
       ]);
       if (found.length) wrong[name] = found;
       await backToStart(page);

@@ -213,14 +213,21 @@ function bind(): void {
   bindLongPress();
 }
 
+/** The row may have been drawn anew while its thread was open. */
+function focusLast(): void {
+  const id = lastFocused?.dataset['conversationId'];
+  const row = id && host().querySelector<HTMLElement>(`[data-conversation-id="${CSS.escape(id)}"]`);
+  const place = row || (lastFocused?.isConnected ? lastFocused : neededElement('message-list-container'));
+  place.focus({ preventScroll: true });
+}
+
 function init(): void {
   if (!checkUserLogin()) return;
   if (!wasOpened) bind();
   wasOpened = true;
   renderMessageList();
   host().scrollTop = 0;
-  const place = lastFocused?.isConnected ? lastFocused : neededElement('message-list-container');
-  place.focus({ preventScroll: true });
+  focusLast();
   connect();
   void loadMessageList();
   void loadNotificationCounts();

@@ -99,6 +99,8 @@ export const chromeKind = (id: string) => modeRegistry()?.nativeChromeKind?.(id)
 
 /** What the native player screen wants while it is in front. */
 export function overlayLightIcons(): boolean {
+  // Random listening has a dark screen of its own, whatever look is chosen.
+  if (bodyHas('lmr-mode-random')) return true;
   const mode = chromeMode();
   const id = liveMode() || (mode === 'immersive' ? 'cloud' : mode);
   const registry = modeRegistry();

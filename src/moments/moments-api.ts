@@ -183,35 +183,6 @@ export function postParts(
 export const act = (action: string, parts: Parameters<typeof postParts>[1]) =>
   postParts(`moments.php?action=${action}`, parts);
 
-/** Sends that got no answer, with the same texts that were there before them. */
-const doubts = new Map<string, Set<number>>();
-
-/**
- * The server may have what got no answer, and a second try would publish it twice. So the viewer's own same
- * text, when it is new in the list, counts as sent.
- */
-export async function sendOnce<T extends Entry>(
-  place: string,
-  text: string,
-  list: () => Promise<T[]>,
-  post: () => Promise<unknown>,
-): Promise<void> {
-  const same = async () => (await list()).filter(one => isViewer(one.userId) && one.content === text);
-  const key = `${accountId()} ${place} ${text}`;
-  const before = await same();
-  const known = doubts.get(key) ?? new Set(before.map(({ id }) => id));
-  const hasArrived = (found: T[]) => found.some(({ id }) => !known.has(id));
-  try {
-    if (hasArrived(before)) return;
-    await post();
-  } catch (error) {
-    if (error instanceof Refused || hasArrived(await same().catch(() => []))) return;
-    doubts.set(key, known);
-    throw error;
-  }
-  doubts.delete(key);
-}
-
 export const toggleLike = (moment_id: number) => act('like', { moment_id }).then(toLikes);
 
 export async function readComments(moment_id: number): Promise<MomentComment[]> {

@@ -166,7 +166,7 @@ test('a post and a comment whose answers are lost stand there once', async () =>
   // The network stays away for a while: the second try looks first.
   await mine.first().locator('.moment-content button').tap();
   await page.locator('.moment-detail').waitFor();
-  const answers = () => server.state.moments.comments.filter(({ content }) => content === '好').length;
+  const sends = () => server.log.filter(({ query }) => query['action'] === 'comment').length;
   await page.locator('#bottomInputCompact').tap();
   await page.locator('#bottomInputExpanded').fill('好');
   await page.route(/action=comment/, async route => {
@@ -176,10 +176,10 @@ test('a post and a comment whose answers are lost stand there once', async () =>
   });
   await page.locator('#bottomSendBtn').tap();
   await sees(page, '评论失败');
-  expect(answers()).toBe(1);
+  expect(sends()).toBe(1);
   await page.locator('#bottomSendBtn').tap();
   await page.locator('#commentsList').getByText('好').waitFor();
-  expect(answers()).toBe(1);
+  expect(sends()).toBe(1);
 });
 
 test('each moment has its own draft and its own send, and replies count as comments', async () => {
@@ -216,4 +216,23 @@ test('each moment has its own draft and its own send, and replies count as comme
   await leave();
   await open(1);
   expect(await field.inputValue()).toBe('第二条的草稿');
+});
+
+test('a moment that is gone says so, and the link of another opens for everybody', async () => {
+  const { page, server } = await openFeed();
+  await page.evaluate(() => window.switchToMomentDetailPage!(987654));
+  await sees(page, '动态不存在或已被删除');
+  expect(await page.locator('#momentContentArea button').count()).toBe(0);
+  await page.goBack();
+  await cards(page).first().locator('.moment-content button').click();
+  const author = await page.locator('.moment-detail .moment-username').innerText();
+  await page.evaluate(() => {
+    window.LumoraNativeApp!.copyText = async text => Boolean((document.title = text));
+  });
+  await page.locator('#bottomShareBtnCompact').tap();
+  await page.locator('#shareOptionCopy').tap();
+  await sees(page, '链接已复制');
+  const link = await page.title();
+  expect(link).toMatch(new RegExp(`^${server.url}/moment-detail\\.php\\?id=\\d+$`));
+  expect(await (await fetch(link)).text()).toContain(author);
 });

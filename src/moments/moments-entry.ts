@@ -1,8 +1,8 @@
 /** The ways into the moments and the personal homes, which are there before their script is. */
 import { isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
-import { html, paint } from '../kernel/html';
 import { loadScript } from '../kernel/load-script';
+import { retryLine } from '../kernel/retry-line';
 import type { SocialPages } from '../personal-home/social-pages';
 
 declare global {
@@ -15,13 +15,14 @@ declare global {
   }
 }
 
-/** When the script doesn't come, the element says so; the next opening asks again. */
+/** When the script doesn't come, the element says so and offers to ask again. */
 async function withPages(noteIn: string, failed: string, run: (pages: SocialPages) => void): Promise<void> {
   try {
     if (!window.__lmrSocialPages)
       await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}social-pages.js`);
   } catch {
-    return paint(neededElement(noteIn), html`<div class="lmr-empty">${failed}</div>`);
+    const retry = () => withPages(noteIn, failed, run);
+    return neededElement(noteIn).replaceChildren(retryLine(failed, retry));
   }
   run(window.__lmrSocialPages!);
 }

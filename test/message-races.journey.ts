@@ -182,7 +182,7 @@ test('what a lost network leaves in doubt is settled when it is back', async () 
 });
 
 test('the conversations know when the peer has read', async () => {
-  const { page, server } = await openApp({ user: 'demo' });
+  const { page, server, picture } = await openApp({ user: 'demo' });
   await openThread(page, 2);
   await write(page, '看到了吗');
   await thread(page).getByText('未读').waitFor();
@@ -191,6 +191,7 @@ test('the conversations know when the peer has read', async () => {
   await row.getByText('对方未读').waitFor();
   const ground = () => row.evaluate(item => getComputedStyle(item).backgroundColor);
   const tinted = await ground();
+  await picture('unread by the peer');
   await fetch(`${server.url}/lumora/api/mark-messages-read.php`, {
     method: 'POST',
     headers: { 'x-lumora-session': server.signIn('demo2'), 'content-type': 'application/json' },
@@ -202,6 +203,33 @@ test('the conversations know when the peer has read', async () => {
   await page.evaluate(() => window.switchToMessageListPage!());
   await expect.poll(() => row.getByText('对方未读').count(), PATIENT).toBe(0);
   expect(await ground()).not.toBe(tinted);
+});
+
+test('many long threads leave room for the rest of the app, and are not fetched in vain', async () => {
+  const { page, server } = await openApp({ user: 'demo' });
+  const peers = Array.from({ length: 30 }, (_, at) => at + 100);
+  const at = (peer: number) => `2026-01-02 03:${peer - 90}:00`;
+  server.on.post('api/get-conversations.php', () => ({
+    conversations: peers.map(id => ({ conversation_id: id, user_id: id, updated_at: at(id) })),
+  }));
+  const fetched: number[] = [];
+  server.on.post('api/get-messages.php', ({ body }) => {
+    const sender_id = body.number('target_id');
+    fetched.push(sender_id);
+    const message = { sender_id, receiver_id: 1, content: '字'.repeat(400), created_at: at(sender_id) };
+    return { success: true, messages: Array.from({ length: 500 }, (_, n) => ({ ...message, id: n + 1 })) };
+  });
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.locator('#message-bubble').tap();
+  await expect.poll(() => fetched.length, PATIENT).toBeGreaterThan(3);
+  await page.waitForTimeout(4000);
+  const first = [...fetched];
+  expect(first.length).toBeLessThan(7);
+  expect(first.slice(0, 3)).toEqual([129, 128, 127]);
+  await page.evaluate(() => window.MessageListModule!.loadMessageList({ full: true }));
+  await page.waitForTimeout(1000);
+  expect(fetched).toEqual(first);
+  expect(await page.evaluate(() => localStorage.getItem('messageCache_v1_1')!.length)).toBeLessThan(1.1e6);
 });
 
 test('the report of a faulty work goes once, to the peer that the link names', async () => {

@@ -70,3 +70,22 @@ test('a page that loads the one script is black at once, and hears what became o
   await page.reload({ waitUntil: 'commit' });
   await page.waitForSelector('body[data-background-mode="divine"]');
 });
+
+test('what is read in one tab is read in the other', async () => {
+  const { page, server } = await openApp({ user: 'demo' });
+  const other = await page.context().newPage();
+  await other.goto(`${server.url}/lumora/`);
+  const dot = page.locator('#commentBadge.show');
+  await page.tap('#message-bubble');
+  await dot.waitFor();
+  await other.tap('#message-bubble');
+  await other.tap('#commentNotificationEntry');
+  await dot.waitFor({ state: 'hidden' });
+
+  const told = (key: string) => page.evaluate(name => localStorage.getItem(name), key);
+  expect(await told('notificationUpdated')).toMatch(/^comment_\d{13}$/);
+  await other.evaluate(() => history.back());
+  await other.locator('.message-item:has(.self-unread-badge)').first().tap();
+  await expect.poll(() => told('messageReadUpdated'), PATIENT).toMatch(/^\d{13}$/);
+  await expect.poll(() => told('messageBadgeUpdated'), PATIENT).toMatch(/^\d{13}$/);
+});

@@ -1,8 +1,8 @@
 /** The ways into the moments and the personal homes, which are there before their script is. */
 import { accountId, isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
-import { html, paint } from '../kernel/html';
 import { loadScript } from '../kernel/load-script';
+import { retryLine } from '../kernel/retry-line';
 import { userIdOf } from '../kernel/user';
 import { PERSONAL_HOME } from '../personal-home/social-layers';
 import type { SocialPages } from '../personal-home/social-pages';
@@ -18,13 +18,14 @@ declare global {
   }
 }
 
-/** When the script doesn't come, the element says so; the next opening asks again. */
+/** When the script doesn't come, the element says so and offers to ask again. */
 async function withPages(noteIn: string, failed: string, run: (pages: SocialPages) => void): Promise<void> {
   try {
     if (!window.__lmrSocialPages)
       await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}social-pages.js`);
   } catch {
-    return paint(neededElement(noteIn), html`<div class="lmr-empty">${failed}</div>`);
+    const retry = () => withPages(noteIn, failed, run);
+    return neededElement(noteIn).replaceChildren(retryLine(failed, retry));
   }
   run(window.__lmrSocialPages!);
 }

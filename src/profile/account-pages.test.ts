@@ -264,6 +264,23 @@ test('the proof for a change of WeChat goes with the page that it was typed into
   expect(bodies.map(body => body.includes('123456'))).toEqual([true, false]);
 });
 
+test('who gives up the first binding leaves neither ticket nor session, and is not signed in later', async () => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const sent = fakeServer({ 'wx-bind.php': () => late, 'api/': OK });
+  await window.LmrWxBind!.onNativeResult({ needBind: true, ticket: 't', session: 's' });
+  expect(window.LmrNativeSession!.readNativeSession()).toBe('s');
+  $('wxBindPhone').value = '13800000001';
+  $('wxBindSmsCode').value = '123456';
+  $('wxBindSubmit').click();
+  window.LmrOverlayStack!.closeTop();
+  await vi.waitFor(() => expect(window.LmrNativeSession!.readNativeSession()).toBe(''));
+  expect(localStorage['lmr_wx_bind_ticket']).toBeUndefined();
+  answer(Response.json({ ...OK, native_session: 's', data: { user_id: 1 } }));
+  await vi.waitFor(() => expect(asked(sent, 'logout.php')).toHaveLength(1));
+  expect(window.LmrNativeAuth!.currentUser().logged_in).toBe(false);
+});
+
 test('a first binding bears a list that is null, and through an account leaves no ticket', async () => {
   fakeServer({
     'wx-bind.php': { need_candidates: true },

@@ -196,6 +196,34 @@ test('who may write is shown as the server has it, and stays when saving fails',
   expect($('dm-allow-state').textContent).toBe('所有人');
 });
 
+test('a reading from before a change, and the late answer of an older one, say nothing of it', async () => {
+  setUser(1);
+  const held: (() => void)[] = [];
+  let saved = BOUND.dm_allow;
+  /** The server acts at once; what it answers is late. */
+  const late = <T>(answer: T) => new Promise<T>(done => held.push(() => done(answer)));
+  fakeServer({
+    'get-profile.php': () => late({ data: { ...BOUND, dm_allow: saved } }),
+    'update-privacy.php': ({ body }) => {
+      saved = (body as typeof BOUND).dm_allow;
+      return saved === 'all' ? late(OK) : OK;
+    },
+  });
+  $('btn-settings-privacy').click();
+  $('btn-dm-allow').click();
+  $('btn-dm-allow-all').click();
+  $('btn-dm-allow-system').click();
+  await vi.waitFor(() => expect(shown('profile-dm-allow')).toBe(false));
+  const states = new Set<string>();
+  for (let rests = 0; rests < 5; rests++) {
+    for (const answer of held.splice(0)) answer();
+    await new Promise(done => setTimeout(done, 20));
+    states.add($('dm-allow-state').textContent!);
+  }
+  expect([...states]).toEqual(['仅系统消息']);
+  setUser(0);
+});
+
 test.each([
   ['读书人123', false],
   ['读书人', true],

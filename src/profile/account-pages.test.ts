@@ -271,6 +271,12 @@ test('without an answer the pages show what they knew, or say so, and never "not
   expect(['dm-check-all', 'dm-check-system', 'wxBindManageBind'].filter(id => !$(id).hidden)).toEqual([]);
 });
 
+test('a WeChat id that cannot be copied is named', async () => {
+  window.LumoraNativeApp = { ...window.LumoraNativeApp, copyText: async () => false } as never;
+  $('btn-contact-wechat').click();
+  await vi.waitFor(() => expect(toasts).toEqual([`请手动复制微信号 ${$('contact-wechat').textContent}`]));
+});
+
 test('a closed page keeps no password', async () => {
   await open('change-password-link', BOUND);
   $('old-password').value = 'secret';

@@ -134,6 +134,13 @@ test('an offer waits for the player and for text that is not sent, and Back decl
   expect(layers.isOpen('sheet')).toBe(false);
 });
 
+test("an offer doesn't wait for the words of a search, which stay in their field", () => {
+  $('field').outerHTML = '<input enterkeyhint="search" value="">';
+  document.querySelector('input')!.value = '失眠';
+  open('sheet', 'offer');
+  expect(layers.isOpen('sheet')).toBe(true);
+});
+
 test('a demand stays, whatever the user presses and whatever closes below it', async () => {
   open('page', 'page');
   open('sheet', 'demand');

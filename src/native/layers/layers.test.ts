@@ -156,6 +156,9 @@ test('the second half of a double tap does nothing on what the first has opened'
   open('sheet');
   const isTappable = () => document.elementFromPoint(50, 50) === $('sheet');
   expect(isTappable()).toBe(false);
+  // Else a field that has just got the focus would lose it, and the keyboard with it.
+  const press = new MouseEvent('mousedown', { bubbles: true, cancelable: true });
+  expect(document.elementFromPoint(50, 50)!.dispatchEvent(press)).toBe(false);
   await new Promise(done => setTimeout(done, 300));
   expect(isTappable()).toBe(false);
   await expect.poll(isTappable).toBe(true);

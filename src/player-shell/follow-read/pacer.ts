@@ -28,6 +28,8 @@ export interface Pacer {
   /** Back to before the first sentence. */
   resetPass(): void;
   releasePass(): void;
+  /** Of the sentences of this run, in ms. */
+  lengths(): number[];
   /** The answer is the second at which the words stay while the reader speaks. */
   onTime(seconds: number): number | undefined;
   onEnded(): void;
@@ -80,6 +82,16 @@ export function createPacer(options: PacerOptions): Pacer {
   let cues: LyricCue[] = [];
   let turnEnd = 0;
   let countdown = 0;
+  let isResting = false;
+  let isPlaying = core.getState().playing;
+  /** Somebody else wants silence: a sleep timer, or another sound. */
+  let isHushed = false;
+
+  core.on('playstate', playing => {
+    // Who pauses a player that is silent already is told all the same.
+    if (isPausing && !isResting && !playing && !isPlaying) isHushed = true;
+    isPlaying = playing;
+  });
 
   function report(reason: string, facts: object = {}): void {
     const { at: cue, owed, next, isClosing, endOwed } = pass;
@@ -115,7 +127,9 @@ export function createPacer(options: PacerOptions): Pacer {
 
   function rest(cue: number): void {
     core.seek(holdTime(cues, cue));
+    isResting = true;
     void core.pause();
+    isResting = false;
   }
 
   function endTurnIn(durationMs: number, reason: string, then: () => void): void {
@@ -131,6 +145,7 @@ export function createPacer(options: PacerOptions): Pacer {
     const dur = cueLength(cues[cue]!);
     const { start: cs, end: ce } = cues[cue]!;
     isPausing = true;
+    isHushed = false;
     pass.at = cue;
     onPauseBegin(cue, dur);
     report('rec-start', { cueI: cue, dur, cs, ce, hold: holdTime(cues, cue) });
@@ -140,6 +155,7 @@ export function createPacer(options: PacerOptions): Pacer {
 
   /** To the next turn, or else to the next sentence. */
   function goOn(): void {
+    if (isHushed) return report('hushed');
     const { at, owed, next } = pass;
     // What was passed over while the reader spoke has its turn, too.
     if (!owed.length && next !== null && at >= 0) owe(at + 1, next - 1);
@@ -183,6 +199,7 @@ export function createPacer(options: PacerOptions): Pacer {
     isClosing: () => pass.isClosing || pass.endOwed,
     resetPass,
     leave,
+    lengths: () => cues.map(cue => Math.round(cueLength(cue))),
     releasePass() {
       isHeld = false;
     },
@@ -238,6 +255,8 @@ export function createPacer(options: PacerOptions): Pacer {
         return onPassEnd();
       }
       pass.endOwed = true;
+      // An end tells of the silence twice.
+      isHushed = false;
       if (isPausing) return report('ended-wait');
       if (pass.at >= 0) owe(pass.at, cues.length - 2);
       report('ended', { lastI: cues.length - 1 });

@@ -6,7 +6,7 @@ import { flag, probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import { within } from '../../kernel/request/within';
 import { wholeNumber } from '../../kernel/text/whole-number';
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { MyReadRow } from '../../sync/user-lists';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet } from '../sheets/page-sheet';
@@ -94,6 +94,7 @@ export function createTakeSaver(
 ): TakeSaver {
   const { core, els, onToast } = state;
   const note = els.followSaveSheet.querySelector('.full-follow-praise')!;
+  const asked = els.followSaveSheet.querySelector('.full-follow-ask')!;
   let waiting: Waiting | null = null;
   let isSaving = false;
 
@@ -106,7 +107,10 @@ export function createTakeSaver(
 
   async function openQuestion(take: Waiting): Promise<void> {
     await showPage();
-    if (waiting === take) question.open();
+    if (waiting !== take) return;
+    const isShown = sameWork(core.getState().track, take.track);
+    asked.textContent = `是否保存${isShown ? '这首' : `《${take.track.title}》`}的录音？`;
+    question.open();
   }
 
   function decide(): void {

@@ -139,6 +139,30 @@ test('whoever reads aloud is asked about the recording by whatever road they lea
   await answer(page, '丢弃');
 });
 
+test('who wants silence while it is the reader’s turn is not overruled', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?id=101' });
+  await page.locator('#panel-player.is-expanded').waitFor();
+  const isPlaying = () => page.evaluate(() => window.__lmrMiniCore!.getState().playing);
+  const turn = page.getByText('跟读中', { exact: true }).first();
+  await study(page, '跟读');
+  await page.getByText('不录音').tap();
+  await page.getByText('请点击播放，开始跟读').first().waitFor();
+  await tapControl(page, 'full-btn-play');
+  await turn.waitFor();
+  // As the sleep timer does.
+  await page.evaluate(() => window.__lmrMiniCore!.pause());
+  await page.getByText('请点击播放，开始跟读').first().waitFor();
+  await page.waitForTimeout(500);
+  expect(await isPlaying()).toBe(false);
+
+  await tapControl(page, 'full-btn-play');
+  await turn.waitFor();
+  await page.goBack();
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  await page.waitForTimeout(6000);
+  expect(await isPlaying()).toBe(false);
+});
+
 const switchTo = (page: Page, id: number, session: string) =>
   page.evaluate(
     async account => {

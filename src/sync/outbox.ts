@@ -37,7 +37,7 @@ export async function readOutbox(): Promise<OutboxOp[]> {
   const held = await store()
     .getOutbox()
     .catch(() => []);
-  const ops = new Map([...held, ...storedOutbox()].map(op => [op.client_op_id, op]));
+  const ops = new Map([...held, ...storedOutbox()].map(op => [JSON.stringify(op), op]));
   return [...ops.values()].sort((a, b) => timeOf(a) - timeOf(b));
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
+import { mountMarkup } from '../../test/page';
 import { NO_NETWORK } from '../kernel/request/request';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
@@ -34,7 +35,8 @@ function answer(asked: SentRequest): Answer | Promise<Answer> {
   return fill(query.get('fill') ?? '', asked);
 }
 
-beforeEach(() => {
+beforeEach(async () => {
+  await mountMarkup('sync/profile-lists.html');
   cloud = [];
   counted = async () => {};
   change = () => ({ success: true });
@@ -240,4 +242,24 @@ test('without an answer a recording stands with the square as it stood, and an o
   for (fill of [noNetwork, () => ({ success: false })]) expect(await loadSquareMine(known)).toEqual(known);
   change = noNetwork;
   expect(squareShareToast(await applySquareShare(8))).toBe(NO_NETWORK);
+});
+
+test('a recording that the cloud could not delete yet goes from its page at once', async () => {
+  cloud = [60, 61];
+  const toasts: string[] = [];
+  const quiet = () => {};
+  await lists().refreshMyReadPanel({
+    loggedIn: true,
+    toast: text => void toasts.push(text),
+    onPlay: quiet,
+    onPlayMyRead: quiet,
+    onMyReadChange: quiet,
+    onFavoriteChange: quiet,
+  });
+  const titles = () =>
+    [...document.querySelectorAll('#profile-my-read-list .work-title')].map(at => at.textContent);
+  expect(titles()).toEqual(['第60篇', '第61篇']);
+  change = () => ({ success: false, message: '稍后再试' });
+  document.querySelector<HTMLElement>('#profile-my-read-list .profile-work-remove')!.click();
+  await vi.waitFor(() => expect([titles(), toasts]).toEqual([['第61篇'], ['已删除，云端稍后同步']]));
 });

@@ -93,6 +93,9 @@ test('a timer that runs out while the reader speaks is not overruled', () => {
   news();
   vi.advanceTimersByTime(9000);
   expect([news(), pacer.isPausing()]).toEqual([['over'], false]);
+  pacer.resetPass();
+  for (const seconds of [0, 1.97]) pacer.onTime(seconds);
+  expect(news()).toContain('turn 0 2000');
 });
 
 test('when the recording ends first, the turns that are left follow', () => {

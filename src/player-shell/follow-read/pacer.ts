@@ -150,12 +150,11 @@ export function createPacer(options: PacerOptions): Pacer {
     onPauseBegin(cue, dur);
     report('rec-start', { cueI: cue, dur, cs, ce, hold: holdTime(cues, cue) });
     rest(cue);
-    endTurnIn(dur, 'rec-end', goOn);
+    endTurnIn(dur, 'rec-end', () => (isHushed ? report('hushed') : goOn()));
   }
 
   /** To the next turn, or else to the next sentence. */
   function goOn(): void {
-    if (isHushed) return report('hushed');
     const { at, owed, next } = pass;
     // What was passed over while the reader spoke has its turn, too.
     if (!owed.length && next !== null && at >= 0) owe(at + 1, next - 1);

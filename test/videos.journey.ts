@@ -171,9 +171,13 @@ test('a tap tries a linked video again; once closed, it does not come back with 
 
 test('a pager that loads slowly does not open over another tab', async () => {
   const { page } = await openApp({ user: 'demo', path: '?page=video' });
-  await page.route('**/video-pager.js', route => setTimeout(() => void route.continue(), 1500));
+  let answer = () => {};
+  const held = new Promise<void>(resolve => (answer = resolve));
+  await page.route('**/video-pager.js', route => held.then(() => route.continue()));
+  await page.reload({ waitUntil: 'commit' });
   await page.locator('.home-video-card').first().tap();
   await page.getByRole('button', { name: '我的', exact: true }).tap();
+  answer();
   await page.waitForFunction(() => window.__lmrVideoPager);
   expect(await page.evaluate(() => window.LmrVideoPager!.isOpen())).toBe(false);
 });

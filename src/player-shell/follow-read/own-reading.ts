@@ -103,7 +103,8 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
           core.toggle();
         } else {
           leaveReading();
-          if ((await core.setPlaybackSource('myRead', { takeId })) === false) onToast(NO_RECORDING);
+          // The player tells itself what kept it silent.
+          await core.setPlaybackSource('myRead', { takeId });
         }
       } catch (error) {
         if (isWanted()) onToast(sentenceOf(error, NO_RECORDING));

@@ -13,7 +13,7 @@ import { isWide } from './video-records';
 
 /** What was being read stays paused afterwards. */
 function pauseListen(): void {
-  void currentCore()?.pause();
+  void currentCore()?.pause('sound');
   // The engine may sound without the page knowing; if it doesn't, there is nothing to pause.
   listedPlugin('LumoraPlayback')
     ?.pause?.()
@@ -141,7 +141,7 @@ export function createPlayback(pager: Pager) {
     togglePlay(): void {
       if (!state.open || state.slideLock || !lastPlayId) return;
       probe('video.pause.icon', { reason: 'tap', key: 'tap' });
-      void currentCore()?.pause();
+      void currentCore()?.pause('sound');
       surface().togglePlay();
     },
     async turnToLandscape(): Promise<void> {

@@ -70,7 +70,7 @@ async function workUrl(core: PlayerCore, track: WorkTrack, bag: AuthBag): Promis
   signing?.catch(() => {});
   const offline = await offlineUrl(track, bag);
   if (offline) return offline;
-  if (signing) return forAnalysis(core, track, await signing);
+  if (signing) return forAnalysis(track, await signing);
 
   const own = track.playback_url ?? '';
   if (!own) throw new Error('缺少作品 id，无法鉴权播放');
@@ -94,14 +94,11 @@ async function offlineUrl(track: WorkTrack, bag: AuthBag): Promise<string> {
   return found;
 }
 
-/**
- * The wave mode draws the sound, which only the proxy's stream lets the page read. An element that
- * was once routed through the analyser stays silent with any other address.
- */
-function forAnalysis(core: PlayerCore, track: WorkTrack, url: string): string {
+/** The wave mode draws the sound, which only the proxy's stream lets the page read. */
+function forAnalysis(track: WorkTrack, url: string): string {
   const proxy = track._audioProxyUrl;
   if (!proxy || isOfflinePlayUrl(url) || isNativeEngineFlagOn()) return url;
-  return core._mediaSource || readText(MODE_KEY) === 'wave' ? withStreamFlag(proxy) : url;
+  return readText(MODE_KEY) === 'wave' ? withStreamFlag(proxy) : url;
 }
 
 /** Whether the address that sounds now is about to expire. */

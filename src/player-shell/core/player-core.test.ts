@@ -358,3 +358,26 @@ test.for([
   await soon(100);
   expect(requests).toEqual(asked);
 });
+
+test('who draws the sound leaves the way to the loudspeaker alone, work after work', async () => {
+  const { core } = setUpPlayer();
+  const level = async () => {
+    const analyser = await vi.waitFor(
+      () => core.getAnalyser() ?? Promise.reject(new Error('No analyser')),
+      3000,
+    );
+    const bytes = new Uint8Array(analyser.fftSize);
+    await vi.waitFor(() => {
+      analyser.getByteTimeDomainData(bytes);
+      expect(Math.max(...bytes) - 128, `work ${idOf(core.track)}`).toBeGreaterThan(3);
+    }, 2000);
+  };
+  await playList(core, works(1, 2));
+  await heard(core, 1);
+  await level();
+  await core.next();
+  await heard(core, 2);
+  await level();
+  // An element can be routed only once.
+  expect(() => new AudioContext().createMediaElementSource(core.audio)).not.toThrow();
+});

@@ -92,7 +92,8 @@ export class PlayerCore {
   /** The work that failed on the phone's engine and stays on the audio element. */
   _htmlFallbackFor: string | null = null;
   _audioCtx: AudioContext | null = null;
-  _mediaSource: MediaElementAudioSourceNode | null = null;
+  /** The load whose sound the analyser hears. */
+  _analysedLoad = 0;
   _analyser: AnalyserNode | null = null;
 
   /** What the phone's engine last told. */

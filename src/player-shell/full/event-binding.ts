@@ -46,8 +46,11 @@ export function followPlayer(state: PageState, parts: PageParts): void {
   });
 
   // The phone's own screen shows only what its engine does.
-  core.on('html-fallback', () => {
-    if (state.isOpen) void window.LumoraNativeApp?.leaveNativeSurface();
+  core.on('html-fallback', async () => {
+    if (!state.isOpen || !window.LumoraNativeApp?.isNativePlayerUiOpen()) return;
+    await window.LumoraNativeApp.leaveNativeSurface();
+    await state.modeRegistry.setMode(state.modeRegistry.getModeId(), true, true);
+    if (state.isOpen) parts.view.syncUi();
   });
 
   core.on('ended', parts.follow.onEnded);

@@ -46,7 +46,7 @@ export async function resolvePlayUrl(core: PlayerCore, track: WorkTrack): Promis
     return access.resolveSquareShareUrl(track);
   }
   if (core.playbackSource === 'myRead') return ownRecordingUrl(core, track);
-  return workUrl(core, track, bag);
+  return workUrl(track, bag);
 }
 
 function ownRecordingUrl(core: PlayerCore, track: WorkTrack): Promise<string> {
@@ -63,7 +63,7 @@ function ownRecordingUrl(core: PlayerCore, track: WorkTrack): Promise<string> {
 }
 
 /** A copy on the phone wins when it is found in time; the server is asked at the same moment. */
-async function workUrl(core: PlayerCore, track: WorkTrack, bag: AuthBag): Promise<string> {
+async function workUrl(track: WorkTrack, bag: AuthBag): Promise<string> {
   const access = window.LumoraAudioAccess;
   const signing = access && idOf(track) ? access.resolveTrackUrl(track, {}, bag) : null;
   // A copy on the phone may make its failure unimportant.

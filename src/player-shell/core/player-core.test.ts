@@ -381,3 +381,20 @@ test('who draws the sound leaves the way to the loudspeaker alone, work after wo
   // An element can be routed only once.
   expect(() => new AudioContext().createMediaElementSource(core.audio)).not.toThrow();
 });
+
+test('whoever goes on by itself ends only its own pause', async () => {
+  const { core } = setUpPlayer();
+  await playList(core, works(1));
+  await heard(core, 1);
+  await core.pause('reading');
+  await core.pause('timer');
+  core.endPause('reading');
+  await core.pause('reading');
+  core.endPause('reading');
+  expect([core.pausedBy, core.getState().playing]).toEqual(['timer', false]);
+  core.toggle();
+  await heard(core, 1);
+  await core.pause('reading');
+  core.endPause('reading');
+  await heard(core, 1);
+});

@@ -7,7 +7,6 @@ export interface PlayWorkContext {
   player: PlayerCore;
   /** `items`: the list that becomes the queue. */
   state: { items: WorkTrack[] };
-  toast(message: string): void;
   fillTrackLyrics(track: WorkTrack, index: number): unknown;
   /** The saved position in seconds. */
   loadProgress(id: WorkId): Promise<number>;

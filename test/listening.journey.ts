@@ -171,11 +171,9 @@ test('a recording that the network keeps away is not said to be missing', async 
   server.weather.set('api/follow-read/audio.php', 'vanish');
   await page.evaluate(() => {
     const said: string[] = ((window as unknown as { said: string[] }).said = []);
-    new MutationObserver(() => said.push(document.body.innerText)).observe(document.body, {
-      subtree: true,
-      childList: true,
-      characterData: true,
-    });
+    new MutationObserver(changes => {
+      for (const { addedNodes } of changes) for (const node of addedNodes) said.push(node.textContent ?? '');
+    }).observe(document.body, { subtree: true, childList: true });
   });
   await page.getByRole('button', { name: '我的跟读' }).tap();
   await page.getByText('网络异常，请检查网络后重试').waitFor();

@@ -306,6 +306,26 @@ test('the next account has neither the queues nor the tags of the one before', a
   await asked;
 });
 
+test('who signs in on the home page hears by the tags of the account at once', async () => {
+  const { page, server } = await openApp({ shell: true });
+  const session = server.signIn('demo');
+  await page.evaluate(async id => {
+    await window.LmrNativeBootstrap!.fetchJson('api/random/pick.php', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: '{"tags":["a:1"]}',
+      session: id,
+    });
+  }, session);
+  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  const asked = page.waitForRequest(/pool\.php/);
+  await page.evaluate(async id => {
+    await window.LmrNativeAuth!.enterSession(id);
+    void window.LmrContentApp!.playRandom();
+  }, session);
+  expect(new URL((await asked).url()).searchParams.get('tags')).toBe('a:1');
+});
+
 test("on the phone's own page: the tags open over it, and Back gives the own queue back", async () => {
   const { page } = await paused({ screen: true });
   await warmed(page);

@@ -3,7 +3,7 @@
 import { isNativeBridge } from '../../kernel/native-bridge';
 import { messageOf } from '../../kernel/request/message-of';
 import { fetchRemoteManifest, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
-import { isWeakNetwork, type OnProgress, type OtaEntry } from '../outcome';
+import { isWeakNetwork, type OnProgress, type OtaEntry, type RunEnd } from '../outcome';
 import { bundledEntry } from '../places';
 import { appliedRevision, persistOtaDebug } from '../records';
 import { revNum } from '../revision';
@@ -32,7 +32,7 @@ export interface UpdateOptions {
 
 /** None of these rejects: in the last resort the entry is the package's. */
 export interface UpdateEngine {
-  ensureUpdated(options?: UpdateOptions): Promise<OtaEntry>;
+  ensureUpdated(options?: UpdateOptions): Promise<RunEnd>;
   /** The entry as things lie, without the network. */
   resolveLocalEntry(): Promise<OtaEntry>;
   /** The same after a copy that did not start was replaced by the previous one. */
@@ -82,7 +82,7 @@ export function createUpdateEngine(): UpdateEngine {
     });
   }
 
-  async function update(options: UpdateOptions, onProgress: OnProgress): Promise<OtaEntry> {
+  async function update(options: UpdateOptions, onProgress: OnProgress): Promise<RunEnd> {
     const { bootFast, hotUpdate } = options;
     const netTimeoutMs = hotUpdate ? OTA_HOT_UPDATE_TIMEOUT_MS : OTA_NET_TIMEOUT_MS;
     const reports = await (reporting ??= resolveInstallKind().then(createReports));
@@ -111,7 +111,7 @@ export function createUpdateEngine(): UpdateEngine {
     return updateTo({ local, remote, reports, netTimeoutMs, onProgress });
   }
 
-  async function ensureUpdated(options: UpdateOptions): Promise<OtaEntry> {
+  async function ensureUpdated(options: UpdateOptions): Promise<RunEnd> {
     if (!canUpdate()) return packageEntry();
     const { onProgress = () => {} } = options;
     try {
@@ -122,7 +122,7 @@ export function createUpdateEngine(): UpdateEngine {
       if (isWeakNetwork(cause))
         persistOtaDebug({ ok: true, phase: 'skip-weak-net', detail: 'ensure-updated', error });
       else persistOtaDebug({ ok: false, phase: 'error', error });
-      return entryOf(readLocalState);
+      return { ...(await entryOf(readLocalState)), phase: 'error', error };
     }
   }
 

@@ -11,6 +11,7 @@ import { localVersionCode } from '../installed-shell';
 import { fetchRemoteManifest, isOnOffer, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
 import type { OtaEntry } from '../outcome';
 import type { DownloadProgress } from '../page/download-progress';
+import { tellOutcome } from '../page/tell-outcome';
 import { isRunningFromOtaDir } from '../places';
 import { appliedRevision, LAST_RUN_KEY, type LastRun, readRecord } from '../records';
 import {
@@ -197,7 +198,7 @@ function createBuildInfo(): BuildInfo {
     const app = window.LumoraNativeApp;
     if (app?.checkOtaHotUpdate) {
       flashBadge('正在检查更新');
-      void app.checkOtaHotUpdate({ force: true, from: 'profile-tap' });
+      void app.checkOtaHotUpdate({ force: true, from: 'profile-tap' }).then(tellOutcome);
     } else if (app?.downloadApkIfNewer) {
       app.downloadApkIfNewer().then(
         started => flashBadge(started ? '正在下载新壳' : '已是最新壳'),

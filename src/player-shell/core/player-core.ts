@@ -1,5 +1,5 @@
 import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
-import { getAnalyser } from './analyser';
+import { SoundAnalyser } from './analyser';
 import { bindElement } from './element-events';
 import type { NativeEngine } from './engine-seam';
 import { bindPage } from './foreground';
@@ -91,10 +91,6 @@ export class PlayerCore {
   _htmlTrackId = '';
   /** The work that failed on the phone's engine and stays on the audio element. */
   _htmlFallbackFor: string | null = null;
-  _audioCtx: AudioContext | null = null;
-  /** The load whose sound the analyser hears. */
-  _analysedLoad = 0;
-  _analyser: AnalyserNode | null = null;
 
   /** What the phone's engine last told. */
   _usingNative = false;
@@ -130,6 +126,7 @@ export class PlayerCore {
   readonly engine: NativeEngine;
   readonly headStart: HeadStart = new HeadStart(this);
   readonly failure: PlayFailure = new PlayFailure(this);
+  readonly analyser: SoundAnalyser = new SoundAnalyser(this);
   private readonly listeners = new Map<string, readonly Listener<never>[]>();
 
   constructor(
@@ -336,7 +333,7 @@ export class PlayerCore {
 
   /** The sound of the audio element, for those who draw it; null when it can't be had. */
   getAnalyser(): AnalyserNode | null {
-    return getAnalyser(this);
+    return this.analyser.node();
   }
   getState(): PlayerState {
     const { queue, index, audio } = this;

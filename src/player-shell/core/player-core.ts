@@ -25,7 +25,7 @@ import type {
   PlayerState,
   QueueOwner,
 } from './player-types';
-import { cycleLoopMode, onTrackEnded, setLoopMode } from './track-end';
+import { TrackEnd } from './track-end';
 import { goOn, pause, replay, resumeIfWanted, seek, seekRatio, toggle } from './transport';
 
 type Listener<Name extends keyof PlayerEvents> = (...args: PlayerEvents[Name]) => void;
@@ -45,17 +45,12 @@ export class PlayerCore {
 
   /** The user's own. `getLoopMode` tells the one that holds. */
   _loopMode: LoopMode = readStoredLoopMode();
-  _stopAfterCurrent = false;
-  _holdEnded = false;
   _gapEndedAt = 0;
-  _recordLoopForced: 0 | 1 = 0;
 
   /** Who keeps it silent; null while sound is wanted, whatever the engine does at the moment. */
   pausedBy: Pauser | null = 'user';
   /** Until then a silent engine counts as one that is about to sound. */
   _keepPlayUntil = 0;
-  /** When the page last came back to the foreground. */
-  _fgHaltAt = 0;
 
   /** Numbers that void the answers of older requests. */
   _loadToken = 0;
@@ -125,6 +120,7 @@ export class PlayerCore {
 
   readonly engine: NativeEngine;
   readonly headStart: HeadStart = new HeadStart(this);
+  readonly end: TrackEnd = new TrackEnd(this);
   readonly failure: PlayFailure = new PlayFailure(this);
   readonly analyser: SoundAnalyser = new SoundAnalyser(this);
   private readonly listeners = new Map<string, readonly Listener<never>[]>();
@@ -264,29 +260,28 @@ export class PlayerCore {
   // Track end and loop mode
 
   _onTrackEnded(): void {
-    onTrackEnded(this);
+    this.end.reached();
   }
   requestStopAfterCurrent(): void {
-    this._stopAfterCurrent = true;
+    this.end.stopAfterCurrent(true);
   }
   clearStopAfterCurrent(): void {
-    this._stopAfterCurrent = false;
+    this.end.stopAfterCurrent(false);
   }
-  /** While held, the end of a track does nothing. */
   setHoldEnded(on: boolean): void {
-    this._holdEnded = on;
+    this.end.hold(on);
   }
   getLoopMode(): LoopMode {
-    return this._recordLoopForced ? 'once' : this._loopMode;
+    return this.end.loopMode();
   }
   getLoopMeta(): LoopRow {
     return LOOP_META[this.getLoopMode()] ?? LOOP_META.list;
   }
   setLoopMode(mode: LoopMode): LoopMode {
-    return setLoopMode(this, mode);
+    return this.end.setLoopMode(mode);
   }
   cycleLoopMode(): LoopMode {
-    return cycleLoopMode(this);
+    return this.end.cycleLoopMode();
   }
 
   // The phone's engine

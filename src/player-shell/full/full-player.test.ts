@@ -246,8 +246,8 @@ test('reading aloud: the next work waits, however long the reader takes', async 
   $('full-btn-follow-exit').click();
   expect([hint.hidden, core.audio.volume]).toEqual([true, 1]);
   await vi.waitFor(() => expect($('full-follow-save-sheet').hidden).toBe(false));
-  pick('full-follow-save-sheet', 'drop');
   expect(microphone.active).toBe(false);
+  pick('full-follow-save-sheet', 'drop');
 });
 
 test('a layout of the words that nobody knows is ignored', async () => {

@@ -237,9 +237,12 @@ test('reading aloud: the next work waits, however long the reader takes', async 
   $('full-btn-study').click();
   pick('full-study-sheet', 'aloud');
   const hint = $('full-follow-read-hint');
+  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   await vi.waitFor(() => expect(hint.textContent).toBe('请点击录制键，开始录制'));
+  expect(mayLeave()).toBe(true);
   $('full-btn-play').click();
   await vi.waitFor(() => expect(hint.textContent).toBe('录制中'));
+  expect(mayLeave()).toBe(false);
   core._onTrackEnded();
   await pause(100);
   expect([core.track?.id, hint.textContent]).toEqual([7, '录制中']);

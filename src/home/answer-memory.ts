@@ -8,7 +8,7 @@ export interface AnswerMemory<Answer> {
 }
 
 export function createAnswerMemory<Answer>(key: string): AnswerMemory<Answer> {
-  const kept = keepForAccount<Record<string, Answer>>(key, () => ({}), isPlainObject, 'session');
+  const kept = keepForAccount<Record<string, Answer>>(key, () => ({}), isPlainObject);
   // Copies, for the player writes into the rows that it plays.
   return {
     get: name => structuredClone(kept.read()[name]),

@@ -6,8 +6,9 @@
  *   const answer = await ask();
  *   if (!sameAccount()) return;
  */
+import { buildSettings } from './build-settings';
 import { onAccountChange } from './page-events';
-import { type Area, readAnswer, readText, removeStored, writeJson } from './storage/storage';
+import { readAnswer, readText, removeStored, writeJson } from './storage/storage';
 import { SESSION_KEY } from './storage/stored-keys';
 import { type UserRecord, userIdOf } from './user';
 
@@ -46,6 +47,9 @@ export const viewerLevel = (): string => (isMember() && (viewer().level || viewe
 export const isOwner = (level = viewerLevel()): boolean => level === OWNER;
 /** The owner and the administrators. */
 export const isStaff = (level = viewerLevel()): boolean => STAFF.includes(level);
+/** Also to members who take system messages only. */
+export const mayWriteToAll = (): boolean =>
+  isStaff() || (isMember() && buildSettings.ownerAccounts.split(',').map(Number).includes(accountId()));
 export const isPromoter = (): boolean => isMember() && Boolean(viewer().is_promoter);
 /** Staff, editors, and whoever else may see the figures of the site. */
 export const isInternal = (): boolean =>
@@ -70,34 +74,31 @@ export const ownKey = (name: string, account = accountId()): string => `${name}:
 export interface Kept<Value> {
   read(): Value;
   write(value: Value): void;
-  forget(): void;
 }
 
 /**
- * A stored value that goes when its member does, for a key that can't name them. What a guest has kept
- * stays when they sign in.
+ * A value for as long as this tab has its member, for a key that can't name them. What a guest has kept
+ * stays when they sign in. Tabs share none of it, so what stands in the page is the newest.
  */
 export function keepForAccount<Value extends object>(
   key: string,
   nothing: () => Value,
   accept: (value: unknown) => boolean,
-  area: Area = 'local',
 ): Kept<Value> {
   let value: Value | undefined;
-  const forget = () => {
+  onAccountChange(({ from }) => {
+    if (!from) return;
     value = undefined;
-    removeStored(key, area);
-  };
-  onAccountChange(({ from }) => void (from && forget()));
+    removeStored(key, 'session');
+  });
   return {
-    forget,
     read() {
-      value ??= readAnswer(key, nothing(), accept, area);
+      value ??= readAnswer(key, nothing(), accept, 'session');
       return value;
     },
     write(next) {
       value = next;
-      writeJson(key, next, area);
+      writeJson(key, next, 'session');
     },
   };
 }

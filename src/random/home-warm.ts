@@ -8,6 +8,7 @@ import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
+import { withinOrNull } from '../kernel/request/within';
 import { idOf, sameWork, WORTH_SEEKING_S, type WorkTrack } from '../kernel/work';
 import { isAbort } from '../lanes/fetch-abort';
 import { currentCore } from '../player-shell/core/current-core';
@@ -39,6 +40,7 @@ interface History extends ServerAnswer {
 const HISTORY = 'api/library/history.php';
 const REST_MS = 200;
 const PACK = 10;
+const TAGS_MS = 400;
 
 /** Without an answer, as the phone remembers it. */
 async function lastHeard(): Promise<WorkTrack | undefined> {
@@ -109,12 +111,17 @@ function readyFirst(): void {
   if (currentCore()?._usingNative) void window.LmrAudioStandby!.warm(first);
 }
 
-/** For one account. */
-function createWarmUp(): HomeWarm {
+/** For one account, whose tags may be under way already. */
+function createWarmUp(merging: Promise<void> | null): HomeWarm {
   const sameAccount = watchAccount();
   let started = false;
   let barDone = false;
   let pulling: Promise<boolean> | null = null;
+
+  function mergeTags(): Promise<void> {
+    merging ??= hydrateTags();
+    return merging;
+  }
 
   async function showBar(track: WorkTrack): Promise<void> {
     if (barDone || ownsPlayer() || !sameAccount()) return;
@@ -163,6 +170,7 @@ function createWarmUp(): HomeWarm {
       return !pack.length;
     } catch (error) {
       started = false;
+      merging = null;
       const facts = { which: 'pool', status: statusOf(error), err: messageOf(error).slice(0, 40) };
       probe('home.warm', { reason: 'http', ...facts, key: 'warm' });
       return false;
@@ -170,9 +178,12 @@ function createWarmUp(): HomeWarm {
   }
 
   function pullOnce(isAwaited: boolean): Promise<boolean> {
-    pulling ??= pull(isAwaited).finally(() => {
-      pulling = null;
-    });
+    // A finger waits, but not for a slow server's tags.
+    pulling ??= withinOrNull(TAGS_MS, mergeTags())
+      .then(() => pull(isAwaited))
+      .finally(() => {
+        pulling = null;
+      });
     return pulling;
   }
 
@@ -180,7 +191,7 @@ function createWarmUp(): HomeWarm {
     if (started || !isMember()) return;
     started = true;
     await bar();
-    await hydrateTags();
+    await mergeTags();
     if (sameAccount() && !ownsPlayer()) await pullOnce(false);
   }
 
@@ -188,10 +199,11 @@ function createWarmUp(): HomeWarm {
 }
 
 export function installHomeWarm(): void {
-  const begin = () => {
-    window.LmrHomeWarm = createWarmUp();
+  const begin = (merging: Promise<void> | null = null) => {
+    window.LmrHomeWarm = createWarmUp(merging);
     window.LmrRandomRoomDoor!.register('rand.warm', window.LmrHomeWarm);
   };
   begin();
-  onAccountChange(begin);
+  // Whoever has just signed in may tap 随机 at once.
+  onAccountChange(({ to }) => begin(to ? hydrateTags() : null));
 }

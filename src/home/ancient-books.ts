@@ -9,7 +9,7 @@ import type { ServerAnswer } from '../kernel/request/request';
 import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { isNative } from './category-pager';
 import { type BookRow, bookElement, bookFaceReady, bookNames, clipBookNames } from './guji-book';
-import { askHome, isCancelled } from './home-requests';
+import { askHome, failureOf, isCancelled } from './home-requests';
 import type { Home } from './home-state';
 
 export interface AncientBooks {
@@ -101,15 +101,12 @@ export function createAncientBooks(home: Home): AncientBooks {
         answer.fresh.catch(error => {
           if (!isCancelled(error) && isDrawn()) report('fail');
         });
-        await answer.then(({ success, items = [], poolN }) => {
-          if (success) {
-            writeJson(MEMORY, items);
-            return paint(items, 'ok', poolN);
-          }
-          return isDrawn() ? undefined : paint([], 'empty');
+        await answer.show(({ items = [], poolN }) => {
+          writeJson(MEMORY, items);
+          return paint(items, 'ok', poolN);
         });
       } catch (error) {
-        if (!isCancelled(error) && !isDrawn()) await paint([], 'fail');
+        if (!isCancelled(error) && !isDrawn()) await paint([], failureOf(error));
       }
     }
 

@@ -11,7 +11,7 @@ import { CHUNK, FIRST } from '../sync/page-sizes';
 import { createAnswerMemory } from './answer-memory';
 import { createRecommendButton } from './catalog-recommend-button';
 import { type CatalogReply, createCatalogView, type Entity, workLabel } from './catalog-view';
-import { askHome, paintReply } from './home-requests';
+import { askHome } from './home-requests';
 import type { Home } from './home-state';
 import { bindTaps } from './recommend-taps';
 
@@ -132,11 +132,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   const ask = (url: string) => askHome<CatalogReply>(url, { pri: 2, failed: FAILED, timeoutMs: LIMIT_MS });
 
   /** One answer, be it the one that was kept: a list must not grow twice. */
-  async function askOnce(url: string): Promise<CatalogReply> {
-    const reply = await ask(url);
-    if (!reply.success) throw new Error(reply.message || FAILED);
-    return reply;
-  }
+  const askOnce = (url: string) => ask(url).first();
 
   function report(page: Pick<Catalog, 'kind' | 'id'>, offset: number, reply?: CatalogReply): void {
     const n = reply?.items?.length ?? 0;
@@ -200,7 +196,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     else setTimeout(() => isWaiting() && clear(), PATIENCE_MS);
     setTimeout(() => isWaiting() && say(SLOW), SLOW_MS);
     try {
-      await paintReply(ask(addressOf(page, 0, FIRST)), FAILED, reply => {
+      await ask(addressOf(page, 0, FIRST)).show(reply => {
         if (!isCurrent()) return;
         say('');
         show(reply);

@@ -12,7 +12,7 @@ import type { ServerAnswer } from '../kernel/request/request';
 import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { whenIdle } from '../kernel/when-idle';
 import type { WorkId } from '../kernel/work';
-import { askHome, isCancelled } from './home-requests';
+import { askHome, failureOf, isCancelled } from './home-requests';
 import type { Home } from './home-state';
 import { stripFacts } from './strip-facts';
 import { cover } from './work-cell';
@@ -136,14 +136,12 @@ export function createEntityStrips(home: Home): EntityStrips {
         if (isCancelled(error) || !isDrawn(kind)) return;
         for (const strip of strips) if (strip.kind === kind) void reportStrip(strip, 'fail', 0);
       });
-      await answer.then(({ success, items = [], poolN }) => {
-        if (success) {
-          paint(kind, items, 'ok', poolN);
-          writeJson(memoryOf(kind), items);
-        } else if (!isDrawn(kind)) paint(kind, []);
+      await answer.show(({ items = [], poolN }) => {
+        paint(kind, items, 'ok', poolN);
+        writeJson(memoryOf(kind), items);
       });
     } catch (error) {
-      if (!isCancelled(error) && !isDrawn(kind)) paint(kind, [], 'fail');
+      if (!isCancelled(error) && !isDrawn(kind)) paint(kind, [], failureOf(error));
     }
   }
 

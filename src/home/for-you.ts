@@ -11,7 +11,7 @@ import type { ServerAnswer } from '../kernel/request/request';
 import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { rowsOf } from '../kernel/text/ragged';
 import { sameWork, type WorkTrack } from '../kernel/work';
-import { askHome, isCancelled } from './home-requests';
+import { askHome, failureOf, isCancelled } from './home-requests';
 import type { Home } from './home-state';
 import { bindTaps } from './recommend-taps';
 import { forYouRow } from './work-cell';
@@ -100,15 +100,11 @@ export function createForYou(home: Home): ForYou {
   async function load(): Promise<void> {
     const sameAccount = watchAccount();
     try {
-      await askHome<ForYouReply>(`${state.ctx.libraryApi}/home-foryou.php`).then(
-        ({ success, items = [], empty }) => {
-          if (!sameAccount()) return;
-          if (success) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
-          else if (!isDrawn()) paint([], { reason: 'empty' });
-        },
-      );
+      await askHome<ForYouReply>(`${state.ctx.libraryApi}/home-foryou.php`).show(({ items = [], empty }) => {
+        if (sameAccount()) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
+      });
     } catch (error) {
-      if (!isCancelled(error) && !isDrawn()) paint([], { reason: 'fail', error });
+      if (!isCancelled(error) && !isDrawn()) paint([], { reason: failureOf(error), error });
     }
   }
 

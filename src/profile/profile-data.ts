@@ -26,7 +26,7 @@ export async function apiGet<T>(path: string): Promise<T | null> {
   const ask = () => window.LmrNativeBootstrap!.fetchJson<T>(path);
   const lane = window.LmrFetchLane;
   // The next account must not join a request of the last one.
-  return lane ? lane.run(`${path}#${accountId()}`, 2, ask, 'profile') : ask();
+  return lane ? lane.run(`${path}#${accountId()}`, 2, ask, 'profile').fresh : ask();
 }
 
 /** The last good answers about the signed-in user, by path. */

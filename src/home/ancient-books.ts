@@ -6,11 +6,11 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
 import type { ServerAnswer } from '../kernel/request/request';
-import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { isNative } from './category-pager';
 import { type BookRow, bookElement, bookFaceReady, bookNames, clipBookNames } from './guji-book';
 import { askHome, failureOf, isCancelled } from './home-requests';
 import type { Home } from './home-state';
+import { createPageMemory } from './page-memory';
 
 export interface AncientBooks {
   /** Shows the books of last time. */
@@ -24,7 +24,7 @@ interface BooksReply extends ServerAnswer {
   poolN?: number;
 }
 
-const MEMORY = 'lmr_home_strip_ancient_v1';
+const memory = createPageMemory<BookRow[]>('lmr_home_strip_ancient_v1', Array.isArray);
 const MOST_BOOKS = 12;
 const HOME = { wrap: 'home-guji-rec', scroller: 'home-guji-rec-scroller', report: 'home.guji-rec', gap: 8 };
 const OWN_PAGE = {
@@ -102,7 +102,7 @@ export function createAncientBooks(home: Home): AncientBooks {
           if (!isCancelled(error) && isDrawn()) report('fail');
         });
         await answer.show(({ items = [], poolN }) => {
-          writeJson(MEMORY, items);
+          memory.write(items);
           return paint(items, 'ok', poolN);
         });
       } catch (error) {
@@ -111,7 +111,7 @@ export function createAncientBooks(home: Home): AncientBooks {
     }
 
     function start(): void {
-      const rows = readAnswer<BookRow[] | null>(MEMORY, null, Array.isArray);
+      const rows = memory.read();
       if (rows && !isDrawn()) void paint(rows, 'ok', 0, false);
     }
 

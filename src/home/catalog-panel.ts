@@ -8,11 +8,11 @@ import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { CHUNK, FIRST } from '../sync/page-sizes';
-import { createAnswerMemory } from './answer-memory';
 import { createRecommendButton } from './catalog-recommend-button';
 import { type CatalogReply, createCatalogView, type Entity, workLabel } from './catalog-view';
 import { askHome } from './home-requests';
 import type { Home } from './home-state';
+import { createAnswerMemory } from './page-memory';
 import { bindTaps } from './recommend-taps';
 
 export interface CatalogPanel {
@@ -59,7 +59,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   const slow = neededElement('home-catalog-slow');
   const retry = neededElement('home-catalog-retry');
   const latest = createLatest();
-  const memory = createAnswerMemory<CatalogReply>('lmrCatalogCache:v1');
+  const memory = createAnswerMemory<CatalogReply>('lmrCatalogCache:v1', { isPersonal: true });
   const view = createCatalogView(openChild);
   const recommend = createRecommendButton(home, () => catalog);
   let catalog = CLOSED;

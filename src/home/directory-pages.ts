@@ -6,12 +6,12 @@ import { sentenceOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import { retryLine } from '../kernel/retry-line';
 import type { WorkId } from '../kernel/work';
-import { createAnswerMemory } from './answer-memory';
 import { browseCard, nothingHere } from './browse-card';
 import { type Group, type Named, paintGroups, paintNames } from './directory-view';
 import { askHome } from './home-requests';
 import type { Home, PageId } from './home-state';
 import { loadRecommendPage, refreshRecommendPage } from './page-load-order';
+import { createAnswerMemory } from './page-memory';
 
 export interface DirectoryPages {
   /** Loads what a visit of the page needs. */

@@ -113,19 +113,24 @@ async function visit(page: Page, { steps, shows, layer }: Way, onScreen: boolean
   return wrong;
 }
 
-const names = Object.keys(WAYS);
-const walks = Object.keys(PHONES).flatMap(phone =>
-  Array.from({ length: Math.ceil(names.length / AT_ONCE) }, (_, round) => ({
+/** The phone's own screen lies below these only; elsewhere both phones do the same. */
+const liesOverPlayer = ({ steps }: Way) =>
+  steps.some(step => /^#(mini-track-info|full-btn|lmr-vp)/.test(step));
+const walks = Object.keys(PHONES).flatMap(phone => {
+  const names = Object.keys(WAYS).filter(name => {
+    const way = WAYS[name]!;
+    return liesOverPlayer(way) || (way.layer && !PHONES[phone]!.screen);
+  });
+  return Array.from({ length: Math.ceil(names.length / AT_ONCE) }, (_, round) => ({
     phone,
     screens: names.slice(round * AT_ONCE, (round + 1) * AT_ONCE),
-  })),
-);
+  }));
+});
 
 test.each(walks)(
   '$phone: nothing is wrong with the layers from $screens.0 on',
   async ({ phone, screens }) => {
     const { page } = await openApp({ user: 'demo', dark: true, ...PHONES[phone] });
-    page.setDefaultTimeout(8000);
     const wrong: Record<string, string[]> = {};
     for (const name of screens) {
       const found = await visit(page, WAYS[name]!, Boolean(PHONES[phone]!.screen)).catch(error => [

@@ -134,6 +134,13 @@ test('an offer waits for the player and for text that is not sent, and Back decl
   expect(layers.isOpen('sheet')).toBe(false);
 });
 
+test("an offer doesn't wait for the words of a search, which stay in their field", () => {
+  $('field').outerHTML = '<input enterkeyhint="search" value="">';
+  document.querySelector('input')!.value = '失眠';
+  open('sheet', 'offer');
+  expect(layers.isOpen('sheet')).toBe(true);
+});
+
 test('a demand stays, whatever the user presses and whatever closes below it', async () => {
   open('page', 'page');
   open('sheet', 'demand');
@@ -149,6 +156,9 @@ test('the second half of a double tap does nothing on what the first has opened'
   open('sheet');
   const isTappable = () => document.elementFromPoint(50, 50) === $('sheet');
   expect(isTappable()).toBe(false);
+  // Else a field that has just got the focus would lose it, and the keyboard with it.
+  const press = new MouseEvent('mousedown', { bubbles: true, cancelable: true });
+  expect(document.elementFromPoint(50, 50)!.dispatchEvent(press)).toBe(false);
   await new Promise(done => setTimeout(done, 300));
   expect(isTappable()).toBe(false);
   await expect.poll(isTappable).toBe(true);

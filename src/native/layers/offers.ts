@@ -2,9 +2,9 @@
 import type { Layer } from './layers';
 
 const LOOK_MS = 500;
-/** A search can be typed anew. */
+/** A search can be typed anew, and its field keeps the text. */
 const FIELDS =
-  'input:read-write:not([type="search"], [hidden]), textarea:read-write, [contenteditable]:not([contenteditable="false"])';
+  'input:read-write:not([enterkeyhint="search"], [hidden]), textarea:read-write, [contenteditable]:not([contenteditable="false"])';
 
 /** A field on the screen holds what the user has typed, and nothing has taken it yet. */
 function holdsUnsentText(): boolean {

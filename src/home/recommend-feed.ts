@@ -210,7 +210,9 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   more.addEventListener('click', async () => {
     if (waitForFirst()) return;
     more.disabled = true;
-    await (feed.page ? loadNext() : loadRecommendPage(home));
+    const loading = feed.page ? loadNext() : loadRecommendPage(home);
+    waitForFirst();
+    await loading;
     more.disabled = !feed.hasMore;
   });
   let lookAgain = 0;

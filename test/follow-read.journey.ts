@@ -101,6 +101,68 @@ test('in the shell the key of a take stays with its work, and another work ends 
   expect(await key.isVisible()).toBe(false);
 });
 
+test('whoever reads aloud is asked about the recording by whatever road they leave', async () => {
+  const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });
+  const setHidden = (hidden: boolean) =>
+    page.evaluate(value => {
+      Object.defineProperty(document, 'hidden', { configurable: true, value });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, hidden);
+  await recordAloud(page);
+  await setHidden(true);
+  await page.waitForTimeout(1000);
+  await setHidden(false);
+  await page.waitForTimeout(1000);
+  await page.locator('#full-btn-follow-exit').tap();
+  await question(page).getByText('中间有一段没录上声音').waitFor();
+  await picture('a recording with a gap');
+  await answer(page, '丢弃');
+
+  await recordAloud(page);
+  await page.locator('#player-search-trigger').tap();
+  await page.locator('#player-search-input').fill('将进酒');
+  await page.locator('.player-search-item').first().tap();
+  await question(page).waitFor();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+  await question(page).getByText('是否保存《江州重别薛六柳八二员外》的录音？').waitFor();
+  await picture('the question over the next work');
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+  const [take] = await page.evaluate(() => JSON.parse(localStorage['lumora_my_reads_v1:1']));
+  expect(take.work_id).toBe(101);
+  expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
+
+  await page.locator('#full-btn-prev').waitFor();
+  await recordAloud(page);
+  await page.locator('#full-btn-open-playlist').tap();
+  await page.locator('#mini-queue-sheet [data-tab="genre"] .mini-queue-item:not(.is-active)').first().tap();
+  await answer(page, '丢弃');
+});
+
+test('who wants silence while it is the reader’s turn is not overruled', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?id=101' });
+  await page.locator('#panel-player.is-expanded').waitFor();
+  const isPlaying = () => page.evaluate(() => window.__lmrMiniCore!.getState().playing);
+  const turn = page.getByText('跟读中', { exact: true }).first();
+  await study(page, '跟读');
+  await page.getByText('不录音').tap();
+  await page.getByText('请点击播放，开始跟读').first().waitFor();
+  await tapControl(page, 'full-btn-play');
+  await turn.waitFor();
+  // As the sleep timer does.
+  await page.evaluate(() => window.__lmrMiniCore!.pause());
+  await page.getByText('请点击播放，开始跟读').first().waitFor();
+  await page.waitForTimeout(500);
+  expect(await isPlaying()).toBe(false);
+
+  await tapControl(page, 'full-btn-play');
+  await turn.waitFor();
+  await page.goBack();
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  await page.waitForTimeout(6000);
+  expect(await isPlaying()).toBe(false);
+});
+
 const switchTo = (page: Page, id: number, session: string) =>
   page.evaluate(
     async account => {
@@ -155,7 +217,7 @@ test('a question comes to the front of the document, and a closed player leaves 
   await page.locator('#study-extras-overlay').waitFor({ state: 'hidden' });
 });
 
-test('the phone’s own screen returns when the document fails, and keeps the way out of reading along', async () => {
+test('the phone’s own screen returns when the document fails, and reading along ends with it', async () => {
   const { page, errors } = await openApp({ user: 'demo', screen: true });
   errors.expect(/player-document|ERR_FAILED/);
   await page.route(/player-document/, route => route.abort());
@@ -175,7 +237,6 @@ test('the phone’s own screen returns when the document fails, and keeps the wa
   await key('followOff').waitFor();
   await key('close').tap();
   await page.locator('#mini-track-info').tap();
-  await key('followOff').tap();
   await key('sleep').waitFor();
 });
 

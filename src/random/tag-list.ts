@@ -51,10 +51,10 @@ export async function hydrateTags(): Promise<void> {
   if (readText(unsentKey())) return save();
   const before = changes;
   const sameAccount = watchAccount();
-  const answer = await window.LumoraNativeApp!.fetchJson<{ tags?: unknown }>(PICK).catch(() => null);
-  const tags = answer?.tags ?? [];
-  if (!answer || !Array.isArray(tags) || !sameAccount() || changes !== before) return;
-  const theirs = textsOf(tags);
-  if (theirs.length) stored.write(theirs);
-  else if (chosenTags().length) save();
+  const answer = await window
+    .LumoraNativeApp!.fetchJson<{ success?: boolean; tags?: unknown }>(PICK)
+    .catch(() => null);
+  // Nobody has said that the list is empty unless there is one.
+  if (answer?.success === false || !Array.isArray(answer?.tags)) return;
+  if (sameAccount() && changes === before) stored.write(textsOf(answer.tags));
 }

@@ -6,7 +6,6 @@ import { onAccountChange } from '../kernel/page-events';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
-import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
 import { retryButton } from '../kernel/retry-line';
 import { toast } from '../kernel/toast';
@@ -19,8 +18,8 @@ import { runOnTap } from './run-on-tap';
 const LAYER = 'add-playlist-modal';
 const SLIDE_MS = 300;
 
-const opening = createLatest();
-let track: WorkId = 0;
+/** For which work the sheet is open. An answer that comes later may find it closed, or open for another. */
+let opened: { track: WorkId } | null = null;
 
 const sheet = () => element(LAYER)!;
 const hint = (text: string) => toElement(html`<p class="modal-hint">${text}</p>`);
@@ -32,7 +31,8 @@ export function showAddSheet(trackId: WorkId, title = ''): void {
     toast('请先登录');
     return window.LmrContentApp?.openLogin();
   }
-  track = trackId;
+  const opening = { track: trackId };
+  opened = opening;
   element('add-playlist-hint')!.textContent = `将「${title}」加入：`;
   void offerLists();
   window.LmrLayers!.open({
@@ -47,7 +47,7 @@ export function showAddSheet(trackId: WorkId, title = ''): void {
       probe('native-sheet.show', { reason: 'shown', hid: 0, hasTrack, key: 'lib-add' });
     },
     hide() {
-      opening.drop();
+      if (opened === opening) opened = null;
       sheet().classList.remove('is-open');
       probe('native-sheet.hide', { reason: 'hide', beforeHid: 0, afterHid: 0, stacked: 1, key: 'lib-add' });
       return pause(SLIDE_MS);
@@ -57,9 +57,15 @@ export function showAddSheet(trackId: WorkId, title = ''): void {
 
 const hide = () => void window.LmrLayers!.close(LAYER);
 
+/** `add` answers whether the work has come into a list. */
+async function closeAfter(add: (track: WorkId) => Promise<boolean>): Promise<void> {
+  const opening = opened;
+  if (opening && (await add(opening.track)) && opened === opening) hide();
+}
+
 /** The user's own lists, as known until the server has answered. */
 async function offerLists(): Promise<void> {
-  const isCurrent = opening.begin();
+  const opening = opened;
   const list = element('add-playlist-list')!;
   const offer = (otherwise: Element[]) => {
     const lists = ownPlaylists().map(pick);
@@ -67,7 +73,7 @@ async function offerLists(): Promise<void> {
   };
   offer([hint('加载中…')]);
   const isKnown = await reloadPlaylists();
-  if (!isCurrent()) return;
+  if (opened !== opening) return;
   const nothing = hint(isKnown ? '暂无听单，可新建' : LOAD_FAILED);
   if (!isKnown) nothing.append(retryButton(offerLists));
   offer([nothing]);
@@ -76,26 +82,27 @@ async function offerLists(): Promise<void> {
 function pick({ id, name, track_count }: Playlist): HTMLElement {
   const button = toElement(html`
     <button class="btn-ghost btn-block library-pick-btn" type="button" data-pl-id="${id}">${name} (${track_count} 首)</button>`);
-  runOnTap(button, () => addTo(id));
+  runOnTap(button, () => closeAfter(track => addTo(id, track)));
   return button;
 }
 
-async function addTo(tingdan_id: number): Promise<void> {
+async function addTo(tingdan_id: number, track_id: WorkId): Promise<boolean> {
   try {
-    await changePlaylists('add_track', { tingdan_id, track_id: track });
+    await changePlaylists('add_track', { tingdan_id, track_id });
   } catch (error) {
-    return toast(sentenceOf(error, REFUSED));
+    toast(sentenceOf(error, REFUSED));
+    return false;
   }
-  toast('已加入听单');
-  hide();
+  // Over the sheet of another work it would speak of that.
+  if (opened?.track === track_id || !opened) toast('已加入听单');
+  return true;
 }
 
 export function bindAddSheet(): void {
   onAccountChange(() => element('add-playlist-list')!.replaceChildren());
   element('btn-add-playlist-cancel')!.addEventListener('click', hide);
-  runOnTap(element('btn-add-playlist-create')!, async () => {
-    if (await createPlaylist('新建听单名称', track)) hide();
-  });
+  const create = (track: WorkId) => createPlaylist('新建听单名称', track);
+  runOnTap(element('btn-add-playlist-create')!, () => closeAfter(create));
   sheet().addEventListener('click', ({ target }) => {
     if (target === sheet()) hide();
   });

@@ -64,6 +64,9 @@ async function syncFavourites(): Promise<ListRow[]> {
   const onListed = (ids: number[]) => {
     for (const id of ids) if (waiting.has(id)) unsent.mark(id, false);
   };
+  const onLost = () => {
+    for (const row of list.read()) unsent.mark(rowId(row), true);
+  };
   const backUp = async (id: number) => {
     if (!unsent.read().has(id)) return;
     await send(id, true);
@@ -75,7 +78,8 @@ async function syncFavourites(): Promise<ListRow[]> {
     tombs.mark(id, false);
   };
   try {
-    return await syncList({ list, url, cap: NO_LIMIT, tombs, wasInCloud, onListed, backUp, drop });
+    const deletes = { tombs, wasInCloud };
+    return await syncList({ list, url, cap: NO_LIMIT, deletes, onListed, onLost, backUp, drop });
   } catch {
     const known = list.read();
     if (known.length) return known;

@@ -14,7 +14,7 @@ export async function refreshHistoryPanel(context: UserWorksContext): Promise<vo
   const rows = ownPlays().read();
   if (rows.length) paint({ rows, failed: false }, context);
   else paintWaiting('history');
-  const history = await loadHistory(context.loggedIn);
+  const history = await loadHistory(context.loggedIn, true);
   if (isCurrent()) paint(history, context);
 }
 

@@ -8,17 +8,29 @@ import { ask } from './ask';
 import type { Marks, StoredList } from './list-storage';
 import { applyFills, type ListRow, planSync, rowId } from './user-lists';
 
+/** What the phone makes of a row that the cloud doesn't list. */
+export type Standing =
+  /** The cloud has yet to hear of it. */
+  | 'here'
+  /** The cloud has had it, so it was deleted on another phone. */
+  | 'both'
+  /** Deleted on this phone, which the cloud may not know. */
+  | 'deleted';
+
 export interface SyncedList<Row extends ListRow> {
   list: StoredList<Row>;
   /** Its endpoint: answers the ids alone, or the rows of some ids. */
   url: string;
   /** How many rows the phone keeps. */
   cap: number;
-  tombs?: Marks;
-  /** The cloud has had this row: if it lacks it now, it was deleted on another phone. */
-  wasInCloud?(row: Row): boolean;
+  /** The rows are for a page, which also shows those that the phone doesn't keep. */
+  isShown?: boolean;
+  /** For a list from which the user can delete. */
+  deletes?: { tombs: Marks; wasInCloud(row: Row): boolean };
   /** Hears the ids that the cloud lists. */
   onListed?(ids: number[]): void;
+  /** The cloud lists none at all: whatever it had is to be sent anew. */
+  onLost?(): void;
   /** Sends what only the phone has. */
   backUp?(id: number): Promise<unknown>;
   /** Deletes in the cloud what was deleted on the phone. */
@@ -34,6 +46,14 @@ interface IdsAnswer extends ServerAnswer {
 /** Only then does an id that is missing mean anything. */
 function isComplete({ success, ids = [], has_more, total = 0 }: IdsAnswer): boolean {
   return Boolean(success) && !has_more && total <= ids.length && ids.every(rowId);
+}
+
+function standings<Row extends ListRow>({ list, deletes }: SyncedList<Row>): Map<number, Standing> {
+  const known = new Map<number, Standing>();
+  if (!deletes) return known;
+  for (const row of list.read()) known.set(rowId(row), deletes.wasInCloud(row) ? 'both' : 'here');
+  for (const id of deletes.tombs.read()) known.set(id, 'deleted');
+  return known;
 }
 
 const ROWS_AT_ONCE = 80;
@@ -53,36 +73,45 @@ async function fetchRows<Row extends ListRow>(url: string, ids: number[]): Promi
  * cloud can't be asked, and then nothing has changed.
  */
 export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Promise<Row[]> {
-  const { list, url, cap, tombs, wasInCloud, onListed, backUp, drop } = synced;
+  const { list, url, cap, isShown, deletes, onListed, onLost, backUp, drop } = synced;
   const account = accountId();
-  const atFirst = new Set(tombs && list.read().map(rowId));
   // What arrives in the cloud while it counts may be missing from its answer.
-  const expected = new Set(wasInCloud && list.read().filter(wasInCloud).map(rowId));
-  const deleted = tombs?.read() ?? [];
+  const before = standings(synced);
 
   function planNow(ids: unknown[]) {
     const rows = list.read();
     const present = new Set(rows.map(rowId));
     // What was deleted since the sync began may have been counted before the cloud heard of it.
-    const still = ids.filter(id => present.has(rowId(id)) || !atFirst.has(rowId(id)));
-    return planSync(still, rows, tombs?.read());
+    const isStill = (id: number) => present.has(id) || (before.get(id) ?? 'deleted') === 'deleted';
+    const still = ids.filter(id => isStill(rowId(id)));
+    return planSync(still, rows, deletes?.tombs.read());
   }
 
   const answer = await ask<IdsAnswer>(`${url}?ids_only=1`);
   const { success, ids } = answer;
   if (success === false || !Array.isArray(ids)) throw new Error('sync');
-  const fetched = await fetchRows<Row>(url, planNow(ids).missing);
+  const { missing, order, tombs, pending } = planNow(ids);
+  const kept = new Set(order.filter(id => !tombs.has(id)).slice(0, Math.max(0, cap - pending.length)));
+  const fetched = await fetchRows<Row>(url, isShown ? missing : missing.filter(id => kept.has(id)));
   // The answers were for somebody else.
   if (accountId() !== account) throw new Error('sync');
 
   // What the user has added and removed meanwhile holds.
   const plan = planNow(ids);
-  const isAll = isComplete(answer);
-  // The mark of what the cloud lacks anyway would delete it when another phone adds it again.
-  for (const id of deleted) if (isAll && !plan.order.includes(id)) tombs!.mark(id, false);
-  const gone = new Set(isAll ? plan.extraLocal.filter(id => expected.has(id)) : []);
+  const gone = new Set<number>();
+  if (isComplete(answer)) {
+    // A cloud without any may have lost them all, and then the phone has the last copy.
+    if (!ids.length) onLost?.();
+    const listed = new Set(plan.order);
+    for (const [id, standing] of before) {
+      if (listed.has(id)) continue;
+      if (standing === 'both' && ids.length) gone.add(id);
+      // Its mark would delete it when another phone adds it again.
+      if (standing === 'deleted') deletes!.tombs.mark(id, false);
+    }
+  }
   const rows = applyFills(plan, fetched).filter(row => !gone.has(rowId(row)));
-  if (!plan.order.length && !gone.size && rows.length === plan.pending.length) return list.read();
+  if (!plan.order.length && rows.length === plan.pending.length) return list.read();
   list.write(rows.slice(0, cap));
   onListed?.(plan.order);
 

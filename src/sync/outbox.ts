@@ -26,8 +26,19 @@ const store = () => window.LumoraOfflineStore!;
 export const storedOutbox = () => rowsOf(readJson<OutboxOp[]>(OUTBOX_KEY, []));
 export const storedCursors = () => readJson<Cursors>(CURSORS_KEY, {}, isPlainObject);
 
-export function readOutbox(): Promise<OutboxOp[]> {
-  return store().getOutbox().catch(storedOutbox);
+/** Each id ends in the time of its operation. */
+const timeOf = ({ client_op_id }: OutboxOp) => Number(String(client_op_id).split('_').at(-1)) || 0;
+
+/**
+ * The oldest first. The database may lack what was added just before the page ended, and the page's
+ * stored values what came when they were full.
+ */
+export async function readOutbox(): Promise<OutboxOp[]> {
+  const held = await store()
+    .getOutbox()
+    .catch(() => []);
+  const ops = new Map([...held, ...storedOutbox()].map(op => [JSON.stringify(op), op]));
+  return [...ops.values()].sort((a, b) => timeOf(a) - timeOf(b));
 }
 
 /** What a later operation on the same work has overtaken. */

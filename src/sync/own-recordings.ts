@@ -40,14 +40,15 @@ async function deleteInCloud(take_id: number, tombs: Marks): Promise<ServerAnswe
 /** The cloud's own rows carry no mark of the phone's. */
 const wasInCloud = (row: MyReadRow) => !row.pending && !row.clientKey;
 
-/** Never rejects. */
-export async function loadMyReads(loggedIn: boolean): Promise<MyReads> {
+/** Never rejects. A page also shows those that the phone doesn't keep. */
+export async function loadMyReads(loggedIn: boolean, isShown = false): Promise<MyReads> {
   const list = recordings();
   const tombs = recordingTombs();
   if (!loggedIn) return { rows: [], failed: false, unauth: true };
   const drop = (id: number) => deleteInCloud(id, tombs);
   try {
-    const rows = await syncList({ list, url, cap: LIST_MAX, tombs, wasInCloud, drop });
+    const deletes = { tombs, wasInCloud };
+    const rows = await syncList({ list, url, cap: LIST_MAX, isShown, deletes, drop });
     return { rows, failed: false, unauth: false };
   } catch (error) {
     const unauth = /登录|401/.test(messageOf(error));

@@ -34,12 +34,12 @@ export async function recordPlay(work: WorkTrack): Promise<void> {
   await record(work.id).catch(() => {});
 }
 
-/** Never rejects. */
-export async function loadHistory(loggedIn: boolean): Promise<History> {
+/** Never rejects. A page also shows those that the phone doesn't keep. */
+export async function loadHistory(loggedIn: boolean, isShown = false): Promise<History> {
   const list = ownPlays();
   if (!loggedIn) return { rows: list.read(), failed: false };
   try {
-    return { rows: await syncList({ list, url, cap: LIST_MAX, backUp: record }), failed: false };
+    return { rows: await syncList({ list, url, cap: LIST_MAX, isShown, backUp: record }), failed: false };
   } catch {
     return { rows: list.read(), failed: true };
   }

@@ -1,6 +1,6 @@
 /** "我的听单": the listening lists that the user has made, and those of others that they keep. */
 
-import { accountId, watchAccount } from '../kernel/account';
+import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { feedIsland } from '../kernel/open-island';
@@ -135,20 +135,36 @@ async function showCopy(): Promise<boolean> {
   return true;
 }
 
+/** The newest request for the lists. An older answer may lack what was changed since. */
+let newest: Promise<boolean> | undefined;
+
+/** For whoever has asked on another road: may the answer still be shown and stored? */
+export function watchPlaylists(): () => boolean {
+  const known = newest;
+  return () => newest === known;
+}
+
 /** The server's lists, or the phone's copy while it can't be asked. False when there is neither. */
-export async function reloadPlaylists(): Promise<boolean> {
-  const account = accountId();
+export function reloadPlaylists(): Promise<boolean> {
+  const request: Promise<boolean> = load(() => newest === request);
+  newest = request;
+  return request;
+}
+
+async function load(isNewest: () => boolean): Promise<boolean> {
+  const sameAccount = watchAccount();
   tellStatus('加载中…');
-  try {
-    const url = 'api/library/playlists.php';
-    const lists = await demand<ServerAnswer & PlaylistLists>(url, undefined, LOAD_FAILED);
-    if (accountId() === account) setCachedPlaylists(lists);
+  const url = 'api/library/playlists.php';
+  const asked = demand<ServerAnswer & PlaylistLists>(url, undefined, LOAD_FAILED);
+  const lists = await asked.catch((error: unknown) => sentenceOf(error, LOAD_FAILED));
+  if (!sameAccount()) return false;
+  if (!isNewest()) return newest!;
+  if (typeof lists !== 'string') {
+    setCachedPlaylists(lists);
     return true;
-  } catch (error) {
-    if (accountId() !== account) return false;
-    tellStatus(sentenceOf(error, LOAD_FAILED), true);
-    return showCopy();
   }
+  tellStatus(lists, true);
+  return showCopy();
 }
 
 /** The tab has come into view. The cloud's pulls keep the copy fresh, so only an empty one asks the server. */

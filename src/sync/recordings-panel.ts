@@ -2,7 +2,6 @@ import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
-import { sentenceOf } from '../kernel/request/message-of';
 import { recordings } from './list-storage';
 import { deleteMyRead, flushPendingReads, loadMyReads, type MyReads } from './own-recordings';
 import {
@@ -33,7 +32,7 @@ export async function refreshMyReadPanel(context: UserWorksContext): Promise<voi
   else if (context.loggedIn) paintWaiting('my-read');
   if (context.loggedIn) void askStates();
 
-  const reads = await loadMyReads(context.loggedIn);
+  const reads = await loadMyReads(context.loggedIn, true);
   if (!isCurrent()) return;
   paint(reads, context);
   reportLoad(reads, known.rows.length);
@@ -110,13 +109,13 @@ async function offer(row: MyReadRow, { toast }: UserWorksContext): Promise<void>
 
 async function removeReading(row: MyReadRow, context: UserWorksContext): Promise<void> {
   const sameAccount = watchAccount();
-  try {
-    await deleteMyRead(rowId(row), row.clientKey);
-  } catch (error) {
-    return context.toast(sentenceOf(error, '没删掉'));
-  }
+  // The phone has deleted it by then, and tells the cloud until that has done so too.
+  const outcome = await deleteMyRead(rowId(row), row.clientKey).then(
+    () => '已删除',
+    () => '已删除，云端稍后同步',
+  );
   if (!sameAccount()) return;
-  context.toast('已删除');
+  context.toast(outcome);
   context.onMyReadChange();
   await refreshMyReadPanel(context);
 }

@@ -18,7 +18,7 @@ import {
   writeCursors,
 } from './outbox';
 import { loadOne, mergeMany, type PulledPosition, saveLocal } from './play-progress';
-import { forgetPlaylists, type PlaylistLists, setCachedPlaylists } from './playlists';
+import { forgetPlaylists, type PlaylistLists, setCachedPlaylists, watchPlaylists } from './playlists';
 
 export interface LibrarySync {
   /** For a user who has just come: what is new in the cloud, then what is new here. */
@@ -121,6 +121,7 @@ export function createSyncEngine(): LibrarySync {
     const before = forgotten;
     let cursors = await readCursors();
     for (let page = 1; page <= PAGES_MAX; page++) {
+      const areListsNewest = watchPlaylists();
       const answer = await post<PullAnswer>('pull.php', { scopes: SCOPES, cursors, limit: PAGE });
       if (before !== forgotten) return;
       if (!answer?.success) {
@@ -133,7 +134,7 @@ export function createSyncEngine(): LibrarySync {
       if (changed) emitPageEvent('lmr-positions-pulled');
       // Only now: a page that the phone lost between the two would never come again.
       if (next_cursors) await writeCursors((cursors = { ...cursors, ...next_cursors }));
-      if (playlists) setCachedPlaylists(playlists);
+      if (playlists && areListsNewest()) setCachedPlaylists(playlists);
       if (!has_more || rowsOf(play_progress).length < PAGE) return;
     }
   }

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
+import { mountMarkup } from '../../test/page';
 import { NO_NETWORK } from '../kernel/request/request';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
+import { loadHistory } from './play-history';
 import { applySquareShare, loadSquareMine, squareShareToast } from './square-share';
 import { installUserWorks } from './user-works';
 
@@ -33,7 +35,8 @@ function answer(asked: SentRequest): Answer | Promise<Answer> {
   return fill(query.get('fill') ?? '', asked);
 }
 
-beforeEach(() => {
+beforeEach(async () => {
+  await mountMarkup('sync/profile-lists.html');
   cloud = [];
   counted = async () => {};
   change = () => ({ success: true });
@@ -97,10 +100,26 @@ test('a heart that another phone took back goes, one that never arrived is sent'
   sent.length = 0;
   await lists().syncQuiet(true);
   expect(loved()).toEqual([1, 9]);
-  cloud = [];
+  cloud = [9];
   await lists().syncQuiet(true);
-  expect(loved()).toEqual([]);
+  expect(loved()).toEqual([9]);
   expect(changes().filter(({ action }) => action !== 'record')).toEqual([{ action: 'add', work_id: '9' }]);
+});
+
+test('a cloud that lists nothing takes nothing from the phone, and gets the hearts back', async () => {
+  cloud = [1, 2];
+  await lists().syncQuiet(true);
+  cloud = [];
+  change = ({ work_id }) => ({ success: work_id !== '2' });
+  await lists().syncQuiet(true);
+  expect([loved(), stored('lumora_my_reads_v1:1').length]).toEqual([[1, 2], 2]);
+  const added = () => changes().filter(({ action }) => action === 'add');
+  expect(added().map(({ work_id }) => work_id)).toEqual(['2', '1']);
+
+  // The one that didn't arrive is no deletion of another phone either.
+  cloud = [1];
+  await lists().syncQuiet(true);
+  expect(loved()).toEqual([1, 2]);
 });
 
 test('a phone that has never marked what is unsent sends all its hearts once', async () => {
@@ -147,8 +166,15 @@ test('what only the phone has goes up in the order in which it came, missing row
   sent.length = 0;
   await lists().syncQuiet(true);
   expect(changes()).toEqual(['1', '2', '3'].map(work_id => ({ action: 'record', work_id })));
-  const asked = sent.filter(({ url }) => url.includes('history.php?fill'));
-  expect(asked.map(({ url }) => url.split(',').length)).toEqual([80, 80, 40]);
+  const asked = () => {
+    const fills = sent.splice(0).filter(({ url }) => url.includes('history.php?fill'));
+    return fills.map(({ url }) => url.split(',').length);
+  };
+  expect(asked()).toEqual([80, 20]);
+  await lists().syncQuiet(true);
+  expect(asked()).toEqual([]);
+  expect((await loadHistory(true, true)).rows).toHaveLength(200);
+  expect(asked()).toEqual([80, 20]);
 });
 
 test('an answer for another account changes nothing of this one', async () => {
@@ -216,4 +242,24 @@ test('without an answer a recording stands with the square as it stood, and an o
   for (fill of [noNetwork, () => ({ success: false })]) expect(await loadSquareMine(known)).toEqual(known);
   change = noNetwork;
   expect(squareShareToast(await applySquareShare(8))).toBe(NO_NETWORK);
+});
+
+test('a recording that the cloud could not delete yet goes from its page at once', async () => {
+  cloud = [60, 61];
+  const toasts: string[] = [];
+  const quiet = () => {};
+  await lists().refreshMyReadPanel({
+    loggedIn: true,
+    toast: text => void toasts.push(text),
+    onPlay: quiet,
+    onPlayMyRead: quiet,
+    onMyReadChange: quiet,
+    onFavoriteChange: quiet,
+  });
+  const titles = () =>
+    [...document.querySelectorAll('#profile-my-read-list .work-title')].map(at => at.textContent);
+  expect(titles()).toEqual(['第60篇', '第61篇']);
+  change = () => ({ success: false, message: '稍后再试' });
+  document.querySelector<HTMLElement>('#profile-my-read-list .profile-work-remove')!.click();
+  await vi.waitFor(() => expect([titles(), toasts]).toEqual([['第61篇'], ['已删除，云端稍后同步']]));
 });

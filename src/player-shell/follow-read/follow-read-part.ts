@@ -72,10 +72,10 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
       const id = idOf(track);
       if (!id || id === workId) return;
       workId = id;
-      reader?.drop();
+      reader?.giveWay();
       void own.look(id);
     },
-    toggleMyRead: () => void own.toggle(() => reader?.drop()),
+    toggleMyRead: () => void own.toggle(() => reader?.giveWay()),
 
     isOn,
     isRecording: () => reader?.isRecording() ?? false,

@@ -9,6 +9,8 @@ const VERSES = [cue(0, 2), cue(2, 5), cue(5, 9)];
 let told: (string | number)[][];
 let cues: LyricCue[];
 let pacer: Pacer;
+/** The player starts or falls silent. */
+let tell: (playing: boolean) => void;
 
 /** What has happened since the last look. */
 const news = () => told.splice(0).map(entry => entry.join(' '));
@@ -19,11 +21,15 @@ beforeEach(() => {
   cues = VERSES;
   let playing = true;
   const core = {
+    on: (_: string, listener: typeof tell) => {
+      tell = listener;
+    },
     audio: { playbackRate: 2 },
     getState: () => ({ playing }),
     setHoldEnded: () => {},
     seek: (seconds: number) => told.push(['to', seconds.toFixed(2)]),
     async pause() {
+      tell(false);
       playing = false;
     },
     toggle() {
@@ -76,6 +82,20 @@ test.each([
     turns.map(at => `turn ${at} ${at ? 3000 : 2000}`),
   );
   expect(heard.slice(-2)).toEqual([goesOn, 'play']);
+});
+
+test('a timer that runs out while the reader speaks is not overruled', () => {
+  pacer.enter();
+  pacer.onTime(0);
+  pacer.onTime(1.97);
+  vi.advanceTimersByTime(1000);
+  tell(false);
+  news();
+  vi.advanceTimersByTime(9000);
+  expect([news(), pacer.isPausing()]).toEqual([['over'], false]);
+  pacer.resetPass();
+  for (const seconds of [0, 1.97]) pacer.onTime(seconds);
+  expect(news()).toContain('turn 0 2000');
 });
 
 test('when the recording ends first, the turns that are left follow', () => {

@@ -28,6 +28,8 @@ export interface Pacer {
   /** Back to before the first sentence. */
   resetPass(): void;
   releasePass(): void;
+  /** Of the sentences of this run, in ms. */
+  lengths(): number[];
   /** The answer is the second at which the words stay while the reader speaks. */
   onTime(seconds: number): number | undefined;
   onEnded(): void;
@@ -80,6 +82,16 @@ export function createPacer(options: PacerOptions): Pacer {
   let cues: LyricCue[] = [];
   let turnEnd = 0;
   let countdown = 0;
+  let isResting = false;
+  let isPlaying = core.getState().playing;
+  /** Somebody else wants silence: a sleep timer, or another sound. */
+  let isHushed = false;
+
+  core.on('playstate', playing => {
+    // Who pauses a player that is silent already is told all the same.
+    if (isPausing && !isResting && !playing && !isPlaying) isHushed = true;
+    isPlaying = playing;
+  });
 
   function report(reason: string, facts: object = {}): void {
     const { at: cue, owed, next, isClosing, endOwed } = pass;
@@ -115,7 +127,9 @@ export function createPacer(options: PacerOptions): Pacer {
 
   function rest(cue: number): void {
     core.seek(holdTime(cues, cue));
+    isResting = true;
     void core.pause();
+    isResting = false;
   }
 
   function endTurnIn(durationMs: number, reason: string, then: () => void): void {
@@ -131,11 +145,12 @@ export function createPacer(options: PacerOptions): Pacer {
     const dur = cueLength(cues[cue]!);
     const { start: cs, end: ce } = cues[cue]!;
     isPausing = true;
+    isHushed = false;
     pass.at = cue;
     onPauseBegin(cue, dur);
     report('rec-start', { cueI: cue, dur, cs, ce, hold: holdTime(cues, cue) });
     rest(cue);
-    endTurnIn(dur, 'rec-end', goOn);
+    endTurnIn(dur, 'rec-end', () => (isHushed ? report('hushed') : goOn()));
   }
 
   /** To the next turn, or else to the next sentence. */
@@ -183,6 +198,7 @@ export function createPacer(options: PacerOptions): Pacer {
     isClosing: () => pass.isClosing || pass.endOwed,
     resetPass,
     leave,
+    lengths: () => cues.map(cue => Math.round(cueLength(cue))),
     releasePass() {
       isHeld = false;
     },
@@ -238,6 +254,8 @@ export function createPacer(options: PacerOptions): Pacer {
         return onPassEnd();
       }
       pass.endOwed = true;
+      // An end tells of the silence twice.
+      isHushed = false;
       if (isPausing) return report('ended-wait');
       if (pass.at >= 0) owe(pass.at, cues.length - 2);
       report('ended', { lastI: cues.length - 1 });

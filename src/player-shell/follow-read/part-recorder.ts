@@ -3,18 +3,24 @@
 import type { FollowReadUpload } from '../../kernel/native-bridge';
 import { flag } from '../../kernel/probe';
 import type { RecordingDevice, SavedTake } from './recorder';
-import { inOrder, loudnessOf, silence, toVoice, type Voice } from './wav';
+import { inOrder, loudnessOf, samplesIn, silence, toVoice, type Voice } from './wav';
 
 const BLOCK = 4096;
 const LOUDEST = 0x7fff;
 /** The beginning of a part is measured apart: that is where a late microphone shows. */
-const HEAD = silence(500).length;
+const HEAD = samplesIn(500);
+/** What is lost without anybody missing it. */
+const GAP = samplesIn(500);
 
 interface Part {
   cueI: number;
   /** As long as the reader's turn, and silent where nothing was heard. */
   voice: Voice;
   filled: number;
+  /** Since when the reader speaks. */
+  startedAt: number;
+  /** Samples during which the microphone was away. */
+  missed: number;
 }
 
 export interface WholeTake {
@@ -28,11 +34,18 @@ interface Host {
   /** How loud the reader is right now, 0 to 1. */
   onVoice?(level: number): void;
   onMicrophoneLost?(reason: 'perm' | 'hidden'): void;
+  /** It doesn't come back either, in the middle of a part. */
+  onSilenced?(): void;
   /** Puts the take somewhere safe. When it rejects, the parts stay for another try. */
   deliver(take: FollowReadUpload, sound: WholeTake): Promise<SavedTake>;
 }
 
-export function createPartRecorder({ onVoice, onMicrophoneLost, deliver }: Host): RecordingDevice {
+export function createPartRecorder({
+  onVoice,
+  onMicrophoneLost,
+  onSilenced,
+  deliver,
+}: Host): RecordingDevice {
   let parts = new Map<number, Voice>();
   let context: AudioContext | undefined;
   let microphone: MediaStream | undefined;
@@ -43,10 +56,20 @@ export function createPartRecorder({ onVoice, onMicrophoneLost, deliver }: Host)
   /** What is being spoken. */
   let current: Part | null = null;
 
+  /** The reader has gone on while the microphone was away, and the recording goes on where they are. */
+  function catchUp(part: Part, arriving = 0): void {
+    const spoken = samplesIn(performance.now() - part.startedAt) - arriving;
+    const now = Math.min(part.voice.length, spoken);
+    if (now - part.filled < GAP) return;
+    part.missed += now - part.filled;
+    part.filled = now;
+  }
+
   function take({ inputBuffer }: AudioProcessingEvent): void {
     if (!current) return;
-    const { voice, filled } = current;
     const heard = toVoice(inputBuffer.getChannelData(0), inputBuffer.sampleRate);
+    catchUp(current, heard.length);
+    const { voice, filled } = current;
     voice.set(heard.subarray(0, voice.length - filled), filled);
     current.filled = Math.min(voice.length, filled + heard.length);
     onVoice?.(loudnessOf(heard).peak / LOUDEST);
@@ -81,6 +104,7 @@ export function createPartRecorder({ onVoice, onMicrophoneLost, deliver }: Host)
         closeMicrophone();
         return false;
       }
+      for (const track of microphone.getTracks()) track.addEventListener('ended', listenAgain);
       context ??= new AudioContext();
       listener = context.createScriptProcessor(BLOCK, 1, 1);
       listener.onaudioprocess = take;
@@ -106,8 +130,15 @@ export function createPartRecorder({ onVoice, onMicrophoneLost, deliver }: Host)
   /** A call, or another app, may have taken it away. */
   const isListening = () => microphone?.active === true;
 
+  /** The reader reads on, whatever has taken the microphone away. */
+  async function listenAgain(): Promise<void> {
+    if (!current || document.hidden || isListening()) return;
+    if (!(await openMicrophone()) && current && !document.hidden) onSilenced?.();
+  }
+
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden || !microphone) return;
+    if (!document.hidden) return void listenAgain();
+    if (!microphone) return;
     onVoice?.(0);
     closeMicrophone();
     onMicrophoneLost?.('hidden');
@@ -126,15 +157,18 @@ export function createPartRecorder({ onVoice, onMicrophoneLost, deliver }: Host)
       if (!isListening() && !opening && !(await openMicrophone())) throw new Error('deny');
     },
     async pauseStart(cueI, durationMs) {
-      const part = { cueI, voice: silence(durationMs), filled: 0 };
+      const part: Part = { cueI, voice: silence(durationMs), filled: 0, startedAt: Infinity, missed: 0 };
       parts.set(cueI, part.voice);
       current = part;
       const granted = flag(isListening() || (await openMicrophone()));
+      part.startedAt = performance.now();
       return { cueI, durationMs, targetBytes: part.voice.byteLength, granted };
     },
     async pauseStop() {
       if (!current) return { peak: 0 };
-      const { cueI, voice, filled } = current;
+      const part = current;
+      const { cueI, voice, filled } = part;
+      catchUp(part);
       endPart();
       if (!filled && !isListening()) parts.delete(cueI);
       const head = loudnessOf(voice.subarray(0, HEAD));
@@ -143,6 +177,7 @@ export function createPartRecorder({ onVoice, onMicrophoneLost, deliver }: Host)
         cueI,
         ...sizes,
         ...loudnessOf(voice),
+        missed: part.missed,
         headPk: head.peak,
         headRms: head.rms,
         headNz: head.nz,

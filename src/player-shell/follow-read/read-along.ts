@@ -2,13 +2,14 @@
 
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
+import type { WorkTrack } from '../../kernel/work';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet } from '../sheets/page-sheet';
-import { createPacer, cueLength, NO_WORDS, type Pacer } from './pacer';
+import { createPacer, NO_WORDS, type Pacer } from './pacer';
 import type { ReadingProbes } from './reading-probes';
 import type { Recorder } from './recorder';
-import { reportNothingToSave, STILL_SAVING, type TakeSaver } from './take-saver';
+import { reportNothingToSave, STILL_SAVING, type Take, type TakeSaver } from './take-saver';
 
 export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'isClosing' | 'onTime' | 'onEnded'> {
   /** What the reader says is kept for the end. */
@@ -18,14 +19,10 @@ export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'isClosing
   readonly question: ChoiceSheet;
   /** From the first sentence, with the next press of play. */
   restart(): void;
-  /** `then` runs once it is decided what becomes of a recording. */
-  leave(then?: () => void): void;
-  /** Ends with the work that it is about, and asks nothing. */
-  drop(): void;
+  /** Ends it at once, and gives what was recorded. */
+  stop(): Take | null;
   /** The microphone is refused in the middle of it. */
   onRefused(): void;
-  /** The page closes. */
-  finish(then: () => void): void;
 }
 
 interface Helpers {
@@ -33,6 +30,8 @@ interface Helpers {
   saver: TakeSaver;
   log: ReadingProbes;
   onChange(): void;
+  /** The reader can't go on. */
+  leave(): void;
   /** Now the reader speaks, for so long. */
   onTurn(durationMs: number): void;
   /** Whole seconds left of the last turn. */
@@ -43,7 +42,7 @@ const NO_MICROPHONE = '麦克风没就绪，先跟读不录音';
 
 export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   const { core, els, onToast } = state;
-  const { recorder, saver, log, onChange, onTurn, onCountdown } = helpers;
+  const { recorder, saver, log, onChange, leave, onTurn, onCountdown } = helpers;
   const starting = createLatest();
   const question = createPageSheet(state, {
     name: 'follow-rec',
@@ -51,6 +50,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     onDismiss: () => log.ask('sheetRel'),
   });
   let isRecording = false;
+  let track: WorkTrack | null = null;
 
   const pacer = createPacer({
     core,
@@ -73,18 +73,15 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     onPassEnd() {
       onChange();
       if (!isRecording) onToast('读完一遍了，点播放再来一遍');
-      decide(() => void beginAnew());
+      const take = taken();
+      if (take) return void saver.ask(take, beginAnew);
+      reportNothingToSave('no-pending');
+      void beginAnew();
     },
   });
 
-  function decide(then: () => void): void {
-    if (!isRecording) {
-      reportNothingToSave('no-pending');
-      return then();
-    }
-    const lengths = state.lyrics.getCues().map(cue => Math.round(cueLength(cue)));
-    void saver.ask({ kind: 'follow', lengths }, then);
-  }
+  const taken = (): Take | null =>
+    isRecording && track ? { kind: 'follow', track, lengths: pacer.lengths() } : null;
 
   function endRecording(): void {
     isRecording = false;
@@ -142,6 +139,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     }
     const isEntered = pacer.enter();
     isRecording = isEntered && records;
+    track = core.getState().track;
     log.enter(isEntered ? 'on' : 'toggle-fail', { wasOn: 0, on: flag(isEntered), pausing: 0 });
     if (records) log.tap('after-allow', isEntered, { next: isEntered ? 'enter' : 'enter-fail' });
     if (!isEntered) return;
@@ -159,28 +157,13 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     if (isRecording && pacer.isPausing()) recorder.stop();
   }
 
-  function stop(): void {
+  function stop(): Take | null {
     starting.drop();
     cutTurn();
+    const take = taken();
     if (pacer.isOn()) pacer.leave();
-    onChange();
-  }
-
-  function leave(then?: () => void): void {
-    if (!pacer.isOn()) {
-      starting.drop();
-      then?.();
-      return;
-    }
-    stop();
-    log.enter('off', { wasOn: 1, on: 0 });
-    log.left();
-    log.exit('toggle-off');
-    onToast('已退出跟读');
-    decide(() => {
-      endRecording();
-      then?.();
-    });
+    isRecording = false;
+    return take;
   }
 
   return {
@@ -230,7 +213,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       pacer.resetPass();
       core.seek(0);
     },
-    leave,
+    stop,
     onRefused() {
       if (!isRecording || !pacer.isOn() || saver.isBusy()) return;
       // What was read up to here can still be kept.
@@ -241,18 +224,6 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       onToast(NO_MICROPHONE);
       saver.discard();
       endRecording();
-    },
-    drop() {
-      stop();
-      if (isRecording) saver.discard();
-      isRecording = false;
-    },
-    finish(then) {
-      stop();
-      decide(() => {
-        endRecording();
-        then();
-      });
     },
   };
 }

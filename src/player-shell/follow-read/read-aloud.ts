@@ -6,20 +6,16 @@ import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import type { ReadingProbes } from './reading-probes';
 import type { Recorder } from './recorder';
-import { STILL_SAVING, type TakeSaver } from './take-saver';
+import { STILL_SAVING, type Take, type TakeSaver } from './take-saver';
 
 export interface ReadAloud {
   isOn(): boolean;
   isRecording(): boolean;
   enter(): Promise<void>;
-  /** Begins to record, or ends it and asks whether to keep it. */
   toggleRecording(): void;
-  leave(): void;
-  /** Leaves it to whatever plays next, which is not paused. */
-  drop(): void;
+  /** Ends it at once, and gives what was recorded. */
+  stop(): Take | null;
   onRefused(): void;
-  /** Ends the recording. `then` runs once it is decided what becomes of it. */
-  finish(then?: () => void): void;
 }
 
 interface Helpers {
@@ -27,6 +23,8 @@ interface Helpers {
   saver: TakeSaver;
   log: ReadingProbes;
   onChange(): void;
+  /** The reader is through, or can't go on. */
+  leave(): void;
   /** Now the reader speaks, for so long. */
   onTurn(durationMs: number): void;
   setPlayGain(gain: number): void;
@@ -42,12 +40,14 @@ const EXTRA_MS = 2000;
 
 export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   const { core, onToast } = state;
-  const { recorder, saver, log, onChange, onTurn, setPlayGain } = helpers;
+  const { recorder, saver, log, onChange, leave, onTurn, setPlayGain } = helpers;
   const starting = createLatest();
   let isOn = false;
   /** The phone's recorder takes a moment to begin: a second press must not begin again. */
   let isBeginning = false;
   let clock = 0;
+  /** What the clock runs for. */
+  let take: Take | null = null;
 
   function lengthMs(): number {
     const end = state.lyrics.getCues().at(-1)?.end ?? 0;
@@ -59,21 +59,17 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     clock = 0;
   }
 
-  function leave(): void {
-    if (isOn) void core.pause();
-    drop();
-  }
-
-  function drop(): void {
+  function stop(): Take | null {
     starting.drop();
-    if (!isOn) return;
+    if (!isOn) return null;
+    const recorded = clock ? take : null;
+    if (recorded) recorder.stop();
     stopClock();
     isOn = false;
     isBeginning = false;
     core.setHoldEnded(false);
     setPlayGain(1);
-    saver.discard();
-    onChange();
+    return recorded;
   }
 
   async function begin(): Promise<void> {
@@ -84,27 +80,18 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     if (!isOn) return;
     if (!isStarted) return onToast(NOT_STARTED);
     const startedAt = Date.now();
+    take = { kind: 'aloud', track: core.getState().track!, lengths: [length] };
     stopClock();
     clock = window.setInterval(() => {
       const elapsed = Date.now() - startedAt;
       state.lyrics.updateTime(elapsed / 1000);
       core.seek(elapsed / 1000);
-      if (elapsed >= length) finish();
+      if (elapsed >= length) leave();
     }, TICK_MS);
     const key = 'aloud-start';
     probe('follow-read.rec', { phase: 'aloud', reason: key, dur: length, key });
     onChange();
     onTurn(length);
-  }
-
-  function finish(then?: () => void): void {
-    stopClock();
-    recorder.stop();
-    onChange();
-    void saver.ask({ kind: 'aloud', lengths: [lengthMs()] }, () => {
-      leave();
-      then?.();
-    });
   }
 
   async function enter(): Promise<void> {
@@ -134,12 +121,10 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   return {
     isOn: () => isOn,
     isRecording: () => clock !== 0,
-    leave,
-    drop,
-    finish,
+    stop,
     onRefused() {
       if (!isOn || saver.isBusy()) return;
-      onToast(NOT_STARTED);
+      onToast(clock ? '麦克风不能用了，录音已停' : NOT_STARTED);
       leave();
     },
     async enter() {
@@ -149,7 +134,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
       onToast(NO_WORDS);
     },
     toggleRecording() {
-      if (clock) finish();
+      if (clock) leave();
       else if (!isBeginning) void begin();
     },
   };

@@ -11,7 +11,7 @@ import { createReadAloud } from './read-aloud';
 import { createReadingHints } from './reading-hints';
 import { createReadingProbes } from './reading-probes';
 import { createRecorder } from './recorder';
-import { createTakeSaver, STILL_SAVING } from './take-saver';
+import { createTakeSaver, reportNothingToSave, STILL_SAVING } from './take-saver';
 
 export interface Reader {
   /** Reading along or aloud. */
@@ -26,8 +26,8 @@ export interface Reader {
   readAlong(): void;
   readAloud(): void;
   exit(): void;
-  /** Ends at once, and keeps nothing. */
-  drop(): void;
+  /** Another work is to sound, or the user's own recording. */
+  giveWay(): void;
   /** The main key means something else to a reader. True when there is nothing more to do. */
   pressPlay(): boolean;
   /** The second at which the words stay while the reader speaks. */
@@ -37,6 +37,25 @@ export interface Reader {
   holdsPage(close: () => void): boolean;
   hideQuestion(): void;
 }
+
+/** How people leave. A hidden page and a sleep timer are no exits: the reader finds their place again. */
+type Exit =
+  /** "关闭跟读", "关闭朗读", the study menu, the main key, the end of the text, a lost microphone. */
+  | 'done'
+  /** The player's key, Back, a tab or a short video: the page waits for the answer. */
+  | 'page'
+  /** A search hit, a row of the playlist, "我的跟读": it sounds at once, and the question comes over it. */
+  | 'sound'
+  /** Another account has come, and must not get the voice of the one before. */
+  | 'account';
+
+/** Whoever has said something is asked whether to keep it. */
+const EXITS: Record<Exit, { asks: boolean; hushes: boolean }> = {
+  done: { asks: true, hushes: true },
+  page: { asks: true, hushes: true },
+  sound: { asks: true, hushes: false },
+  account: { asks: false, hushes: true },
+};
 
 export function createReader(state: PageState, parts: PageParts, own: OwnReading): Reader {
   const { core, els, onToast } = state;
@@ -58,7 +77,8 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     isRecording: (): boolean => along.isRecording() || aloud.isOn(),
   });
   const onTurn = (durationMs: number) => hints.runDown(durationMs);
-  const helpers = { recorder, saver, log, onChange, onTurn, onCountdown: own.count };
+  const leave = () => void leaveBy('done');
+  const helpers = { recorder, saver, log, onChange, leave, onTurn, onCountdown: own.count };
   const along = createReadAlong(state, helpers);
   const aloud = createReadAloud(state, { ...helpers, setPlayGain: gain => parts.playKey.setPlayGain(gain) });
   const hints = createReadingHints(state, along, aloud);
@@ -81,49 +101,72 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     parts.playKey.paintMainPlayBtn();
   }
 
-  function drop(): void {
-    aloud.drop();
-    along.drop();
+  /** False when there is nothing to decide. Else `then` runs once it is decided. */
+  function leaveBy(exit: Exit, then?: () => void): boolean {
+    const { asks, hushes } = EXITS[exit];
+    const [wasAlong, wasAloud] = [along.isOn(), aloud.isOn()];
+    // Also who only waits for the microphone leaves.
+    const take = [along.stop(), aloud.stop()].find(Boolean);
+    if (!wasAlong && !wasAloud && !saver.isBusy()) return false;
+    // Nobody hears it, but it may have been started from the lock screen.
+    if (wasAloud && hushes) void core.pause();
     onChange();
-  }
-
-  function exit(): void {
-    if (aloud.isOn()) return aloud.leave();
-    const wasOn = along.isOn();
-    along.leave();
-    if (wasOn) log.exit('btn');
+    if (wasAlong && exit === 'done') {
+      log.enter('off', { wasOn: 1, on: 0 });
+      log.left();
+      log.exit('toggle-off');
+      onToast('已退出跟读');
+    }
+    if (saver.isBusy()) {
+      // An upload goes on without the page, and brings it back if it fails.
+      if (!then || saver.isSaving()) return false;
+      saver.redirect(then);
+      return true;
+    }
+    if (take && asks) {
+      void saver.ask(take, () => then?.());
+      return true;
+    }
+    if (wasAlong && asks) reportNothingToSave('no-pending');
+    saver.discard();
+    return false;
   }
 
   // Another account must not get the voice of the one before.
   onAccountChange(() => {
-    if (accountId() && recorder.speaker() && accountId() !== recorder.speaker()) drop();
+    if (accountId() && recorder.speaker() && accountId() !== recorder.speaker()) leaveBy('account');
   });
 
   return {
     isOn,
     sync,
-    drop,
-    exit,
+    giveWay: () => void leaveBy('sound'),
+    exit() {
+      const wasAlong = along.isOn();
+      leave();
+      if (wasAlong) log.exit('btn');
+    },
     isRecording: () => aloud.isOn() || (along.isRecording() && along.isPausing()),
     holdsTake: () => saver.isBusy() || aloud.isRecording() || along.isRecording(),
     readAlong() {
       log.enter('study-read', { src: 'study' });
-      if (aloud.isOn()) return aloud.leave();
+      if (aloud.isOn()) return leave();
       // It may still be waiting for the microphone.
-      aloud.drop();
+      aloud.stop();
       const isOn = along.isOn();
       const [reason, next] = isOn ? ['tap-on', 'toggle'] : ['tap-off', 'sheet'];
       log.tap('click', isOn, { reason, next, already: flag(isOn) });
       if (!isOn) return along.ask();
       if (along.isClosing()) log.tap('closing', true, { next: 'leave-closing' });
-      along.leave();
+      leave();
       log.tap('after-toggle', false, { next: 'toggled' });
     },
     readAloud() {
-      if (aloud.isOn()) return aloud.leave();
+      if (aloud.isOn()) return leave();
       log.enter('study-aloud', { src: 'study' });
+      const enter = () => void aloud.enter();
       // What was recorded so far is decided on first.
-      along.leave(() => void aloud.enter());
+      if (!along.isOn() || !leaveBy('done', enter)) enter();
     },
     pressPlay() {
       if (!isOn()) return false;
@@ -140,21 +183,7 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     },
     onTime: along.onTime,
     onEnded: along.onEnded,
-    holdsPage(close) {
-      // An upload goes on without the page, and brings it back if it fails.
-      if (saver.isSaving()) drop();
-      else if (saver.isBusy()) {
-        saver.redirect(() => {
-          drop();
-          close();
-        });
-        return true;
-      }
-      const recording = [aloud, along].find(reading => reading.isRecording());
-      if (recording) recording.finish(close);
-      else aloud.leave();
-      return Boolean(recording);
-    },
+    holdsPage: close => leaveBy('page', close),
     hideQuestion: along.question.hideNow,
   };
 }

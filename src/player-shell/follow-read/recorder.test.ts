@@ -124,3 +124,39 @@ test('after a call has taken the microphone the next part has no holes', async (
   expect([made.mock.calls.length, listening.length]).toEqual([2, 1]);
   recorder.discard();
 });
+
+/** The page goes out of sight, or comes back. */
+function show(visible: boolean): void {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(!visible);
+  document.dispatchEvent(new Event('visibilitychange'));
+}
+
+test('after a look at another app the recording goes on where the reader is, and says that it has a gap', async () => {
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => hum());
+  await recorder.arm(7);
+  await recorder.start(0, 4000);
+  await pause(500);
+  show(false);
+  await pause(1000);
+  show(true);
+  await pause(1000);
+  recorder.stop();
+  await recorder.count();
+  expect([recorder.heard(), recorder.hasGap()]).toEqual([1, true]);
+  await recorder.save({ ...TAKE, cueMs: '4000' });
+  const samples = new Int16Array((await (uploads[0]!.get('file') as File).arrayBuffer()).slice(44));
+  const isSilent = (fromMs: number, toMs: number) =>
+    samples.subarray(16 * fromMs, 16 * toMs).every(sample => Math.abs(sample) < 99);
+  expect([isSilent(0, 400), isSilent(700, 1300), isSilent(1900, 2300)]).toEqual([false, true, false]);
+});
+
+test('a microphone that does not come back ends the recording', async () => {
+  const stream = hum();
+  const ask = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
+  await recorder.arm(7);
+  await recorder.start(0, 4000);
+  ask.mockRejectedValue(new Error('NotAllowedError'));
+  show(false);
+  show(true);
+  await vi.waitFor(() => expect(onRefused).toHaveBeenCalledOnce());
+});

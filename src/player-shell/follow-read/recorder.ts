@@ -50,6 +50,8 @@ interface RecordedPart {
   cueI?: number;
   /** Its loudest sample, of 32,768. Not every phone tells. */
   peak?: number;
+  /** Samples that were lost while the microphone was away. Not every phone tells either. */
+  missed?: number;
 }
 
 /** `ok` is 0 when the phone keeps the take to upload it later. */
@@ -84,6 +86,8 @@ export interface Recorder extends Pick<RecordingDevice, 'save'> {
   count(): Promise<number>;
   /** In how many of them somebody spoke. */
   heard(): number;
+  /** The microphone was away while somebody read. */
+  hasGap(): boolean;
   /** False when every part is known to be silence. */
   hasSound(): boolean;
   discard(): void;
@@ -102,9 +106,10 @@ interface Listeners {
 }
 
 export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
-  const web = createWebRecorder(onVoice);
+  const web = createWebRecorder({ onVoice, onSilenced: refuse });
   const device = () => (listedPlugin('LumoraFollowRead') && window.LumoraNativeApp?.followReadRec) || web;
   const spoken = new Set<number>();
+  const broken = new Set<number>();
   /** Parts count as sound until they are measured: not every phone does. */
   const sounding = new Set<number>();
   let turn = 0;
@@ -149,6 +154,7 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
       report('start');
       speaker = accountId() || speaker;
       spoken.clear();
+      broken.clear();
       sounding.clear();
       try {
         let isAnswered = true;
@@ -186,6 +192,7 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
     },
     async start(cueI, durationMs) {
       spoken.delete(cueI);
+      broken.delete(cueI);
       turn = cueI;
       const own = ++gen;
       reportPhase('pause', { cueI, durationMs });
@@ -212,6 +219,7 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
         .then(part => {
           const peak = part.peak ?? Infinity;
           if (peak > VOICE) spoken.add(cueI);
+          if (part.missed) broken.add(cueI);
           if (isSilent({ peak })) sounding.delete(cueI);
           else sounding.add(cueI);
           reportPart('stop', part);
@@ -226,6 +234,7 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
     speaker: () => speaker,
     hasSound: () => sounding.size > 0,
     heard: () => spoken.size,
+    hasGap: () => broken.size > 0,
     discard,
     save: take => device().save(take),
   };

@@ -60,6 +60,7 @@ beforeEach(async () => {
     {
       count: async () => 5,
       heard: () => 4,
+      hasGap: () => false,
       hasSound: () => hasSound,
       speaker: () => 1,
       save,
@@ -67,7 +68,7 @@ beforeEach(async () => {
     } as unknown as Recorder,
     { onSaved() {}, showPage },
   );
-  await saver.ask({ kind: 'follow', lengths: [400] }, decided);
+  await saver.ask({ kind: 'follow', track: { id: 7, title: '静夜思' }, lengths: [400] }, decided);
 });
 
 afterEach(() => {

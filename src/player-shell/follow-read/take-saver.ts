@@ -6,7 +6,7 @@ import { flag, probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import { within } from '../../kernel/request/within';
 import { wholeNumber } from '../../kernel/text/whole-number';
-import type { WorkId, WorkTrack } from '../../kernel/work';
+import { sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { MyReadRow } from '../../sync/user-lists';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet } from '../sheets/page-sheet';
@@ -15,6 +15,8 @@ import { COUNT_TIMEOUT, type Recorder, type SavedTake } from './recorder';
 
 export interface Take {
   kind: 'follow' | 'aloud';
+  /** What was read, whatever plays by now. */
+  track: WorkTrack;
   /** Of its parts, in ms. */
   lengths: number[];
 }
@@ -42,7 +44,6 @@ interface Host {
 
 /** A take whose fate is open. */
 interface Waiting extends Take {
-  track: WorkTrack;
   userId: number;
   onDecided(): void;
   /** Also one that takes longer than anybody waits: a second one would save the take twice. */
@@ -66,10 +67,11 @@ const SAVE_TIMEOUT = 'save-timeout';
 export const STILL_SAVING = '正在保存录音';
 
 /** What went well. */
-function praise(parts: number, heard: number): string {
-  if (!heard) return '这一遍没有听到声音，靠近一点再读一次吧。';
+function praise(parts: number, { heard, hasGap }: Recorder): string {
+  if (!heard()) return '这一遍没有听到声音，靠近一点再读一次吧。';
+  if (hasGap()) return '中间有一段没录上声音，再来一遍会更好。';
   if (parts === 1) return '读得真好，声音都录上了。';
-  if (heard < parts) return `读了 ${parts} 句，听清了 ${heard} 句，再来一遍会更好。`;
+  if (heard() < parts) return `读了 ${parts} 句，听清了 ${heard()} 句，再来一遍会更好。`;
   return `读得真好，${parts} 句都录上了。`;
 }
 
@@ -92,6 +94,7 @@ export function createTakeSaver(
 ): TakeSaver {
   const { core, els, onToast } = state;
   const note = els.followSaveSheet.querySelector('.full-follow-praise')!;
+  const asked = els.followSaveSheet.querySelector('.full-follow-ask')!;
   let waiting: Waiting | null = null;
   let isSaving = false;
 
@@ -104,7 +107,10 @@ export function createTakeSaver(
 
   async function openQuestion(take: Waiting): Promise<void> {
     await showPage();
-    if (waiting === take) question.open();
+    if (waiting !== take) return;
+    const isShown = sameWork(core.getState().track, take.track);
+    asked.textContent = `是否保存${isShown ? '这首' : `《${take.track.title}》`}的录音？`;
+    question.open();
   }
 
   function decide(): void {
@@ -259,13 +265,13 @@ export function createTakeSaver(
     },
     async ask(given, then) {
       if (waiting) return redirect(then);
-      const take = { ...given, track: core.getState().track!, userId: recorder.speaker(), onDecided: then };
+      const take = { ...given, userId: recorder.speaker(), onDecided: then };
       waiting = take;
       const parts = await countParts();
       if (waiting !== take) return reportNothingToSave('stale-gen', { via: 'hasParts' });
       if (!parts) return drop();
       probe('follow-read.close-save', { reason: 'ok', n: parts, key: 'close-save' });
-      note.textContent = praise(parts, recorder.heard());
+      note.textContent = praise(parts, recorder);
       await openQuestion(take);
     },
     redirect,

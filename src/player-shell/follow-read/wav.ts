@@ -18,7 +18,9 @@ export interface Loudness {
   nz: number;
 }
 
-export const silence = (ms: number): Voice => new Int16Array(Math.round((ms * RATE) / 1000));
+/** How many samples so much time takes. */
+export const samplesIn = (ms: number) => Math.round((ms * RATE) / 1000);
+export const silence = (ms: number): Voice => new Int16Array(samplesIn(ms));
 
 export const isSilent = ({ peak }: Pick<Loudness, 'peak'>) => peak <= SILENCE;
 

@@ -6,9 +6,12 @@ import { createPartRecorder } from './part-recorder';
 import type { RecordingDevice, SavedTake } from './recorder';
 import { toWav, uploadForm } from './wav';
 
-export function createWebRecorder(onVoice: (level: number) => void): RecordingDevice {
+export function createWebRecorder(host: {
+  onVoice(level: number): void;
+  onSilenced(): void;
+}): RecordingDevice {
   return createPartRecorder({
-    onVoice,
+    ...host,
     onMicrophoneLost: reason => probe('follow-read.webmic', { reason, key: `webmic-${reason}` }),
     async deliver(take, { recorded, whole, lengthsMs }) {
       reportGaps(recorded, whole, lengthsMs);

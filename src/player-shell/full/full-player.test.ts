@@ -244,7 +244,10 @@ test('reading aloud: the next work waits, however long the reader takes', async 
   await pause(100);
   expect([core.track?.id, hint.textContent]).toEqual([7, '录制中']);
   $('full-btn-follow-exit').click();
-  expect([hint.hidden, microphone.active, core.audio.volume]).toEqual([true, false, 1]);
+  expect([hint.hidden, core.audio.volume]).toEqual([true, 1]);
+  await vi.waitFor(() => expect($('full-follow-save-sheet').hidden).toBe(false));
+  pick('full-follow-save-sheet', 'drop');
+  expect(microphone.active).toBe(false);
 });
 
 test('a layout of the words that nobody knows is ignored', async () => {

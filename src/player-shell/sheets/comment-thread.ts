@@ -130,7 +130,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     const sameAccount = watchAccount();
     const target = answered && {
       parent: answered.sjid,
-      re_name: nameOf(answered),
+      re_name: answered.nicheng ?? '',
       parent_id: answered.uid,
     };
     const body = encodeFields({ action: 'add', id: about.id, neirong: text, title: about.title, ...target });

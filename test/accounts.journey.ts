@@ -29,11 +29,27 @@ test('two accounts on one phone, and a connection lost between them', async () =
   await page.getByRole('button', { name: '同意' }).click();
   await page.locator('#loginModal').waitFor({ state: 'hidden' });
 
-  await press(page, 'btn-profile-settings');
-  await press(page, 'btn-switch-account');
-  await page.getByText('添加账号').click();
-  await page.getByRole('button', { name: '关闭' }).click();
-  await expect.poll(async () => (await state(page)).user).toBe('demo');
+  const addAccount = async () => {
+    await press(page, 'btn-profile-settings');
+    await press(page, 'btn-switch-account');
+    await page.getByText('添加账号').click();
+  };
+  const isDemo = () => expect.poll(async () => (await state(page)).user).toBe('demo');
+  await addAccount();
+  await page.locator('#loginModal').waitFor();
+  await page.reload();
+  await isDemo();
+  await addAccount();
+  // Whoever closes the dialog while the server is slow doesn't become someone else later.
+  server.weather.set('api/login.php', 'slow', { ms: 1000 });
+  const ended = page.waitForResponse(/api\/logout\.php/);
+  await signIn(page, 'demo2');
+  await page.getByRole('button', { name: '同意' }).click();
+  await page.evaluate(() => window.LmrOverlayStack!.closeTop());
+  await isDemo();
+  await ended;
+  server.weather.clear();
+  await isDemo();
   await page.getByText('添加账号').click();
   await signIn(page, 'demo2');
   await page.getByRole('button', { name: 'demo2 当前' }).waitFor();
@@ -55,6 +71,21 @@ test('two accounts on one phone, and a connection lost between them', async () =
     ],
     layers: false,
   });
+});
+
+test('a guest finds in the settings what needs no account', async () => {
+  const { page, picture } = await openApp({ shell: true });
+  await page.getByRole('button', { name: '我的', exact: true }).tap();
+  await page.locator('#btn-login-open').waitFor();
+  await picture('guest');
+  await page.locator('#btn-profile-settings').tap();
+  const settings = page.locator('#profile-settings-overlay');
+  await settings.getByText('检查更新').filter({ visible: true }).waitFor();
+  await picture('guest-settings');
+  for (const row of ['账号与安全', '隐私', '切换账号', '退出登录'])
+    expect(await settings.getByText(row).filter({ visible: true }).count(), row).toBe(0);
+  await settings.getByText('关于Lumora').filter({ visible: true }).tap();
+  await page.getByRole('button', { name: '隐私政策' }).waitFor();
 });
 
 test('what a guest wanted to hear plays once they have signed in, not after they closed the dialog', async () => {

@@ -266,6 +266,31 @@ test('a player that is opened again while it slides away stays open', async () =
   await atHome(page);
 });
 
+test.each([1500, 3200])(
+  'a screen that comes up %i ms late does not stay over a page that has gone on',
+  async late => {
+    const { page } = await listen();
+    await page.evaluate(wait => {
+      const screen = window.__shell!.screen!;
+      const open = screen.open.bind(screen);
+      screen.open = async track => {
+        await new Promise(resolve => setTimeout(resolve, wait));
+        (window as { cameUp?: boolean }).cameUp = true;
+        return open(track);
+      };
+    }, late);
+    await page.locator('#mini-track-info').tap();
+    if (late < 2500) {
+      await page.waitForTimeout(500);
+      await back(page);
+    }
+    await page.waitForFunction(() => (window as { cameUp?: boolean }).cameUp);
+    await page.locator('#phone-player').waitFor({ state: 'hidden' });
+    if (late < 2500) await atHome(page);
+    else await page.locator('#panel-player.is-expanded').waitFor();
+  },
+);
+
 test('whichever call fails or never answers, there is a player', async () => {
   const { page, key, open } = await listen();
   const webPlayer = async () => {

@@ -176,6 +176,23 @@ test('a second tap on "next" does not wait for the pool, and an own queue that p
   await expect.poll(() => state(page), SOON).toMatchObject({ id: OWN.id, playing: true });
 });
 
+test('the fog comes with the next work when its script has failed once', async () => {
+  const { page, errors } = await paused();
+  errors.expect(/divineModeEarlyInit|ERR_FAILED/);
+  const script = '**/js/divineModeEarlyInit.js*';
+  const failed = page.waitForEvent('requestfailed', request => /divineModeEarlyInit/.test(request.url()));
+  await page.route(script, route => route.abort());
+  await enter(page);
+  await failed;
+  const canvas = page.locator('#full-immersive-host canvas');
+  expect(await canvas.count()).toBe(0);
+  await page.unroute(script);
+  const { id } = await state(page);
+  await page.locator('#full-btn-next').tap();
+  await sounds(page, id);
+  await canvas.first().waitFor({ state: 'attached' });
+});
+
 test('tags that hold no work can be changed although the page does not open', async () => {
   const { page } = await paused();
   await warmed(page);
@@ -304,6 +321,26 @@ test('the next account has neither the queues nor the tags of the one before', a
   expect([ids.includes(OWN.id) && ids.length === 3, playing]).toEqual([false, false]);
   await page.evaluate(() => window.LmrContentApp!.switchTab('home'));
   await asked;
+});
+
+test('who signs in on the home page hears by the tags of the account at once', async () => {
+  const { page, server } = await openApp({ shell: true });
+  const session = server.signIn('demo');
+  await page.evaluate(async id => {
+    await window.LmrNativeBootstrap!.fetchJson('api/random/pick.php', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: '{"tags":["a:1"]}',
+      session: id,
+    });
+  }, session);
+  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  const asked = page.waitForRequest(/pool\.php/);
+  await page.evaluate(async id => {
+    await window.LmrNativeAuth!.enterSession(id);
+    void window.LmrContentApp!.playRandom();
+  }, session);
+  expect(new URL((await asked).url()).searchParams.get('tags')).toBe('a:1');
 });
 
 test("on the phone's own page: the tags open over it, and Back gives the own queue back", async () => {

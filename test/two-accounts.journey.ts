@@ -198,6 +198,33 @@ test("the next account finds nothing of the last one's searches", async () => {
   expect(await recent.count()).toBe(0);
 });
 
+test('no button still says what the last account has done or may do, though the server fails', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo', shell: true });
+  errors.expect(/status of 500/);
+  const marks = {
+    recommend: page.locator('#btn-catalog-recommend:not([hidden])'),
+    wait: page.getByRole('button', { name: /^\d+s$/, includeHidden: true }),
+    thumb: page.locator('#full-btn-like.is-on'),
+  };
+  const openAuthor = () => page.evaluate(() => window.LmrHomeShell!.openCatalog!('author', 1));
+  await page.locator('#home-work-grid .home-work-item').first().tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.track);
+  await page.locator('#full-btn-like').dispatchEvent('click');
+  await marks.thumb.waitFor({ state: 'attached' });
+  await openAuthor();
+  await marks.recommend.waitFor();
+  await visit(page, form('change-password-link', 'pwd-sms-phone-hint'));
+  await page.locator('#pwd-sms-phone-hint:has-text("****")').waitFor({ state: 'attached' });
+  await page.locator('#pwd-sms-btn').dispatchEvent('click');
+  await marks.wait.waitFor({ state: 'attached' });
+
+  server.weather.set('api/work-like-get.php', 'fail');
+  server.weather.set('api/content/catalog.php', 'fail');
+  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  await openAuthor();
+  for (const [name, mark] of Object.entries(marks)) expect(await mark.count(), name).toBe(0);
+});
+
 test('a tab follows the account that another tab has switched to', async () => {
   const { page, server } = await openApp({ user: 'demo' });
   const other = await page.context().newPage();

@@ -12,6 +12,13 @@ export interface ProfileHeader {
 
 const RETRY_MS = 300;
 const MOST_RETRIES = 2;
+const MEMBERS_ONLY = [
+  'profile-user',
+  'btn-settings-account',
+  'btn-settings-privacy',
+  'btn-switch-account',
+  'btn-logout',
+];
 const LEVEL_CLASSES: Record<string, string> = {
   站长: 'level-owner',
   管理员: 'level-admin',
@@ -61,7 +68,7 @@ export function profileHeader(hub: Hub): ProfileHeader {
     if (video) video.hidden = !loggedIn;
     window.LmrHomeShell?.syncVideoTabPages?.();
     for (const id of ['profile-guest', 'btn-login-open']) show(id, !loggedIn);
-    for (const id of ['profile-user', 'btn-logout', 'btn-switch-account']) show(id, loggedIn);
+    for (const id of MEMBERS_ONLY) show(id, loggedIn);
     if (!loggedIn && hub.state.tab === 'moments') void hub.switchTab('home');
 
     const name = loggedIn ? user.nickname || user.username || '用户' : '游客';

@@ -3,11 +3,11 @@ import { becomeUser, setUser } from '../../test/become-user';
 import { keepForAccount } from './account';
 
 test.each([
-  ["a guest's searches are still there once they have signed in", 0, 1, ['失眠']],
+  ['what a guest has kept is still there once they have signed in', 0, 1, ['失眠']],
   ["a member's are gone for the next", 1, 2, []],
   ["a member's are gone for a guest", 1, 0, []],
 ])('%s', (_name, before, after, left) => {
-  localStorage.clear();
+  sessionStorage.clear();
   setUser(before);
   const keep = () => keepForAccount<string[]>('kept', () => [], Array.isArray);
   const kept = keep();

@@ -7,7 +7,7 @@
  *   if (!sameAccount()) return;
  */
 import { onAccountChange } from './page-events';
-import { type Area, readAnswer, readText, removeStored, writeJson } from './storage/storage';
+import { readAnswer, readText, removeStored, writeJson } from './storage/storage';
 import { SESSION_KEY } from './storage/stored-keys';
 import { type UserRecord, userIdOf } from './user';
 
@@ -70,34 +70,31 @@ export const ownKey = (name: string, account = accountId()): string => `${name}:
 export interface Kept<Value> {
   read(): Value;
   write(value: Value): void;
-  forget(): void;
 }
 
 /**
- * A stored value that goes when its member does, for a key that can't name them. What a guest has kept
- * stays when they sign in.
+ * A value for as long as this tab has its member, for a key that can't name them. What a guest has kept
+ * stays when they sign in. Tabs share none of it, so what stands in the page is the newest.
  */
 export function keepForAccount<Value extends object>(
   key: string,
   nothing: () => Value,
   accept: (value: unknown) => boolean,
-  area: Area = 'local',
 ): Kept<Value> {
   let value: Value | undefined;
-  const forget = () => {
+  onAccountChange(({ from }) => {
+    if (!from) return;
     value = undefined;
-    removeStored(key, area);
-  };
-  onAccountChange(({ from }) => void (from && forget()));
+    removeStored(key, 'session');
+  });
   return {
-    forget,
     read() {
-      value ??= readAnswer(key, nothing(), accept, area);
+      value ??= readAnswer(key, nothing(), accept, 'session');
       return value;
     },
     write(next) {
       value = next;
-      writeJson(key, next, area);
+      writeJson(key, next, 'session');
     },
   };
 }

@@ -9,6 +9,8 @@ test('an answer of the updater moves every address at once', () => {
   expect(config.syncApiBase()).toBe('https://a.example/lumora/sync/api');
   config.nativePartRegister('native.bootstrapData', { sync_api_base: 'https://s.example/' });
   expect(config.syncApiBase()).toBe('https://s.example');
+  config.nativePartRegister('native.bootstrapData', { sync_api_base: 7 });
+  expect(config.syncApiBase()).toBe('https://a.example/lumora/sync/api');
   expect(config.nativePart('toString')).toBeNull();
 });
 

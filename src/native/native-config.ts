@@ -81,7 +81,11 @@ export function createNativeConfig(): NativeConfig {
     livingAtMs: Date.now(),
     cfg,
     apiBase,
-    syncApiBase: () => withoutEndSlashes(bootstrapData().sync_api_base || `${apiBase()}/sync/api`),
+    syncApiBase() {
+      // Every request asks for it, also the one that would correct the stored record.
+      const { sync_api_base: own } = bootstrapData();
+      return withoutEndSlashes(own && typeof own === 'string' ? own : `${apiBase()}/sync/api`);
+    },
     isNative: isNativeApp,
     absApi(path) {
       const rest = String(path ?? '').replace(/^(\.\/|\/)/, '');

@@ -196,6 +196,34 @@ test('who may write is shown as the server has it, and stays when saving fails',
   expect($('dm-allow-state').textContent).toBe('所有人');
 });
 
+test('a reading from before a change, and the late answer of an older one, say nothing of it', async () => {
+  setUser(1);
+  const held: (() => void)[] = [];
+  let saved = BOUND.dm_allow;
+  /** The server acts at once; what it answers is late. */
+  const late = <T>(answer: T) => new Promise<T>(done => held.push(() => done(answer)));
+  fakeServer({
+    'get-profile.php': () => late({ data: { ...BOUND, dm_allow: saved } }),
+    'update-privacy.php': ({ body }) => {
+      saved = (body as typeof BOUND).dm_allow;
+      return saved === 'all' ? late(OK) : OK;
+    },
+  });
+  $('btn-settings-privacy').click();
+  $('btn-dm-allow').click();
+  $('btn-dm-allow-all').click();
+  $('btn-dm-allow-system').click();
+  await vi.waitFor(() => expect(shown('profile-dm-allow')).toBe(false));
+  const states = new Set<string>();
+  for (let rests = 0; rests < 5; rests++) {
+    for (const answer of held.splice(0)) answer();
+    await new Promise(done => setTimeout(done, 20));
+    states.add($('dm-allow-state').textContent!);
+  }
+  expect([...states]).toEqual(['仅系统消息']);
+  setUser(0);
+});
+
 test.each([
   ['读书人123', false],
   ['读书人', true],
@@ -243,6 +271,12 @@ test('without an answer the pages show what they knew, or say so, and never "not
   expect(['dm-check-all', 'dm-check-system', 'wxBindManageBind'].filter(id => !$(id).hidden)).toEqual([]);
 });
 
+test('a WeChat id that cannot be copied is named', async () => {
+  window.LumoraNativeApp = { ...window.LumoraNativeApp, copyText: async () => false } as never;
+  $('btn-contact-wechat').click();
+  await vi.waitFor(() => expect(toasts).toEqual([`请手动复制微信号 ${$('contact-wechat').textContent}`]));
+});
+
 test('a closed page keeps no password', async () => {
   await open('change-password-link', BOUND);
   $('old-password').value = 'secret';
@@ -262,6 +296,23 @@ test('the proof for a change of WeChat goes with the page that it was typed into
   }
   const bodies = sent.filter(({ url }) => url.includes('wx-bind.php')).map(({ body }) => String(body));
   expect(bodies.map(body => body.includes('123456'))).toEqual([true, false]);
+});
+
+test('who gives up the first binding leaves neither ticket nor session, and is not signed in later', async () => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const sent = fakeServer({ 'wx-bind.php': () => late, 'api/': OK });
+  await window.LmrWxBind!.onNativeResult({ needBind: true, ticket: 't', session: 's' });
+  expect(window.LmrNativeSession!.readNativeSession()).toBe('s');
+  $('wxBindPhone').value = '13800000001';
+  $('wxBindSmsCode').value = '123456';
+  $('wxBindSubmit').click();
+  window.LmrOverlayStack!.closeTop();
+  await vi.waitFor(() => expect(window.LmrNativeSession!.readNativeSession()).toBe(''));
+  expect(localStorage['lmr_wx_bind_ticket']).toBeUndefined();
+  answer(Response.json({ ...OK, native_session: 's', data: { user_id: 1 } }));
+  await vi.waitFor(() => expect(asked(sent, 'logout.php')).toHaveLength(1));
+  expect(window.LmrNativeAuth!.currentUser().logged_in).toBe(false);
 });
 
 test('a first binding bears a list that is null, and through an account leaves no ticket', async () => {

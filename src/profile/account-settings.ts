@@ -10,15 +10,7 @@ import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
-import {
-  forgetAnswers,
-  maskEmail,
-  maskPhone,
-  NOT_LOADED,
-  postJson,
-  postParts,
-  withProfile,
-} from './profile-data';
+import { maskEmail, maskPhone, NOT_LOADED, postJson, postParts, withProfile } from './profile-data';
 import { paintBinding } from './wechat-manage';
 
 const ISLAND = { key: 'lmr-view-account', script: 'account-host', host: 'LmrViewAccountHost' };
@@ -41,7 +33,6 @@ function paintAvatar(): void {
 
 /** Nobody finds another's things here, not even while the server doesn't answer. */
 function forgetAccount(): void {
-  forgetAnswers();
   for (const name of ['nickname-value', 'signature-value', 'phone-mask', 'email-mask', 'wx-mask']) {
     write(`account-${name}`, '');
   }

@@ -5,6 +5,7 @@ import { element } from '../kernel/element';
 import { declareIsland, feedIsland, openIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
+import { createLatest } from '../kernel/request/latest';
 import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
@@ -28,7 +29,13 @@ function paintAllowed(allow: string, unknown = ''): void {
   if (!paintIsland() && label) void feedIsland(ISLAND, paintIsland);
 }
 
+const showAllowed = () =>
+  withProfile(profile => paintAllowed(profile ? profile.dm_allow || 'all' : '', NOT_LOADED));
+
+const saves = createLatest();
+
 async function saveAllowed(allow: string): Promise<void> {
+  const isNewest = saves.begin();
   const report = (fields: object) => probe('privacy.dm-allow', { key: allow, ...fields });
   const sameAccount = watchAccount();
   let response: Response;
@@ -48,6 +55,8 @@ async function saveAllowed(allow: string): Promise<void> {
     return report({ reason, msg, http: response.status, raw: raw.slice(0, RAW_LENGTH) });
   }
   if (!sameAccount()) return;
+  // Only the server knows which of two it took last.
+  if (!isNewest()) return showAllowed();
   paintAllowed(allow);
   closeOverlay('profile-dm-allow');
 }
@@ -70,7 +79,8 @@ function writeToOwner(): void {
 
 async function copyContact(): Promise<void> {
   const name = buildSettings.contactWechat;
-  if (await window.LumoraNativeApp?.copyText(name)) toast(`已复制微信号 ${name}`);
+  const isCopied = await window.LumoraNativeApp?.copyText(name);
+  toast(isCopied ? `已复制微信号 ${name}` : `请手动复制微信号 ${name}`);
 }
 
 export function bindPrivacySettings(): void {
@@ -81,9 +91,7 @@ export function bindPrivacySettings(): void {
   onTap('btn-contact-owner', writeToOwner);
   onTap('btn-contact-wechat', () => void copyContact());
 
-  bindOverlay('btn-settings-privacy', 'profile-privacy', () => {
-    void withProfile(profile => paintAllowed(profile ? profile.dm_allow || 'all' : '', NOT_LOADED));
-  });
+  bindOverlay('btn-settings-privacy', 'profile-privacy', () => void showAllowed());
   onAccountChange(() => paintAllowed(''));
   bindOverlay('btn-dm-allow', 'profile-dm-allow');
   for (const choice of ['all', 'system']) onTap(`btn-dm-allow-${choice}`, () => void saveAllowed(choice));

@@ -21,32 +21,42 @@ const NOT_BOUND = '未绑定';
 export const NO_PHONE = '请先绑定手机号';
 export const NOT_LOADED = '加载失败，请重试';
 
+/** Rises with all that the user changes: what was asked before says nothing of it. */
+let changes = 0;
+/** The last good answers about the signed-in user. */
+const lastKnown = new Map<string, unknown>();
+
+/** Neither the next account nor a question after a change may be content with an older answer. */
+const questionOf = (path: string) => `${path}#${accountId()}.${changes}`;
+
+function changed(): void {
+  changes++;
+  lastKnown.clear();
+}
+
 /** Goes through the lane of the profile: equal questions are asked once, and the open page goes first. */
 export async function apiGet<T>(path: string): Promise<T | null> {
   const ask = () => window.LmrNativeBootstrap!.fetchJson<T>(path);
   const lane = window.LmrFetchLane;
-  // The next account must not join a request of the last one.
-  return lane ? lane.run(`${path}#${accountId()}`, 2, ask, 'profile').fresh : ask();
+  return lane ? lane.run(questionOf(path), 2, ask, 'profile').fresh : ask();
 }
-
-/** The last good answers about the signed-in user, by path. */
-const lastKnown = new Map<string, unknown>();
-
-export const forgetAnswers = (): void => lastKnown.clear();
 
 /**
  * Hands over the server's answer; without one the same user's last, else null: a failure must not
- * pass for "nothing is bound". When the account has changed meanwhile, nothing is handed over.
+ * pass for "nothing is bound". When the account has changed meanwhile, nothing is handed over; when
+ * only something of it has, the server is asked anew.
  */
 export async function withOwn<T extends object>(
   path: string,
   use: (answer: T | null) => void,
 ): Promise<void> {
   const sameAccount = watchAccount();
+  const question = questionOf(path);
   const answer = await apiGet<T & ServerAnswer>(path).catch(() => null);
   if (!sameAccount()) return;
-  if (isPlainObject(answer) && answer.success !== false) lastKnown.set(path, answer);
-  use((lastKnown.get(path) as T | undefined) ?? null);
+  if (question !== questionOf(path)) return withOwn(path, use);
+  if (isPlainObject(answer) && answer.success !== false) lastKnown.set(question, answer);
+  use((lastKnown.get(question) as T | undefined) ?? null);
 }
 
 export function withProfile(use: (profile: ProfileRow | null) => void): Promise<void> {
@@ -64,8 +74,7 @@ export async function post(
     body,
     headers: window.LmrNativeSession!.nativeRequestHeaders(headers),
   });
-  // It may have changed what they say.
-  forgetAnswers();
+  changed();
   return response;
 }
 

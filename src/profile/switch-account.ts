@@ -3,7 +3,7 @@
 import { accountId, isMember, viewer } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
-import { onAccountChange, onPageEvent } from '../kernel/page-events';
+import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import type { DeviceAccount } from '../native/account/device-accounts';
@@ -64,28 +64,35 @@ export function openSwitchAccounts(): void {
 }
 
 export function bindSwitchAccount(): void {
-  let switching = false;
+  let isBusy = false;
+  /** On a slow network it takes seconds, and a second tap must not begin it again. */
+  async function alone(run: () => Promise<void>): Promise<void> {
+    if (isBusy) return;
+    isBusy = true;
+    await run().finally(() => {
+      isBusy = false;
+    });
+  }
+
   onTap('btn-switch-account', () => {
     probe('account.switch', { reason: 'open', key: 'open' });
     openSwitchAccounts();
   });
   bindBackButton(PAGE);
-  element('switch-account-list')?.addEventListener('click', async event => {
+  element('switch-account-list')?.addEventListener('click', event => {
     const row = (event.target as Element).closest<HTMLElement>('[data-user-id]');
-    if (!row || switching) return;
-    switching = true;
-    row.setAttribute('aria-busy', 'true');
-    await switchTo(Number(row.dataset['userId']));
-    row.removeAttribute('aria-busy');
-    switching = false;
+    if (!row) return;
+    void alone(async () => {
+      row.setAttribute('aria-busy', 'true');
+      await switchTo(Number(row.dataset['userId']));
+      row.removeAttribute('aria-busy');
+    });
   });
-  onTap('btn-switch-account-add', async () => {
-    await accounts().beginAddDeviceAccount();
-    window.LumoraLoginModal?.show();
-  });
-  onPageEvent('lmr-login-modal-close', () => {
-    // The dialog may have given way to the binding of a WeChat user.
-    setTimeout(() => isOverlayOpen('wx-bind') || accounts().cancelAddDeviceAccount());
+  onTap('btn-switch-account-add', () => {
+    void alone(async () => {
+      await accounts().beginAddDeviceAccount();
+      window.LumoraLoginModal?.show();
+    });
   });
   onAccountChange(() => {
     if (isOverlayOpen(PAGE)) paintList();

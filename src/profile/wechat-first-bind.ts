@@ -4,6 +4,7 @@ import { accountId } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { emitPageEvent } from '../kernel/page-events';
+import { createLatest } from '../kernel/request/latest';
 import { readText, removeStored } from '../kernel/storage/storage';
 import { isCode } from '../native/account/code-button';
 import { empty, field, messageLine, onTap, typedIn } from '../native/account/form-parts';
@@ -15,6 +16,7 @@ export const TICKET_KEY = 'lmr_wx_bind_ticket';
 const PAGE = 'wx-bind';
 
 const tell = messageLine('wx-bind-msg');
+const attempts = createLatest();
 
 function showStep(step: 'phone' | 'account' | 'candidates'): void {
   for (const id of ['wx-bind-phone-step', 'wxBindSubmit', 'wxBindShowAccount']) {
@@ -30,13 +32,14 @@ function forget(): void {
 }
 
 function leave(): void {
+  attempts.drop();
   forget();
-  // Left without an account: the one that made room for it comes back.
-  if (!accountId()) void window.LmrNativeAccounts!.cancelAddDeviceAccount();
+  removeStored(TICKET_KEY);
+  void window.LmrNativeAccounts!.cancelAddDeviceAccount();
 }
 
 export function openBindFlow(): void {
-  window.LumoraLoginModal?.hide();
+  window.LmrLayers!.close('login', 'replaced');
   showOverlay(PAGE, leave);
   forget();
   showStep('phone');
@@ -44,12 +47,12 @@ export function openBindFlow(): void {
 }
 
 /** The server has signed the user in: everybody hears of it once the page knows who it is. */
-async function enter(answer: BindAnswer): Promise<void> {
-  removeStored(TICKET_KEY);
-  await window.LmrNativeAuth!.handleLoginResult(answer);
+async function enter(answer: BindAnswer, isWanted: () => boolean): Promise<boolean> {
+  if (!(await window.LmrNativeAuth!.handleLoginResult(answer, isWanted))) return false;
   closeOverlay(PAGE);
   const detail = { source: 'wx-bind', id: accountId() };
   emitPageEvent('lumora-login-success', detail);
+  return true;
 }
 
 async function chooseAccount(): Promise<void> {
@@ -77,11 +80,12 @@ async function bindPhone(): Promise<void> {
   const ticket = readText(TICKET_KEY);
   const candidate_id = field('wxBindCandidateId').value;
   const fields = { action: 'bind_phone', ticket, phone, sms_code, candidate_id };
+  const isWanted = attempts.begin();
   const answer = await ask('api/wx-bind.php', fields, tell);
   if (!answer) return;
   if (answer.need_candidates) return chooseAccount();
   if (!answer.success) return tell(reasonOf(answer, '绑定失败'));
-  await enter(answer);
+  await enter(answer, isWanted);
 }
 
 /** Signs in by account, and then ties the WeChat user to it with a second authorisation. */
@@ -90,11 +94,11 @@ async function bindAccount(): Promise<void> {
   const password = field('wxBindPassword').value;
   if (!username || !password) return tell('请输入账号和密码');
   tell('登录中…', 'plain');
+  const isWanted = attempts.begin();
   const answer = await ask('api/login.php', { username, password }, tell);
   if (!answer) return;
   if (!answer.success) return tell(answer.message || '登录失败');
-  await enter(answer);
-  await startWxLogin('bind');
+  if (await enter(answer, isWanted)) await startWxLogin('bind');
 }
 
 export function bindFirstBinding(): void {

@@ -74,7 +74,7 @@ async function enter(session = ''): Promise<void> {
 async function beginBinding({ session, ticket }: WxLoginResult): Promise<void> {
   if (ticket) writeText(TICKET_KEY, ticket);
   if (session) {
-    if (accountId()) await window.LmrNativeAccounts!.beginAddDeviceAccount();
+    await window.LmrNativeAccounts!.beginAddDeviceAccount();
     writeText(window.LmrNativeSession!.SESSION_KEY, session);
     void window.LmrNativeSession!.syncNativeSessionCookie(session);
   }

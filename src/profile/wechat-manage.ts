@@ -6,7 +6,7 @@ import { toast } from '../kernel/toast';
 import { isCode } from '../native/account/code-button';
 import { empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { bindBackButton, showOverlay } from '../native/layers/profile-pages';
-import { forgetAnswers, NOT_LOADED, withOwn } from './profile-data';
+import { NOT_LOADED, withOwn } from './profile-data';
 import { ask, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
 const PAGE = 'wx-bind-manage';
@@ -57,7 +57,6 @@ export async function finishBinding(purpose: 'bind' | 'rebind', code?: string): 
   const fields = rebind ? { action: 'rebind', code, ...proof } : { action: 'bind_loggedin', code };
   proof = null;
   const answer = await ask('api/wx-bind.php', fields, toast);
-  if (answer) forgetAnswers();
   const name = rebind ? '微信换绑' : '微信绑定';
   if (answer) {
     toast(answer.success || answer.ok ? `${name}成功` : reasonOf(answer, `${name}失败，请重试`));
@@ -67,7 +66,6 @@ export async function finishBinding(purpose: 'bind' | 'rebind', code?: string): 
 
 async function unbind(): Promise<void> {
   const answer = await ask('api/wx-bind.php', { action: 'unbind' }, toast);
-  if (answer) forgetAnswers();
   if (answer) toast(answer.unbound ? '已解绑微信' : '解绑失败，请重试');
   void paintBinding();
 }

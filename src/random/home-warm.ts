@@ -6,6 +6,7 @@ import { isMember, watchAccount } from '../kernel/account';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
+import { withinOrNull } from '../kernel/request/within';
 import { idOf } from '../kernel/work';
 import { currentCore } from '../player-shell/core/current-core';
 import { createFirstWork } from '../player-shell/mini/first-work';
@@ -30,6 +31,7 @@ declare global {
 }
 
 const PACK = 10;
+const TAGS_MS = 400;
 
 /** The work that a tap on 随机 begins with has its address, its colour and its place in the second player. */
 function readyFirst(): void {
@@ -42,12 +44,17 @@ function readyFirst(): void {
   if (currentCore()?._usingNative) void window.LmrAudioStandby!.warm(first);
 }
 
-/** For one account. */
-function createWarmUp(): HomeWarm {
+/** For one account, whose tags may be under way already. */
+function createWarmUp(merging: Promise<void> | null): HomeWarm {
   const sameAccount = watchAccount();
   const mini = createFirstWork();
   let started = false;
   let pulling: Promise<boolean> | null = null;
+
+  function mergeTags(): Promise<void> {
+    merging ??= hydrateTags();
+    return merging;
+  }
 
   /** A finger that waits gets what it hasn't heard, and nothing is put on the mini player for it. */
   async function pull(isAwaited: boolean): Promise<boolean> {
@@ -68,6 +75,7 @@ function createWarmUp(): HomeWarm {
       return !pack.length;
     } catch (error) {
       started = false;
+      merging = null;
       const facts = { which: 'pool', status: statusOf(error), err: messageOf(error).slice(0, 40) };
       probe('home.warm', { reason: 'http', ...facts, key: 'warm' });
       return false;
@@ -75,9 +83,12 @@ function createWarmUp(): HomeWarm {
   }
 
   function pullOnce(isAwaited: boolean): Promise<boolean> {
-    pulling ??= pull(isAwaited).finally(() => {
-      pulling = null;
-    });
+    // A finger waits, but not for a slow server's tags.
+    pulling ??= withinOrNull(TAGS_MS, mergeTags())
+      .then(() => pull(isAwaited))
+      .finally(() => {
+        pulling = null;
+      });
     return pulling;
   }
 
@@ -85,7 +96,7 @@ function createWarmUp(): HomeWarm {
     if (started || !isMember()) return;
     started = true;
     await mini.showLastHeard();
-    await hydrateTags();
+    await mergeTags();
     if (sameAccount() && !ownsPlayer()) await pullOnce(false);
   }
 
@@ -93,10 +104,11 @@ function createWarmUp(): HomeWarm {
 }
 
 export function installHomeWarm(): void {
-  const begin = () => {
-    window.LmrHomeWarm = createWarmUp();
+  const begin = (merging: Promise<void> | null = null) => {
+    window.LmrHomeWarm = createWarmUp(merging);
     window.LmrRandomRoomDoor!.register('rand.warm', window.LmrHomeWarm);
   };
   begin();
-  onAccountChange(begin);
+  // Whoever has just signed in may tap 随机 at once.
+  onAccountChange(({ to }) => begin(to ? hydrateTags() : null));
 }

@@ -1,6 +1,8 @@
-import { keepForAccount } from '../../kernel/account';
+import { accountId, ownKey } from '../../kernel/account';
+import { readJson, readNumber, removeStored, writeJson, writeText } from '../../kernel/storage/storage';
 
 const KEY = 'lumora_search_recent_v1';
+const OWNER_KEY = 'lumora_search_owner_v1';
 const MOST = 12;
 
 export interface RecentSearches {
@@ -10,16 +12,42 @@ export interface RecentSearches {
   forget(): void;
 }
 
+const read = (key: string) =>
+  readJson<unknown[]>(key, [], Array.isArray).filter(
+    (query): query is string => typeof query === 'string' && query !== '',
+  );
+
+const write = (queries: string[]) => writeJson(KEY, [...new Set(queries)].slice(0, MOST));
+
+/**
+ * A member's searches wait aside while someone else has the phone. Those of a guest go with them into
+ * their account. Other tabs write too, perhaps for another account, so nothing is remembered here.
+ */
+function claim(): void {
+  const id = accountId();
+  const owner = readNumber(OWNER_KEY);
+  if (owner === id) return;
+  const before = read(KEY);
+  const own = read(ownKey(KEY));
+  // Removed first: on a full phone the writes may fail, and must not leave the last user's in place.
+  removeStored(KEY);
+  removeStored(ownKey(KEY));
+  writeText(OWNER_KEY, String(id));
+  if (owner && before.length) writeJson(ownKey(KEY, owner), before);
+  write(owner ? own : [...before, ...own]);
+}
+
 export function createRecentSearches(): RecentSearches {
-  const kept = keepForAccount<unknown[]>(KEY, () => [], Array.isArray);
-  const list = () =>
-    kept
-      .read()
-      .filter((query): query is string => typeof query === 'string' && query !== '')
-      .slice(0, MOST);
+  const list = () => {
+    claim();
+    return read(KEY).slice(0, MOST);
+  };
   return {
     list,
-    remember: query => kept.write([query, ...list().filter(other => other !== query)].slice(0, MOST)),
-    forget: kept.forget,
+    remember: query => void write([query, ...list()]),
+    forget() {
+      claim();
+      removeStored(KEY);
+    },
   };
 }

@@ -24,26 +24,36 @@ export async function flushSync(): Promise<void> {
   if (sending) await within(FLUSH_MS, sending).catch(() => probe('account.switch', { reason: 'flush-late' }));
 }
 
-/** The next user must find nothing of the one before, whom the list of accounts names first. */
-async function clearForAnother(userId: number): Promise<void> {
-  const last = window.LmrNativeAccounts!.readDeviceAccounts()[0]?.id;
-  if (!last || last === userId) return;
-  await flushSync();
-  window.LumoraSync?.clearOnLogout();
+/** The browser's own requests carry the session in a cookie. */
+export async function setSessionCookie(session = readNativeSession()): Promise<void> {
+  if (!session) await dropSessionCookie();
+  else if (window.LmrNativeConfig!.isNative()) await syncNativeSessionCookie(session);
+  else writePageCookie(session);
 }
 
-/** Settles once requests carry the session in their cookies too. */
-export async function becomeSignedIn(record: UserBootstrap, session = ''): Promise<void> {
-  await clearForAnother(userIdOf(record.user.id));
+/**
+ * Settles once requests carry the session in their cookies too. False, and no change, when nobody
+ * wants it any longer.
+ */
+export async function becomeSignedIn(
+  record: UserBootstrap,
+  session = '',
+  isWanted = () => true,
+): Promise<boolean> {
+  // The next user must find nothing of the one before, whom the list of accounts names first.
+  const last = window.LmrNativeAccounts!.readDeviceAccounts()[0]?.id;
+  const isAnother = Boolean(last) && last !== userIdOf(record.user.id);
+  if (isAnother) await flushSync();
+  if (!isWanted()) return false;
+  if (isAnother) window.LumoraSync?.clearOnLogout();
   nextGeneration();
   if (session) writeText(SESSION_KEY, session);
   window.LmrNativeAccounts!.rememberDeviceAccount(record.user, session);
-  const settingCookie = window.LmrNativeConfig!.isNative()
-    ? syncNativeSessionCookie(session)
-    : writePageCookie(session || readNativeSession());
+  const settingCookie = setSessionCookie(session || readNativeSession());
   // Whoever hears of it asks the server at once, and in the new user's name.
   publishBootstrap(record);
   await settingCookie;
+  return true;
 }
 
 export function becomeGuest(): void {

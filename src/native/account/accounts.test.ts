@@ -136,6 +136,45 @@ test('adding an account and thinking better of it', async () => {
   expect(everywhere()).toEqual(madeFor(1));
 });
 
+test('an app that was ended during 添加账号 comes back with the account that was left, unless another has come', async () => {
+  const restart = () => {
+    window.LMR_BOOTSTRAP = undefined;
+    start();
+    return window.LmrNativeBootstrap!.bootstrap();
+  };
+  await auth().handleLoginResult(answerOf(1));
+  await accounts().beginAddDeviceAccount();
+  network = lost;
+  await restart();
+  expect(everywhere()).toEqual(madeFor(1));
+  network = async pass => pass();
+  await accounts().beginAddDeviceAccount();
+  await auth().enterSession('session-2');
+  await auth().logout();
+  await restart();
+  expect(everywhere()).toMatchObject({ user: undefined, session: '' });
+});
+
+test('what a guest has begun and given up leaves no session, also when the app was ended', async () => {
+  for (const giveUp of [accounts().cancelAddDeviceAccount, start]) {
+    await accounts().beginAddDeviceAccount();
+    localStorage[window.LmrNativeSession!.SESSION_KEY] = 'pending';
+    await giveUp();
+    await window.LmrNativeBootstrap!.bootstrap();
+    expect(everywhere()).toMatchObject({ user: undefined, session: '' });
+  }
+});
+
+test('a sign-in that nobody wants any longer changes nothing, and its session ends', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  expect(await auth().handleLoginResult(answerOf(2), () => false)).toBe(false);
+  expect(everywhere()).toEqual(madeFor(1));
+  expect([last().url, last().headers.get('X-Lumora-Session')]).toEqual([
+    expect.stringContaining('api/logout.php'),
+    'session-2',
+  ]);
+});
+
 test('whoever has signed in since 添加账号 leaves no way back into the first account', async () => {
   await auth().handleLoginResult(answerOf(1));
   await accounts().beginAddDeviceAccount();

@@ -1,16 +1,18 @@
 /** The accounts that have signed in on this phone, and the ways from one to the other. */
 
+import { isPlainObject } from '../../kernel/is-plain-object';
 import { emitPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request/request';
-import { readJson, writeJson } from '../../kernel/storage/storage';
+import { readAnswer, readJson, readText, removeStored, writeJson } from '../../kernel/storage/storage';
+import { SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { rowsOf, textOf } from '../../kernel/text/ragged';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
 import { becomeGuest, becomeSignedIn, dropSessionCookie, flushSync } from './account-change';
 import { openProtectedStore } from './protected-store';
 import { readNativeSession } from './server-session';
 import { askAppState } from './user-bootstrap';
-import { currentUser, isSignedIn } from './user-record';
+import { currentUser, guestRecord, isSignedIn } from './user-record';
 
 export interface DeviceAccount {
   id: number;
@@ -29,10 +31,12 @@ export interface NativeAccounts {
   forgetDeviceAccount(userId: number): void;
   /** Rejects with "need-login" when the account must sign in again; the old one then stays. */
   switchDeviceAccount(userId: number | string): Promise<UserBootstrap>;
-  /** Leaves the current account, without signing it out, for another to sign in. */
+  /** Makes room for another account to sign in. The current one is left, and not signed out. */
   beginAddDeviceAccount(): Promise<void>;
-  /** Nobody has signed in after all: goes back to the account that was left. */
+  /** Nobody has signed in after all: the page is again whose it was, a member's or nobody's. */
   cancelAddDeviceAccount(): Promise<void>;
+  /** The same as the app starts, if it was ended in the middle. */
+  resumeLeftAccount(): Promise<void>;
 }
 
 declare global {
@@ -43,6 +47,8 @@ declare global {
 
 const ACCOUNTS_KEY = 'lmr_device_accounts_v1';
 const ACCOUNTS_MAX = 12;
+/** Whose page it was before another account was to be added. It lasts until somebody has signed in. */
+const LEFT_KEY = 'lmr_account_left_v1';
 
 type Row = Omit<DeviceAccount, 'session'>;
 
@@ -61,7 +67,8 @@ function announce(user: UserRecord): void {
 
 function createDeviceAccounts(): NativeAccounts {
   const sessions = openProtectedStore(readRows().map(row => row.id));
-  let left: { record: UserBootstrap; session: string } | null = null;
+  /** By this page, and not before the app was ended. */
+  let hasBegun = false;
 
   const readDeviceAccounts = () => readRows().map(row => ({ ...row, session: sessions.get(row.id) }));
 
@@ -69,7 +76,7 @@ function createDeviceAccounts(): NativeAccounts {
     const id = userIdOf(user.id || user.user_id);
     if (!id) return;
     // Every sign-in comes by here. After one there is no going back without credentials.
-    left = null;
+    removeStored(LEFT_KEY);
     const username = textOf(user.username || user.nickname).trim();
     const row = { id, username, avatar: user.avatar || user.avatar_url || '' };
     const rows = [row, ...readRows().filter(other => other.id !== id)];
@@ -119,20 +126,48 @@ function createDeviceAccounts(): NativeAccounts {
   }
 
   async function beginAddDeviceAccount(): Promise<void> {
+    hasBegun = true;
+    if (!currentUser().logged_in) {
+      // A WeChat user's binding may go on from 添加账号.
+      if (!readText(LEFT_KEY)) writeJson(LEFT_KEY, guestRecord());
+      return;
+    }
     await flushSync();
+    const user = currentUser();
+    rememberDeviceAccount(user);
+    // The session has a place of its own.
+    const known = { ...window.LMR_BOOTSTRAP, unknown: undefined, native_session: undefined };
+    writeJson(LEFT_KEY, { ...known, success: true, user });
     await dropSessionCookie();
-    const shown = window.LMR_BOOTSTRAP;
-    const record = shown?.unknown ? { ...shown, success: true, unknown: false } : shown;
-    if (isSignedIn(record)) left = { record, session: readNativeSession() };
     becomeGuest();
   }
 
+  /** The member to whom the page has gone back. */
+  async function goBack(): Promise<UserRecord | null> {
+    const left = readAnswer<UserBootstrap | null>(LEFT_KEY, null, isPlainObject);
+    if (!left || currentUser().logged_in) return null;
+    await sessions.ready;
+    // Somebody may have been quicker.
+    if (!readText(LEFT_KEY)) return null;
+    removeStored(LEFT_KEY);
+    const session = isSignedIn(left) && sessions.get(userIdOf(left.user.id));
+    if (session) {
+      await becomeSignedIn(left, session);
+      return left.user;
+    }
+    // What a binding has left behind is nobody's session.
+    removeStored(SESSION_KEY);
+    await dropSessionCookie();
+    return null;
+  }
+
   async function cancelAddDeviceAccount(): Promise<void> {
-    const back = left;
-    left = null;
-    if (!back || currentUser().logged_in) return;
-    await becomeSignedIn(back.record, back.session);
-    emitPageEvent('lumora-login-success', { ...back.record.user, isReturn: true });
+    const user = await goBack();
+    if (user) emitPageEvent('lumora-login-success', { ...user, isReturn: true });
+  }
+
+  async function resumeLeftAccount(): Promise<void> {
+    if (!hasBegun) await goBack();
   }
 
   return {
@@ -143,6 +178,7 @@ function createDeviceAccounts(): NativeAccounts {
     switchDeviceAccount,
     beginAddDeviceAccount,
     cancelAddDeviceAccount,
+    resumeLeftAccount,
   };
 }
 

@@ -36,6 +36,7 @@ function fill(fields: Record<string, string>): void {
 beforeEach(async () => {
   localStorage.clear();
   window.LMR_BOOTSTRAP = undefined;
+  window.LMR_SERVER_BOOT = undefined;
   await mountMarkup('native/account/login-dialog.html');
   await mountMarkup('native/account/account-dialogs.html');
   for (const install of [
@@ -73,6 +74,30 @@ test('a guest signs in by SMS, agrees on the way, and the dialog closes before t
     false,
   ]);
   expect(window.LmrNativeAuth!.currentUser().id).toBe(1);
+});
+
+test('an answer that comes after the dialog was closed signs nobody in, and the next try is free', async () => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const sent = fakeServer({
+    'login.php': () => late,
+    'logout.php': { success: true },
+    'app-state.php': STATE,
+  });
+  const signIn = () => {
+    $('loginAgreeCheck').checked = true;
+    fill({ loginPhone: '13800000001', loginSmsCode: '123456' });
+    submit('loginForm');
+  };
+  signIn();
+  modal().hide();
+  modal().show();
+  signIn();
+  expect(asked(sent, 'login.php')).toHaveLength(2);
+  modal().hide();
+  answer(Response.json(ANSWER));
+  await vi.waitFor(() => expect(sent.filter(({ url }) => url.includes('logout.php'))).toHaveLength(2));
+  expect(window.LmrNativeAuth!.currentUser().logged_in).toBe(false);
 });
 
 test.each([

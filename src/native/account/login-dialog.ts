@@ -9,7 +9,7 @@ import { probe } from '../../kernel/probe';
 import { removeStored } from '../../kernel/storage/storage';
 import { GUEST_PLAYER_KEY } from '../../kernel/storage/stored-keys';
 import { userIdOf } from '../../kernel/user';
-import { createDialogLayer } from '../layers/dialog-layer';
+import type { Leaving } from '../layers/layers';
 import { onTap } from './form-parts';
 import { createAgreement } from './login-agreement';
 import { watchAutofill } from './login-autofill';
@@ -51,6 +51,7 @@ const HASHES: Record<string, Mode> = {
   '#reset': 'reset',
 };
 const FOCUS_MS = 50;
+const LAYER = 'login';
 
 function reportStatusBar(dialog: HTMLElement): void {
   const bar = window.LmrStatusBar;
@@ -81,19 +82,25 @@ function reportStatusBar(dialog: HTMLElement): void {
 function createLoginModal(): LoginModal {
   const dialog = element('loginModal')!;
   const box = dialog.querySelector<HTMLElement>('.login-box')!;
-  const layer = createDialogLayer(dialog, 'login', { onHide });
+  const isOpen = () => window.LmrLayers!.isOpen(LAYER);
   const veil = createLoginVeil();
-  const layout = createLoginLayout(dialog, box, layer.isOpen);
+  const layout = createLoginLayout(dialog, box, isOpen);
   const agreement = createAgreement(box, veil);
   const logoutConfirm = createLogoutConfirm();
-  const forms = createLoginForms({ veil, isOpen: layer.isOpen, changed: layout.apply, done });
+  const forms = createLoginForms({ veil, isOpen, changed: layout.apply, done });
   const submitLogin = () => void forms.submit('login');
   const autofill = watchAutofill(forms.clearMessages, submitFilled, handleLogin);
 
   function show(mode = HASHES[location.hash] ?? 'login'): void {
     if (isNativeApp()) document.documentElement.classList.add('lmr-native-app');
     veil.preload();
-    layer.show();
+    window.LmrLayers!.open({
+      key: LAYER,
+      kind: 'dialog',
+      element: dialog,
+      show: () => dialog.classList.add('show'),
+      hide: onHide,
+    });
     emitPageEvent('lmr-login-modal-open');
     forms.clearMessages();
     forms.setMode(mode);
@@ -102,16 +109,17 @@ function createLoginModal(): LoginModal {
       window.__lmrLoginPrefill = '';
     }
     setTimeout(() => {
-      if (!layer.isOpen()) return;
+      if (!isOpen()) return;
       forms.focusFirst();
       layout.apply();
     }, FOCUS_MS);
   }
 
   /** Every signed-in paint of the profile calls it, also while the dialog is closed. */
-  const hide = () => void layer.hide();
+  const hide = () => void window.LmrLayers!.close(LAYER);
 
-  function onHide(): void {
+  function onHide(how: Leaving): void {
+    dialog.classList.remove('show');
     veil.hide();
     autofill.cancel();
     agreement.hide();
@@ -119,6 +127,8 @@ function createLoginModal(): LoginModal {
     forms.reset();
     window.LmrStatusBar?.restoreOverlay();
     emitPageEvent('lmr-login-modal-close');
+    // It may give way to the binding of a WeChat user.
+    if (how === 'closed') void window.LmrNativeAccounts!.cancelAddDeviceAccount();
   }
 
   function done(answer: SignInAnswer): void {
@@ -135,7 +145,7 @@ function createLoginModal(): LoginModal {
   }
 
   function submitFilled(): void {
-    if (layer.isOpen() && forms.way() !== 'sms' && agreement.given()) submitLogin();
+    if (isOpen() && forms.way() !== 'sms' && agreement.given()) submitLogin();
   }
 
   function change(mode: Mode, way?: Way): void {

@@ -130,8 +130,8 @@ export function createLoginForms(host: FormsHost): LoginForms {
   let mode: Mode = 'login';
   let way: Way = 'sms';
   let stopCountdown: (() => void) | null = null;
-  /** Both registrations count as one. */
-  const busy = new Set<string>();
+  /** The sign-ins under way, and what gives their button back. Both registrations count as one. */
+  const busy = new Map<string, () => void>();
 
   function paint(): void {
     const login = mode === 'login';
@@ -182,6 +182,7 @@ export function createLoginForms(host: FormsHost): LoginForms {
     sayName('');
     for (const { form } of Object.values(FORMS)) element<HTMLFormElement>(form)?.reset();
     stopCountdown?.();
+    for (const giveUp of busy.values()) giveUp();
     mode = 'login';
     way = 'sms';
     paint();
@@ -194,11 +195,11 @@ export function createLoginForms(host: FormsHost): LoginForms {
     if (of === 'reset') probe('sms-reset.set', { reason: message, key: 'set' });
   }
 
-  async function enter(of: Mode, answer: SignInAnswer): Promise<void> {
+  async function enter(of: Mode, answer: SignInAnswer, isWanted: () => boolean): Promise<void> {
     if (of === 'quick') probe('register.quick', { reason: 'ok', key: 'quick' });
     probe('login.submit', { reason: 'ok', n: 1, empty: 0, key: 'submit' });
-    if (await window.LmrNativeAuth!.handleLoginResult(answer)) host.done(answer);
-    else say(of, 'Error', '登录成功但未能同步会话，请重试');
+    if (await window.LmrNativeAuth!.handleLoginResult(answer, isWanted)) host.done(answer);
+    else if (isWanted()) say(of, 'Error', '登录成功但未能同步会话，请重试');
   }
 
   async function submit(of: Mode): Promise<void> {
@@ -215,21 +216,29 @@ export function createLoginForms(host: FormsHost): LoginForms {
 
     const { form, path, submit: label, busy: busyLabel, refused } = FORMS[of];
     const button = element(form)!.querySelector<HTMLButtonElement>('[type=submit]')!;
-    busy.add(group);
+    const rest = () => {
+      busy.delete(group);
+      button.disabled = false;
+      button.textContent = label;
+    };
+    // The dialog may be closed, and even open again, before the answer comes.
+    const isWanted = () => busy.get(group) === rest;
+    busy.set(group, rest);
     button.disabled = true;
     button.textContent = busyLabel;
     if (of === 'login') host.veil.show();
     try {
       const answer = await post<SignInAnswer>(path, fieldsOf(of, bySms));
-      if (answer.success) return await enter(of, answer);
+      if (answer.success) return await enter(of, answer, isWanted);
+      if (!isWanted()) return;
       const message = answer.message || refused;
       say(of, 'Error', message);
       reportFailure(of, answer.failed ? 'http' : 'fail', message);
     } finally {
-      host.veil.hide();
-      busy.delete(group);
-      button.disabled = false;
-      button.textContent = label;
+      if (isWanted()) {
+        host.veil.hide();
+        rest();
+      }
     }
   }
 

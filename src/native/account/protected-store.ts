@@ -4,12 +4,17 @@
  */
 import { nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
+import { within } from '../../kernel/request/within';
 
 export interface ProtectedStore {
+  /** Settles once the phone has handed over what it keeps, or doesn't answer. */
+  ready: Promise<unknown>;
   get(id: number): string;
   set(id: number, session: string): void;
   remove(id: number): void;
 }
+
+const ANSWER_MS = 2000;
 
 const keyOf = (id: number) => `lumora_account_session_${id}`;
 
@@ -19,12 +24,13 @@ function report(error: Error): void {
 
 export function openProtectedStore(ids: number[]): ProtectedStore {
   const copy = new Map<number, string>();
-  for (const id of ids) {
+  const readings = ids.map(id => {
     const reading = nativePlugin('Vault', 'get')?.get({ key: keyOf(id) });
     // What has been written meanwhile is newer.
-    reading?.then(({ value }) => void (value && !copy.has(id) && copy.set(id, value)), report);
-  }
+    return reading?.then(({ value }) => void (value && !copy.has(id) && copy.set(id, value)), report);
+  });
   return {
+    ready: within(ANSWER_MS, Promise.all(readings)).catch(report),
     get: id => copy.get(id) ?? '',
     set(id, session) {
       copy.set(id, session);

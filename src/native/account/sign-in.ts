@@ -5,7 +5,13 @@ import { encodeFields } from '../../kernel/request/request';
 import { writeText } from '../../kernel/storage/storage';
 import { SESSION_KEY } from '../../kernel/storage/stored-keys';
 import type { UserBootstrap, UserRecord } from '../../kernel/user';
-import { becomeGuest, becomeSignedIn, dropSessionCookie, reloadPage } from './account-change';
+import {
+  becomeGuest,
+  becomeSignedIn,
+  dropSessionCookie,
+  reloadPage,
+  setSessionCookie,
+} from './account-change';
 import { readNativeSession } from './server-session';
 import { askAppState, fetchBootstrapFromServer, whileSigningOut } from './user-bootstrap';
 import {
@@ -19,8 +25,11 @@ import {
 export interface NativeAuth {
   /** Rejects with a text that can be shown. A plain browser loads the page anew. */
   login(username: string, password: string): Promise<UserBootstrap>;
-  /** Takes any answer that signs a user in; false when it doesn't. */
-  handleLoginResult(answer: SignInAnswer | null): Promise<boolean>;
+  /**
+   * Takes any answer that signs a user in; false when it doesn't. One that nobody wants any longer
+   * signs nobody in, and its session ends.
+   */
+  handleLoginResult(answer: SignInAnswer | null, isWanted?: () => boolean): Promise<boolean>;
   /** For an answer that tells no more than a session: false while the server doesn't say whose it is. */
   enterSession(session: string): Promise<boolean>;
   /** The phone forgets the user at once; settles like the server's answer. */
@@ -43,10 +52,22 @@ const isMember = (user: UserRecord = currentUser()) => user.logged_in === true;
 /** Without a network the browser's error page would take the app's place; of an unsaved take the page has the only copy. */
 const mayReload = () => !isNative() && navigator.onLine && !window.LmrFullPlayerView?.active?.holdsTake();
 
+/** The answer may have put its cookie in the place of the page's own. */
+async function refuse({ native_session: session }: SignInAnswer): Promise<void> {
+  // Without a session to name, a member's request would end their own.
+  const canEnd = session || !isMember();
+  const path = 'api/logout.php';
+  if (canEnd) await window.LmrNativeBootstrap!.fetchJson(path, { method: 'POST', session }).catch(() => {});
+  await setSessionCookie();
+}
+
 /** Signs in with what the answer tells and asks the server for the rest. */
-async function enter(answer: SignInAnswer): Promise<UserBootstrap> {
+async function enter(answer: SignInAnswer, isWanted?: () => boolean): Promise<UserBootstrap | null> {
   const record = buildLoggedInBootstrap(answer);
-  await becomeSignedIn(record, answer.native_session);
+  if (!(await becomeSignedIn(record, answer.native_session, isWanted))) {
+    await refuse(answer);
+    return null;
+  }
   const sameAccount = watchAccount();
   const fresh = await fetchBootstrapFromServer(true);
   if ((fresh?.user?.logged_in && !fresh.unknown) || !sameAccount()) return window.LMR_BOOTSTRAP!;
@@ -54,10 +75,8 @@ async function enter(answer: SignInAnswer): Promise<UserBootstrap> {
   return publishBootstrap(record);
 }
 
-async function handleLoginResult(answer: SignInAnswer | null): Promise<boolean> {
-  if (!answer?.success) return false;
-  await enter(answer);
-  return true;
+async function handleLoginResult(answer: SignInAnswer | null, isWanted?: () => boolean): Promise<boolean> {
+  return Boolean(answer?.success && (await enter(answer, isWanted)));
 }
 
 async function login(username: string, password: string): Promise<UserBootstrap> {
@@ -71,7 +90,7 @@ async function login(username: string, password: string): Promise<UserBootstrap>
   });
   const answer = await config.parseJsonResponse<SignInAnswer>(response);
   if (!answer?.success) throw new Error(answer?.message || '登录失败');
-  const record = await enter(answer);
+  const record = (await enter(answer))!;
   if (mayReload()) reloadPage();
   return record;
 }

@@ -110,6 +110,7 @@ async function bootstrap(force = false): Promise<UserBootstrap | null> {
     if (!records.takePageUser()) return records.publishBootstrap(records.guestRecord());
     return fetchBootstrapFromServer();
   }
+  if (!records.loadBootstrapCache()) await window.LmrNativeAccounts!.resumeLeftAccount();
   const remembered = records.loadBootstrapCache();
   if (!remembered) return fetchBootstrapFromServer();
   records.publishBootstrap(remembered);

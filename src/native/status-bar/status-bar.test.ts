@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Insets } from '../../kernel/native-plugins';
 import { createStatusBar, type StatusBar } from './status-bar';
-import { wantDecision } from './status-bar-icons';
+import { overlayLightIcons, wantDecision } from './status-bar-icons';
 
 const root = document.documentElement;
 const inset = (name: string) => root.style.getPropertyValue(name);
@@ -118,4 +118,20 @@ test('paper is dark by night, and the icons on it light', () => {
   document.documentElement.dataset['theme'] = 'dark';
   document.body.className = 'lmr-profile-overlay-open';
   expect(wantDecision()).toEqual({ light: true, why: 'profile' });
+});
+
+test.each([
+  ['a look on paper', 'lmr-mode-ink', false],
+  ['a look of the page', 'lmr-mode-plain', false],
+  ['a dark look that nobody here knows by name', 'lmr-mode-night', true],
+  ['random listening over any of them', 'lmr-mode-ink lmr-mode-random', true],
+])("icons over the phone's own player: %s", (_, classes, light) => {
+  const kinds: Record<string, string> = { plain: 'shell', random: 'random' };
+  window.LmrPlayerWebDoor!.register('web.registry', {
+    nativePaperInk: (id: string) => id === 'ink',
+    nativeChromeKind: (id: string) => kinds[id] ?? 'immersive',
+  });
+  onTestFinished(() => window.LmrPlayerWebDoor!.register('web.registry', undefined));
+  document.body.className = classes;
+  expect(overlayLightIcons()).toBe(light);
 });

@@ -12,7 +12,8 @@ const NO_RECORDING = '还没有录音';
 export function followPlayer(state: PageState, parts: PageParts): void {
   const { core, els } = state;
   let lastId = '';
-  let wantsOwnReading = /[?&]myRead=1(&|$)/.test(location.search);
+  const address = new URLSearchParams(location.search);
+  let wantsOwnReading = address.get('myRead') === '1';
 
   core.on('trackchange', track => {
     state.lastTime = 0;
@@ -24,7 +25,8 @@ export function followPlayer(state: PageState, parts: PageParts): void {
     if (track) void window.LmrLyricsPanel!.prefetchSplit(track, 'overlay');
     if (state.isOpen) parts.view.syncUi();
     parts.study.syncStudyFab();
-    if (wantsOwnReading && track && id) {
+    // The work that waits in the mini player may come before the one that the address names.
+    if (wantsOwnReading && track && id && id === (address.get('id') || id)) {
       wantsOwnReading = false;
       void playOwnReading(state, track);
     }

@@ -226,7 +226,11 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.runs('third');
 
   phone.errors.expect(/uncaught/);
-  await phone.change(SCRIPTS[1], 'throw new Error("broken")');
+  // Its home page fails half-way through.
+  await phone.change(
+    SCRIPTS[1],
+    'Object.defineProperty(window, "LmrHomeShellState", { set() { throw new Error("broken"); } })',
+  );
   await phone.check();
   const before = phone.fetched().length;
   await page.getByRole('button', { name: '刷新', exact: true }).click();

@@ -301,6 +301,20 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   expect(await control(page, 'btn-auto-apk').isVisible()).toBe(false);
   await phone.picture('store settings');
 
+  // A failure is told once unasked, and again to who waits for that very check.
+  const failure = page.getByText('检查更新失败');
+  server.weather.set(MANIFEST, 'fail');
+  await phone.check();
+  await failure.waitFor();
+  await failure.waitFor({ state: 'hidden' });
+  await page.evaluate(async () => {
+    const { checkOtaHotUpdate } = window.LmrNativeOta!;
+    void checkOtaHotUpdate({ force: true });
+    await checkOtaHotUpdate({ force: true, from: 'settings-tap' });
+  });
+  await failure.waitFor();
+  server.weather.clear();
+
   const { revision } = await phone.release('new');
   let answer = () => {};
   const held = new Promise<void>(resolve => (answer = resolve));

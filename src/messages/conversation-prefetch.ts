@@ -66,7 +66,7 @@ async function absorb(name: string, viewer: number, row: ConversationRow): Promi
     0,
     signal => fetchMessages(key, cached?.completeUpTo ?? 0, signal),
     'prefetch',
-  );
+  ).fresh;
   if (!sameAccount()) return 'nologin';
   if (failure) return failure === 'html' || failure === 'parse' ? failure : 'net';
   const completeUpTo = greatestId(messages);

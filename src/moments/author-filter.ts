@@ -79,7 +79,7 @@ export function createAuthorFilter(choose: (userId: number) => void) {
         const persist = reason !== 'ok' || ms >= SLOW_MS;
         probe('moments.filter.load', { reason, key: 'moments-filter', ms, persist, ...fields });
       };
-      void readPage('moments.php', { action: 'get_users' }, 2, SCOPE).then(
+      void readPage('moments.php', { action: 'get_users' }, 2, SCOPE).show(
         answer => {
           if (!current()) return;
           show(answer);

@@ -133,13 +133,14 @@ function createDeviceAccounts(): NativeAccounts {
       return;
     }
     await flushSync();
+    await dropSessionCookie();
     const user = currentUser();
     rememberDeviceAccount(user);
     // The session has a place of its own.
     const known = { ...window.LMR_BOOTSTRAP, unknown: undefined, native_session: undefined };
-    writeJson(LEFT_KEY, { ...known, success: true, user });
-    await dropSessionCookie();
     becomeGuest();
+    // Last, for a confirmation of the account takes it away, and a full phone has room for it now.
+    writeJson(LEFT_KEY, { ...known, success: true, user });
   }
 
   /** The member to whom the page has gone back. */
@@ -149,8 +150,9 @@ function createDeviceAccounts(): NativeAccounts {
     await sessions.ready;
     // Somebody may have been quicker.
     if (!readText(LEFT_KEY)) return null;
-    removeStored(LEFT_KEY);
     const session = isSignedIn(left) && sessions.get(userIdOf(left.user.id));
+    // Without its session, which the phone may hand over another time, a member's way back stays.
+    if (session || !isSignedIn(left)) removeStored(LEFT_KEY);
     if (session) {
       await becomeSignedIn(left, session);
       return left.user;

@@ -315,6 +315,19 @@ test('who gives up the first binding leaves neither ticket nor session, and is n
   expect(window.LmrNativeAuth!.currentUser().logged_in).toBe(false);
 });
 
+test('who closes the login dialog while a visit to WeChat is being confirmed is not signed in', async () => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const sent = fakeServer({ 'app-state.php': () => late, 'api/': OK });
+  window.LmrLayers!.open({ key: 'login', kind: 'dialog', element: document.createElement('div') });
+  const entering = window.LmrWxBind!.onNativeResult({ ok: true, session: 's' });
+  window.LmrLayers!.close('login');
+  answer(Response.json({ ...OK, user: { logged_in: true, id: 1 } }));
+  await entering;
+  expect(window.LmrNativeAuth!.currentUser().logged_in).toBe(false);
+  expect([asked(sent, 'logout.php').length, toasts]).toEqual([1, []]);
+});
+
 test('a second tap does not cost the first binding its answer', async () => {
   let answer = (_: Response) => {};
   const late = new Promise<Response>(resolve => (answer = resolve));

@@ -157,6 +157,7 @@ function createDeviceAccounts(): NativeAccounts {
       await becomeSignedIn(left, session);
       return left.user;
     }
+    if (!readNativeSession()) return null;
     // What a binding has left behind is nobody's session.
     removeStored(SESSION_KEY);
     await dropSessionCookie();

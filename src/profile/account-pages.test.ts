@@ -328,6 +328,27 @@ test('who closes the login dialog while a visit to WeChat is being confirmed is 
   expect([asked(sent, 'logout.php').length, toasts]).toEqual([1, []]);
 });
 
+test.each([
+  ['left the page', () => $('profile-switch-account-close').click()],
+  ['signed out', () => void window.LmrNativeAuth!.logout()],
+])('who has %s is not switched to another account later', async (_name, leave) => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const { handleLoginResult, currentUser } = window.LmrNativeAuth!;
+  window.LumoraBridge = { isNative: () => true, plugins: {} };
+  fakeServer({ 'api/': OK });
+  for (const id of [2, 1])
+    await handleLoginResult({ ...OK, native_session: `s${id}`, data: { user_id: id } });
+  fakeServer({ 'app-state.php': () => late, 'api/': OK });
+  $('btn-switch-account').click();
+  document.querySelector<HTMLElement>('[data-user-id="2"]')!.click();
+  leave();
+  const { id } = currentUser();
+  answer(Response.json({ ...OK, user: { logged_in: true, id: 2 } }));
+  await new Promise(done => setTimeout(done, 300));
+  expect([currentUser().id, toasts]).toEqual([id, []]);
+});
+
 test('a second tap does not cost the first binding its answer', async () => {
   let answer = (_: Response) => {};
   const late = new Promise<Response>(resolve => (answer = resolve));

@@ -73,6 +73,23 @@ test('a recording outlasts Back, a closing player and a server that is down', as
   await page.locator('#full-btn-my-read').waitFor();
 });
 
+test.each(['cloud', 'color'])('in the long view of "%s" the corner key records, and ends it', async look => {
+  const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.locator('#panel-player.is-expanded .lyric-line').first().waitFor();
+  await page.evaluate(id => window.LmrFullPlayerView!.active!.setMode(id), look);
+  await study(page, '朗读');
+  await page.locator('#full-lyrics-body').tap({ position: { x: 150, y: 60 } });
+  const corner = page.locator('#mini-play-btn');
+  await corner.tap();
+  await corner.and(page.locator('[aria-label="录音中"]')).waitFor();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
+  await picture(`corner key ${look}`);
+  await corner.tap();
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+});
+
 test('in the shell the key of a take stays with its work, and another work ends reading aloud', async () => {
   const { page } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
   await recordAloud(page);

@@ -266,6 +266,31 @@ test('a player that is opened again while it slides away stays open', async () =
   await atHome(page);
 });
 
+test.each([1500, 3200])(
+  'a screen that comes up %i ms late does not stay over a page that has gone on',
+  async late => {
+    const { page } = await listen();
+    await page.evaluate(wait => {
+      const screen = window.__shell!.screen!;
+      const open = screen.open.bind(screen);
+      screen.open = async track => {
+        await new Promise(resolve => setTimeout(resolve, wait));
+        (window as { cameUp?: boolean }).cameUp = true;
+        return open(track);
+      };
+    }, late);
+    await page.locator('#mini-track-info').tap();
+    if (late < 2500) {
+      await page.waitForTimeout(500);
+      await back(page);
+    }
+    await page.waitForFunction(() => (window as { cameUp?: boolean }).cameUp);
+    await page.locator('#phone-player').waitFor({ state: 'hidden' });
+    if (late < 2500) await atHome(page);
+    else await page.locator('#panel-player.is-expanded').waitFor();
+  },
+);
+
 test('whichever call fails or never answers, there is a player', async () => {
   const { page, key, open } = await listen();
   const webPlayer = async () => {
@@ -425,4 +450,27 @@ test('a change of sheets that is called off gives the screen back', async () => 
       .toBe(false);
     await inFront(page);
   }
+});
+
+test('a work that the engine refuses is shown by the web player, the next one by the screen again', async () => {
+  const { page, open, picture } = await listen();
+  await open();
+  await page.evaluate(() => {
+    for (const call of ['prepare', 'play', 'seekToTrack', 'addNext']) {
+      window.__shell!.fail(`LumoraPlayback.${call}`);
+    }
+    void window.__lmrMiniCore!.playAt(3);
+  });
+  await page.locator('#full-lyrics-body .lyric-line.is-active').waitFor();
+  await page.locator('#phone-player').waitFor({ state: 'hidden' });
+  await control(page, 'full-btn-play')
+    .and(page.getByRole('button', { name: '暂停' }))
+    .waitFor();
+  await picture('played by the page');
+  await page.evaluate(() => window.__shell!.mend());
+  await page.locator('#full-player-close').tap();
+  await atHome(page);
+  await page.evaluate(() => window.__lmrMiniCore!.playAt(1));
+  await page.waitForFunction(() => window.__shell!.phone.engine.state().isPlaying);
+  await open();
 });

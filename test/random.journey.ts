@@ -176,6 +176,23 @@ test('a second tap on "next" does not wait for the pool, and an own queue that p
   await expect.poll(() => state(page), SOON).toMatchObject({ id: OWN.id, playing: true });
 });
 
+test('the fog comes with the next work when its script has failed once', async () => {
+  const { page, errors } = await paused();
+  errors.expect(/divineModeEarlyInit|ERR_FAILED/);
+  const script = '**/js/divineModeEarlyInit.js*';
+  const failed = page.waitForEvent('requestfailed', request => /divineModeEarlyInit/.test(request.url()));
+  await page.route(script, route => route.abort());
+  await enter(page);
+  await failed;
+  const canvas = page.locator('#full-immersive-host canvas');
+  expect(await canvas.count()).toBe(0);
+  await page.unroute(script);
+  const { id } = await state(page);
+  await page.locator('#full-btn-next').tap();
+  await sounds(page, id);
+  await canvas.first().waitFor({ state: 'attached' });
+});
+
 test('tags that hold no work can be changed although the page does not open', async () => {
   const { page } = await paused();
   await warmed(page);

@@ -46,6 +46,17 @@ test('a shell that cannot open the app says so, and a second try does it', async
   await seeHome(page);
 });
 
+test('a shell that never answers does not leave the user on the splash', async () => {
+  const { page } = await openApp({ shell: true, path: 'boot.html' });
+  await gate(page).waitFor();
+  await page.clock.install();
+  await page.evaluate(() => window.__shell!.silence('LumoraBoot.openLivingRoom'));
+  await page.getByRole('button', { name: '我同意' }).click();
+  await page.clock.runFor(16_000);
+  await page.getByRole('button', { name: '重试' }).waitFor();
+  expect((await phoneState(page)).splash).toBe(false);
+});
+
 test('the splash goes even when a script list does not load', async () => {
   const { page, errors } = await openApp({ shell: true });
   errors.expect(/js-03-app-shell|Failed to load resource/);

@@ -162,22 +162,26 @@ const FAULTS: Record<string, (phone: Phone, release: Release) => Promise<unknown
     await phone.check();
     await phone.page.getByText('检查更新失败，下次启动会再试').waitFor();
   },
-  async 'an answer that hangs'({ page }) {
-    await page.clock.install();
-    await page.evaluate(() => window.__shell!.silence('Files.download'));
-    // This very check: the next one by the clock begins as it ends, and hangs too.
-    const check = await page.evaluateHandle(() => {
-      const mine = { hasEnded: false };
-      void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }).then(() => (mine.hasEnded = true));
-      return mine;
-    });
-    const hasEnded = async () => {
-      await page.clock.fastForward(15_000);
-      return check.evaluate(mine => mine.hasEnded);
-    };
-    await expect.poll(hasEnded, { timeout: 60_000, interval: 500 }).toBe(true);
-  },
+  'a download that hangs': phone => hangs(phone, 'Files.download'),
+  'a disk that hangs': phone => hangs(phone, 'Files.stat'),
 };
+
+/** The shell never answers the call. The check ends all the same. */
+async function hangs({ page }: Phone, call: string): Promise<void> {
+  await page.clock.install();
+  await page.evaluate(call => window.__shell!.silence(call), call);
+  // This very check: the next one by the clock begins as it ends, and hangs too.
+  const check = await page.evaluateHandle(() => {
+    const mine = { hasEnded: false };
+    void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }).then(() => (mine.hasEnded = true));
+    return mine;
+  });
+  const hasEnded = async () => {
+    await page.clock.fastForward(15_000);
+    return check.evaluate(mine => mine.hasEnded);
+  };
+  await expect.poll(hasEnded, { timeout: 60_000, interval: 500 }).toBe(true);
+}
 
 test('after each fault the old app starts whole, and the next check brings the new one', async () => {
   const phone = await openPhone();
@@ -222,7 +226,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.runs('third');
 
   phone.errors.expect(/uncaught/);
-  await phone.release('broken', 'throw new Error("broken")');
+  await phone.change(SCRIPTS[1], 'throw new Error("broken")');
   await phone.check();
   const before = phone.fetched().length;
   await page.getByRole('button', { name: '刷新', exact: true }).click();
@@ -349,6 +353,55 @@ test('an older shell is offered a package, a retired one must take it, and never
   await page.getByText('下载地址无效').waitFor();
   await page.getByRole('dialog', { name: '当前版本已停止服务' }).waitFor();
   expect(await outside()).toBe('');
+});
+
+test('every tap on 检查更新 is answered, and brings the installer back that the user has dismissed', async () => {
+  const phone = await openPhone();
+  const { page, server, picture } = phone;
+  const taps = async (...words: string[]) => {
+    await tapControl(page, 'btn-check-update');
+    for (const word of words) await page.getByText(word).waitFor();
+  };
+  const comeBack = () => page.evaluate(() => window.__shell!.phone.comeBack());
+  await phone.install('older');
+  await phone.openSettings();
+  await taps('正在下载，完成后会弹出安装');
+  await comeBack();
+  await taps('已有相同版本，正在打开安装');
+  await comeBack();
+
+  await phone.install('retired');
+  const demand = page.getByRole('dialog', { name: '当前版本已停止服务' });
+  const agree = async (answer: string) => {
+    await demand.getByRole('button', { name: '立即更新' }).click();
+    await page.getByText(answer).waitFor();
+    await comeBack();
+  };
+  await agree('正在下载，完成后会弹出安装');
+  await phone.openSettings();
+  await tapControl(page, 'btn-check-update');
+  await agree('已有相同版本，正在打开安装');
+
+  await phone.install('newest');
+  await phone.openSettings();
+  server.weather.set('version_lumora.php', 'slow', { ms: 60_000 });
+  const since = Date.now();
+  await taps('正在检查更新', '检查更新失败');
+  await picture('no version list');
+  expect(Date.now() - since).toBeLessThan(15_000);
+});
+
+test('what is known of a newer shell outlives a check that the server does not answer', async () => {
+  const phone = await openPhone();
+  const { page, server } = phone;
+  await phone.install('older');
+  server.weather.set('version_lumora.php', 'fail');
+  await phone.openSettings();
+  await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').waitFor();
+  await tapControl(page, 'btn-check-update');
+  await page.getByText('检查更新失败').waitFor();
+  expect(await page.getByText('已是最新').count()).toBe(0);
+  await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').waitFor();
 });
 
 test('an offer waits for a message that is being written and for a video; a demand lies over both', async () => {

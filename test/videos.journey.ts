@@ -20,7 +20,7 @@ const sounding = (page: Page) =>
 /** Waits until the pager takes swipes, and only the video in view sounds. */
 async function settles(page: Page, title: string): Promise<void> {
   await page.locator('#lmr-vp-title', { hasText: title }).waitFor();
-  await page.waitForFunction(() => !window.__lmrVideoPager!.state.slideLock);
+  await page.waitForFunction(() => window.__lmrVideoPager!.state.phase === 'showing');
   const id = await page.evaluate(() => window.__lmrVideoPager!.state.lastMeta!.id);
   await expect.poll(() => sounding(page), SOON).toEqual([String(id)]);
 }
@@ -127,9 +127,74 @@ test('a swipe counts although the first video is still starting', async () => {
     nav.open([{ id }, { id: next }]);
     nav.move(1);
   }, FIRST);
-  await page.waitForFunction(() => !window.__lmrVideoPager!.state.slideLock);
+  await page.waitForFunction(() => window.__lmrVideoPager!.state.phase === 'showing');
   expect(await page.locator('#lmr-vp-title').innerText()).toBe('江雪');
   await settles(page, '江雪');
+});
+
+test.each(ROADS)(
+  'a second tap on the card does not stop the video, and a later one does, %o',
+  async options => {
+    const { page, server } = await openApp({ user: 'demo', path: '?page=video', ...options });
+    const card = page.locator('.home-video-card').first();
+    await card.waitFor();
+    server.weather.set('api/get-video.php', 'slow', { ms: 1000 });
+    await card.tap();
+    await page.waitForTimeout(800);
+    await page.touchscreen.tap(150, 300);
+    await page.waitForFunction(() => window.__lmrVideoPager!.state.phase === 'showing');
+    await page.waitForTimeout(600);
+    expect(await sounding(page)).toHaveLength(1);
+    expect(await page.locator('#lmr-vp-play').isVisible()).toBe(false);
+    await page.touchscreen.tap(150, 300);
+    await page.locator('#lmr-vp-play').waitFor();
+    expect(await sounding(page)).toEqual([]);
+  },
+);
+
+test('a tap tries a linked video again; once closed, it does not come back with the page', async () => {
+  const server = await serve();
+  server.weather.set('api/get-video.php', 'fail');
+  const { page, errors, picture } = await openApp({ server, user: 'demo', path: `?video=${FIRST}` });
+  errors.expect(/get-video/);
+  const retry = page.getByRole('button', { name: '重试' });
+  await retry.waitFor();
+  await picture('video failed');
+  server.weather.clear();
+  await retry.tap();
+  await settles(page, '静夜思');
+
+  await page.locator('#lmr-vp-close').tap();
+  await page.locator('#lmr-video-pager').waitFor({ state: 'hidden' });
+  await expect.poll(() => page.url()).not.toContain('video=');
+});
+
+test('a pager that loads slowly does not open over another tab', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?page=video' });
+  let answer = () => {};
+  const held = new Promise<void>(resolve => (answer = resolve));
+  await page.route('**/video-pager.js', route => held.then(() => route.continue()));
+  await page.reload({ waitUntil: 'commit' });
+  await page.locator('.home-video-card').first().tap();
+  await page.getByRole('button', { name: '我的', exact: true }).tap();
+  answer();
+  await page.waitForFunction(() => window.__lmrVideoPager);
+  expect(await page.evaluate(() => window.LmrVideoPager!.isOpen())).toBe(false);
+});
+
+test('a swipe moves on although the server does not answer, and so does the next', async () => {
+  const { page, server } = await openApp({ path: `?video=${FIRST}` });
+  await settles(page, '静夜思');
+  server.weather.set('api/get-video.php', 'slow', { ms: 8000 });
+  await page.evaluate(() => {
+    const { state, infos } = window.__lmrVideoPager!;
+    infos.forgetAll();
+    state.feed.push({ id: 312, title: '甲' }, { id: 313, title: '乙' });
+  });
+  for (const title of ['甲', '乙']) {
+    await swipe(page, -120);
+    await page.locator('#lmr-vp-title', { hasText: title }).waitFor({ timeout: 4000 });
+  }
 });
 
 test('seconds and favourites go to the right video, and the end of one leads to the next', async () => {

@@ -49,6 +49,8 @@ export class Phone {
   readonly startedAt = Date.now();
   readonly engine: Engine;
   clipboard = '';
+  /** The packages that the shell has downloaded. */
+  readonly packages = new Set<string>();
   /** The page that runs at present. */
   page: Listener | null = null;
   private readonly watchers = new Set<() => void>();

@@ -9,12 +9,15 @@ import {
 } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { messageOf } from '../kernel/request/message-of';
+import { within } from '../kernel/request/within';
 import { writeText } from '../kernel/storage/storage';
 import { ENTRY_KEY } from '../kernel/storage/stored-keys';
 import { reportBoot } from './boot-probe';
 import { bindGate, closeGate, hasConsent, isGateOpen, openGate } from './privacy-gate';
 
 const NAMES_LENGTH = 240;
+/** Until then the splash covers "重试". */
+const ANSWER_MS = 15_000;
 
 const error = () => neededElement('boot-error');
 
@@ -69,7 +72,7 @@ async function enterApp(): Promise<void> {
   showSplash();
   writeText(ENTRY_KEY, 'privacy', 'session');
   try {
-    await found.plugin.openLivingRoom();
+    await within(ANSWER_MS, found.plugin.openLivingRoom());
   } catch (cause) {
     const err = messageOf(cause);
     reportBoot('privacy-gate.accept', { reason: 'open-fail', err });

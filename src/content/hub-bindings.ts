@@ -13,6 +13,8 @@ function onTap(id: string, run: () => unknown): void {
 }
 
 function tapTab(hub: Hub, { action, tab = '' }: DOMStringMap): void {
+  // One that still loads must not open over what the user has gone on to.
+  window.LmrVideoPager?.close();
   if (action === 'random') return void hub.playRandom();
   if (tab === 'moments' && !isMember()) return;
   if (tab === 'home') hub.goHome();
@@ -51,6 +53,13 @@ export function bindHub(hub: Hub): void {
   onTap('btn-profile-history', () => hub.openProfileOverlay('profile-history'));
   onTap('btn-profile-favorites', () => openOwnList(hub, 'profile-favorites'));
   onTap('btn-profile-my-read', () => openOwnList(hub, 'profile-my-read'));
+  // Buttons that only some pages have.
+  onTap('btn-profile-history-guest', () => hub.openProfileOverlay('profile-history'));
+  onTap('btn-discover-categories', async () => {
+    await hub.switchTab('home');
+    window.LmrHomeShell?.goToPage?.('genre');
+  });
+  onTap('btn-discover-all-works', () => hub.openAllWorks());
   onTap('btn-login-open', hub.openLogin);
   onTap('btn-logout', () => window.LumoraLoginModal?.showLogoutConfirm());
   onTap('full-btn-download', hub.downloadCurrentTrack);

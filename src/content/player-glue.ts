@@ -1,5 +1,6 @@
 /** What the events of the player change on screen, and the way into the full player and out of it. */
 import { isMember } from '../kernel/account';
+import { leaveLink } from '../kernel/history/leave-link';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
@@ -8,7 +9,6 @@ import { onceSounding } from '../player-shell/core/once-sounding';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerShell } from '../player-shell/player-shell';
 import { byId, contentApi, type Hub } from './hub-box';
-import { leaveLinkedWork } from './web-tab';
 
 export interface PlayerGlue {
   /** The mini player and the full player, once they stand. */
@@ -178,7 +178,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
 
   function onCloseFull(): void {
     // The address is what lets a guest hear the work.
-    if (isMember()) leaveLinkedWork();
+    if (isMember()) leaveLink('id');
     hub.maybeOpenWxGuestLogin('close');
   }
 

@@ -21,16 +21,6 @@ export function persistWebTab(tab: string): void {
   });
 }
 
-/** The work that a link led to has been closed: a reload no longer leads back to it. */
-export function leaveLinkedWork(): void {
-  onceHistoryRests(() => {
-    const address = new URL(location.href);
-    if (!address.searchParams.has('id')) return;
-    address.searchParams.delete('id');
-    history.replaceState(history.state, '', address);
-  });
-}
-
 export function readPersistedWebTab(): string {
   if (isNativeApp()) return '';
   const kept = [location.hash.slice(1), readText(TAB_KEY, '', 'session')];

@@ -82,7 +82,7 @@ function createCueLine() {
 export function installWebPage(): void {
   const cueLine = createCueLine();
   const paintings = createLatest();
-  /** The fog is started once for a visit: each further work only colours it. */
+  /** Once the fog is on, each further work only colours it. */
   let fog: Promise<boolean> | null = null;
 
   async function paintFog(host: HTMLElement): Promise<void> {
@@ -95,7 +95,9 @@ export function installWebPage(): void {
     }
     if (!isRandomLive() || isNativeScreenOpen()) return;
     paintFogHex();
-    fog ??= window.LmrZanferPluginRunner!.switchBackground('random', { host, stillWanted: isRandomLive });
+    const start = () =>
+      window.LmrZanferPluginRunner!.switchBackground('random', { host, stillWanted: isRandomLive });
+    fog = fog?.then(isOn => isOn || start()) ?? start();
     const isOn = await fog;
     if (!isRandomLive() || !isNewest()) return;
     paintFogHex();

@@ -57,13 +57,15 @@ export function toIndex(given: unknown): BundleIndex {
     : [];
   return {
     revision: String(revNum(revision)),
-    files: rows.map(({ path, size, hash, v }) => ({
-      path: String(path ?? '').replace(/\\/g, '/'),
-      size: Number(size) || 0,
-      hash: String(hash ?? '')
-        .toLowerCase()
-        .replace(/^sha256:/, ''),
-      v: String(v ?? ''),
-    })),
+    files: rows
+      .filter(({ path }) => path)
+      .map(({ path, size, hash, v }) => ({
+        path: String(path).replace(/\\/g, '/'),
+        size: Number(size) || 0,
+        hash: String(hash ?? '')
+          .toLowerCase()
+          .replace(/^sha256:/, ''),
+        v: String(v ?? ''),
+      })),
   };
 }

@@ -9,6 +9,21 @@ export interface OtaEntry {
   didDownload?: boolean;
 }
 
+/** How a run of the engine ended: the phase under which it is recorded. */
+export interface RunEnd extends OtaEntry {
+  phase?: string;
+  /** Why, when the phase is "error". */
+  error?: string;
+}
+
+/** `none`: nothing was asked. `shell`: a newer shell goes first. `waiting`: an update is there, and needs a reload. */
+export type CheckOutcome = 'none' | 'shell' | 'waiting' | 'latest' | 'offline' | 'failed';
+
+export function outcomeOf({ phase = '' }: RunEnd): CheckOutcome {
+  if (phase === 'error') return 'failed';
+  return phase.startsWith('skip-') ? 'offline' : 'latest';
+}
+
 export interface ProgressEvent {
   phase: 'skip-network' | 'start' | 'zip' | 'prepare' | 'seed' | 'download' | 'done' | 'error';
   reason?: string;

@@ -26,9 +26,11 @@ test('only changed files that the web view can carry are downloaded', () => {
     { path: 'README.md', hash: 'bb' },
     'bare.js',
     null,
+    { path: null, hash: 'bb' },
   ];
   const paths = listFilesToDownload(local, toIndex({ files })).map(row => row.path);
   expect(paths).toEqual(['js/new.js', 'zanfer-assets/images/bg.jpg']);
+  expect(toIndex({ files }).files.every(row => isSafePath(row.path))).toBe(true);
 });
 
 test('a bundle that needs a newer shell is not on offer, unless the shell is unknown', () => {

@@ -76,7 +76,7 @@ export function createHtmlSurface(pager: Pager) {
     video.addEventListener('loadedmetadata', () => {
       const wide = video.videoWidth > video.videoHeight;
       markWide(video, wide);
-      if (wide && video === live() && !state.slideLock) layer.applyPagerOrient(true);
+      if (wide && video === live() && state.phase !== 'moving') layer.applyPagerOrient(true);
     });
   }
 

@@ -1,5 +1,6 @@
 /** Opening the pager, leaving it, and the way from one video to its neighbour. */
 
+import { leaveLink } from '../kernel/history/leave-link';
 import { probe } from '../kernel/probe';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { PAGER_KEY } from './pager-layer';
@@ -23,6 +24,7 @@ export function createNavigation(pager: Pager) {
     Object.assign(state, { feed, index: feed[index] ? index : 0, open: true });
     leaveLandscape();
     slide.releaseGhost();
+    layer.enter('loading');
     layer.root.hidden = false;
     layer.setPagerChrome(false);
     window.LmrLayers!.open({ key: PAGER_KEY, kind: 'stage', element: layer.root, hide: leave });
@@ -43,6 +45,7 @@ export function createNavigation(pager: Pager) {
     infos.forgetAll();
     layer.root.hidden = true;
     layer.setPagerChrome(false);
+    leaveLink('video');
     window.LumoraAudioAccess?.setReportWorkId(0, 'audio');
   }
 
@@ -58,7 +61,8 @@ export function createNavigation(pager: Pager) {
 
   function move(direction: Direction): void {
     const incoming = neighbourOf(state, direction);
-    if (incoming && state.open && !state.slideLock && !share.sheetKind()) void slideTo(direction, incoming);
+    if (incoming && state.open && state.phase !== 'moving' && !share.sheetKind())
+      void slideTo(direction, incoming);
   }
 
   return { open, close, move };

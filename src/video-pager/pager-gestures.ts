@@ -23,7 +23,7 @@ export function swipeOf(dx: number, dy: number): 'up' | 'down' | 'left' | 'right
   return 'tap';
 }
 
-function bindTouches({ layer: { root }, share, nav, playback, meta }: Pager): void {
+function bindTouches({ state, layer: { root }, share, nav, playback, meta }: Pager): void {
   let start: Touch | undefined;
   let lastTap = 0;
   let lastTouchEnd = 0;
@@ -31,8 +31,10 @@ function bindTouches({ layer: { root }, share, nav, playback, meta }: Pager): vo
 
   function tap(x: number, y: number): void {
     const now = Date.now();
-    const isDouble = now - lastTap < TAP.doubleMs;
     lastTouchEnd = now;
+    // Meant for the card that opened the pager, or for the video before.
+    if (state.phase === 'loading' || state.phase === 'moving') return;
+    const isDouble = now - lastTap < TAP.doubleMs;
     lastTap = isDouble ? 0 : now;
     clearTimeout(toggle);
     if (isDouble) meta.likeOnce(x, y);
@@ -74,7 +76,7 @@ function bindWheel({ state, layer: { root }, share, nav }: Pager): void {
     // The comments scroll by themselves.
     if (share.sheetKind() === 'cmt') return;
     event.preventDefault();
-    if (share.sheetKind() || state.slideLock || Date.now() - movedAt < WHEEL.restMs) return;
+    if (share.sheetKind() || state.phase === 'moving' || Date.now() - movedAt < WHEEL.restMs) return;
     gathered += event.deltaY;
     if (Math.abs(gathered) < WHEEL.px) return;
     probe('video.wheel', { reason: gathered > 0 ? 'next' : 'prev', key: 'wh' });

@@ -5,7 +5,7 @@ import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { flag, probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
-import type { VideoPagerState } from './pager-state';
+import type { VideoPagerState, VideoPhase } from './pager-state';
 import { absPlay } from './video-records';
 
 export const PAGER_KEY = 'lmr-video-pager';
@@ -54,6 +54,8 @@ export const posterOf = (cover: unknown) => (cover ? `url(${JSON.stringify(absPl
 export function createLayer(state: VideoPagerState) {
   const root = document.body.appendChild(toElement(LAYER()));
   const tone = createLatest();
+  /** What the player has told last. */
+  let isPlaying = true;
 
   function setLight(isLight: boolean): void {
     root.classList.toggle('is-light-video', isLight);
@@ -62,8 +64,23 @@ export function createLayer(state: VideoPagerState) {
     window.LmrStatusBar?.sync();
   }
 
+  function paintPlayBtn(playing: boolean): void {
+    isPlaying = playing;
+    const { open, phase } = state;
+    const isBroken = phase === 'broken';
+    part('play').hidden = !open || !(isBroken || (phase === 'showing' && !playing));
+    part('play').setAttribute('aria-label', isBroken ? '重试' : '播放');
+  }
+
   return {
     root,
+    paintPlayBtn,
+
+    enter(phase: VideoPhase): void {
+      state.phase = phase;
+      // A new video has told nothing yet.
+      paintPlayBtn(isPlaying || phase === 'loading');
+    },
     isLetterboxed: () => root.classList.contains('is-land-src'),
 
     /** With the hole the page is transparent, and the phone's own picture shows through. */
@@ -96,10 +113,6 @@ export function createLayer(state: VideoPagerState) {
         if (mean) setLight(luminance(mean) > LIGHT_ABOVE);
       };
       image.src = absPlay(cover);
-    },
-
-    paintPlayBtn(playing: boolean): void {
-      part('play').hidden = playing || !state.open || state.slideLock;
     },
 
     paintBar(position: number, duration: number): void {

@@ -14,14 +14,20 @@ import type { createShare } from './video-share';
 /** 1: the next video, -1: the one before. */
 export type Direction = 1 | -1;
 
+/**
+ * `loading`: asked for, no picture yet. `moving`: its neighbour slides in. `showing`: it plays or rests.
+ * `broken`: it could not be shown, and a tap tries again.
+ */
+export type VideoPhase = 'loading' | 'moving' | 'showing' | 'broken';
+
 export interface VideoPagerState {
   feed: VideoFeedItem[];
   index: number;
   open: boolean;
   /** The user watches the current video in landscape form. */
   land: boolean;
-  /** A move is under way, from the swipe until the next video shows or fails. */
-  slideLock: boolean;
+  /** Of the video in view. `layer.enter` changes it. */
+  phase: VideoPhase;
   /** Of the last video whose play information has come. */
   lastMeta: VideoPlayInfo | null;
 }

@@ -23,7 +23,7 @@ export function installPager(): void {
     index: 0,
     open: false,
     land: false,
-    slideLock: false,
+    phase: 'loading',
     lastMeta: null,
   };
   const pager = { state, infos: createPlayInfos(), layer: createLayer(state) } as Pager;

@@ -13,7 +13,7 @@ import { isWide } from './video-records';
 
 /** What was being read stays paused afterwards. */
 function pauseListen(): void {
-  void currentCore()?.pause();
+  void currentCore()?.pause('sound');
   // The engine may sound without the page knowing; if it doesn't, there is nothing to pause.
   listedPlugin('LumoraPlayback')
     ?.pause?.()
@@ -24,13 +24,10 @@ function pauseListen(): void {
 export function createPlayback(pager: Pager) {
   const { state, infos, layer, meta, html, native } = pager;
   const latest = createLatest();
-  /** The video that was started last, 0 while the surface is blank. */
-  let lastPlayId: WorkId = 0;
 
   const surface = (): Surface => (html.isShown() || !native.isThere() ? html : native);
 
   function blankSurface(): Promise<void> {
-    lastPlayId = 0;
     html.blank();
     return native.blank();
   }
@@ -38,12 +35,15 @@ export function createPlayback(pager: Pager) {
   function fail(error: unknown): void {
     const code = (error as { code?: string } | null)?.code ?? '';
     probe('video.play', { reason: 'fail', key: 'fail', id: currentId(state), code });
+    // Its address may have run out, so the next try asks for a new one.
+    infos.forget(currentId(state));
     // The video before must not sound on behind the message.
     void blankSurface();
     layer.setPagerChrome(false);
     layer.applyChromeTone('');
     part('title').textContent = sentenceOf(error, UNPLAYABLE);
     pager.slide.releaseGhost();
+    layer.enter('broken');
   }
 
   async function startPicture(start: Start): Promise<string> {
@@ -71,7 +71,7 @@ export function createPlayback(pager: Pager) {
     const [target, kind, key] = html.isShown() ? [html, 'html-', 'plh'] : [native, '', 'pl'];
     try {
       const next = await infos.fetchPlay(id, false);
-      if (!isWanted() || state.slideLock) return;
+      if (!isWanted() || state.phase === 'moving') return;
       await target.preload(id, next);
       probe('video.preload', { reason: `${kind}ok`, key: `${key}-${id}`, id });
     } catch {
@@ -83,9 +83,16 @@ export function createPlayback(pager: Pager) {
     const row = state.feed[state.index]!;
     const { id } = row;
     const isWanted = latest.begin();
-    const swap = { fromId: lastPlayId, toId: id, native: flag(native.isThere()), land: flag(state.land) };
+    const isAfterMove = state.phase === 'moving';
+    const swap = {
+      fromId: isAfterMove ? (state.lastMeta?.id ?? 0) : 0,
+      toId: id,
+      native: flag(native.isThere()),
+      land: flag(state.land),
+    };
     probe('video.swap', { reason: 'load', key: `sw-${id}`, ...swap });
     native.stopFollowing();
+    layer.enter('loading');
     meta.paintMeta(row);
     layer.applyPagerOrient(isWide(infos.known(id) ?? row));
     layer.paintBar(0, 1);
@@ -96,7 +103,7 @@ export function createPlayback(pager: Pager) {
     prefetch(state.feed[state.index + 1]?.id);
     try {
       // After a swipe the picture before stays until the new one replaces it.
-      if (!lastPlayId || lastPlayId === id || state.land) await blankSurface();
+      if (!isAfterMove) await blankSurface();
       const info = await infos.fetchPlay(id, state.land);
       if (!isWanted()) return;
       state.lastMeta = info;
@@ -105,11 +112,12 @@ export function createPlayback(pager: Pager) {
       layer.applyChromeTone(info.cover);
       meta.paintSocial(info);
       meta.paintMeta(row, info);
-      lastPlayId = id;
       const start = { id, info, resumeMs, isWanted };
       const how = await startPicture(start);
       if (!isWanted()) return;
       pager.slide.releaseGhost();
+      layer.enter('showing');
+      if (html.isShown()) html.paintPlayBtn();
       probe('video.uncover', {
         reason: how,
         key: `uc-${id}`,
@@ -132,23 +140,24 @@ export function createPlayback(pager: Pager) {
     surface,
     /** A video that is swiped away while it starts must not end the move by showing up. */
     abandonLoad: () => latest.drop(),
-    /** The file doesn't play. Its address may have run out, so the next visit asks for a new one. */
+    /** The file doesn't play. */
     reportBroken(): void {
       latest.drop();
-      infos.forget(currentId(state));
       fail(null);
     },
     togglePlay(): void {
-      if (!state.open || state.slideLock || !lastPlayId) return;
+      if (!state.open) return;
+      if (state.phase === 'broken') void loadCurrent();
+      if (state.phase !== 'showing') return;
       probe('video.pause.icon', { reason: 'tap', key: 'tap' });
-      void currentCore()?.pause();
+      void currentCore()?.pause('sound');
       surface().togglePlay();
     },
     async turnToLandscape(): Promise<void> {
       const id = currentId(state);
       probe('video.rotate', { reason: 'tap', key: 'rot', from: 'port', to: 'land' });
       const position = await surface().positionMs();
-      if (!state.open || state.slideLock || id !== currentId(state)) return;
+      if (!state.open || state.phase !== 'showing' || id !== currentId(state)) return;
       state.land = true;
       native.setLandscape(true);
       await loadCurrent(position);

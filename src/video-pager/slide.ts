@@ -6,12 +6,16 @@
 import { pause } from '../kernel/pause';
 import { flag, probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
+import { withinOrNull } from '../kernel/request/within';
 import { part, posterOf } from './pager-layer';
 import type { Direction, Pager } from './pager-state';
 import { isWide, type VideoFeedItem } from './video-records';
 
 const MOVE = { duration: 320, easing: 'cubic-bezier(0.25, 0.46, 0.45, 0.94)', fill: 'forwards' } as const;
 const GHOST_MOVE = { duration: 280, easing: 'ease', fill: 'forwards' } as const;
+
+/** So long a swipe waits for what it leads to. The load after the move goes on waiting. */
+const INFO_MS = 1000;
 
 /** From and to are shares of the element's height. */
 function glide(element: Element, from: number, to: number, how: KeyframeAnimationOptions): void {
@@ -39,6 +43,8 @@ export function createSlide(pager: Pager) {
     report(direction, incoming);
     native.pause();
     html.pause();
+    // The ghost still stands for a video that never showed; beneath it is the picture before that.
+    if (ghost.classList.contains('is-held')) void native.blank();
     ghost.style.backgroundImage =
       (info?.orient || incoming.orient) === 'portrait' ? posterOf(info?.cover) : '';
     ghost.classList.add('is-held');
@@ -66,10 +72,9 @@ export function createSlide(pager: Pager) {
     /** True when the move is through, false when the pager has closed meanwhile. */
     async run(direction: Direction, incoming: VideoFeedItem): Promise<boolean> {
       const current = latest.begin();
-      state.slideLock = true;
-      layer.paintPlayBtn(true);
+      layer.enter('moving');
       // A failure shows when the video is loaded, after the move.
-      if (!infos.known(incoming.id)) await infos.fetchPlay(incoming.id, false).catch(() => {});
+      if (!infos.known(incoming.id)) await withinOrNull(INFO_MS, infos.fetchPlay(incoming.id, false));
       if (!current()) return false;
       const finish = (native.isThere() ? moveGhost : moveStrip)(direction, incoming);
       // By the clock, since an animation of a hidden page never ends.
@@ -84,8 +89,6 @@ export function createSlide(pager: Pager) {
       latest.drop();
       rest();
       ghost.classList.remove('is-held');
-      state.slideLock = false;
-      html.paintPlayBtn();
     },
   };
 }

@@ -23,7 +23,7 @@ test.each([
 });
 
 test('a video that failed at the end of the feed is not its own neighbour', () => {
-  const state = { open: true, land: false, slideLock: false, lastMeta: { id: '1', next_id: 2 } };
+  const state = { open: true, land: false, phase: 'showing' as const, lastMeta: { id: '1', next_id: 2 } };
   expect(neighbourOf({ ...state, feed: [{ id: 1 }], index: 0 }, 1)?.id).toBe(2);
   expect(neighbourOf({ ...state, feed: [{ id: 1 }, { id: 2 }], index: 1 }, 1)).toBeUndefined();
 });

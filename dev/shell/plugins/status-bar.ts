@@ -20,7 +20,9 @@ export const statusBar: MakePlugin<'LumoraStatusBar'> = ({ phone, natives }) => 
     phone.change({ notifications: !phone.state.notifications });
   },
   async openExternalUrl({ url }) {
+    const isThere = phone.packages.has(url);
+    phone.packages.add(url);
     phone.leave(url);
-    return { queued: true };
+    return isThere ? { installing: true } : { queued: true };
   },
 });

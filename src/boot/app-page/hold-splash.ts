@@ -44,5 +44,8 @@ export function holdSplash(): void {
   hold(0);
   setTimeout(uncover, LAST_LIMIT_MS);
   // Once all scripts have run there is nothing more to wait for.
-  addEventListener('load', () => (window.LumoraNativeApp && window.LmrContentApp) || leaveBrokenCopy());
+  addEventListener('load', () => {
+    const hasStarted = window.LumoraNativeApp && window.LmrContentApp && window.LmrHomeShell;
+    if (!hasStarted) leaveBrokenCopy();
+  });
 }

@@ -3,15 +3,12 @@ import type { NativeEvents } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import {
   afterFrame,
-  bodyHas,
   currentFullModeId,
   find,
   fullPlayerApi,
   isUnseen,
   nativeChromeLayoutAndLyrics,
-  nativeModeSpec,
   nativeUsesFog,
-  offers,
   panelHas,
   playerPanel,
   type Report,
@@ -48,29 +45,6 @@ function judgeLock({ n, on, has, text, texts, flags }: Report): void {
     ...flags('lockAutoHidden'),
     ...texts('modeId chromeLayout'),
   });
-}
-
-function judgeWebPlayer({ nativePlayerUiOpen: isCovered }: ScreenState): void {
-  const id = currentFullModeId();
-  const { nativeUi } = nativeModeSpec();
-  const openMs = window.__lmrOpenQueueAt ? Date.now() - window.__lmrOpenQueueAt : -1;
-  each('native-ui.handoff', [
-    [isCovered && !nativeUi, 'overlay-open', 'handoff', { ui: 'overlay' }],
-    [
-      !isCovered && nativeUi,
-      offers('open') ? 'overlay-missing' : 'no-plugin',
-      'handoff',
-      { id, openMs, pageBg: fillOf('body') },
-    ],
-  ]);
-  each('native-orient.bg', [[bodyHas('divine-screen-rotated'), 'body-rotated', 'orient']]);
-  if (isCovered || playerPanel()?.hidden) return;
-  const isImmersive = bodyHas('lmr-immersive-active') || panelHas('is-bg-divine');
-  const shellVis = visibilityOf('#panel-player .full-player-shell');
-  const shell = { host: 0, shellVis, appVis: visibilityOf('#app') };
-  each('native-ui.shell', [[isImmersive && shellVis === 'hidden', 'shell-hidden', 'shell', shell]]);
-  const wantsRecord = !isImmersive && !panelHas('is-long-lyrics') && !fullPlayerApi()?.isImmersiveMode();
-  each('native-ui.vinyl', [[wantsRecord && find('#full-vinyl-stage')?.hidden, 'stage-blocked', 'vinyl']]);
 }
 
 function judgeWebMode(env: ScreenState, id: string): void {
@@ -115,7 +89,6 @@ export const handOverChecks = (env: ScreenState) => ({
       each('native-ui.open-pad', [[facts.vis === 'hidden', 'home-hidden-early', 'pad']], facts);
     });
   },
-  settleWebFullPlayerAccept: (): void => void afterFrame(env).then(() => judgeWebPlayer(env)),
   settleNativeWebModeAccept: (id: string): void =>
     void afterFrame(env).then(() => setTimeout(() => judgeWebMode(env, id), WEB_MODE_MS)),
   settleSheetOut(): void {

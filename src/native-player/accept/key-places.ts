@@ -5,7 +5,7 @@ import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 
 declare global {
   interface Window {
-    /** Comes with the screen's checks. */
+    /** Comes with the last script list. */
     LmrRepairDanRound?: typeof keyPlaces;
   }
 }
@@ -17,7 +17,7 @@ async function boxOf(key: HTMLElement): Promise<[width: number, top: number]> {
   return [Math.round(width), Math.round(top)];
 }
 
-export const keyPlaces = {
+const keyPlaces = {
   async noteFab(key: HTMLElement, facts: ProbeExtra): Promise<void> {
     const [fabW, fabT] = await boxOf(key);
     probe('follow-read.fab', { ...facts, fabV: flag(!key.hidden), fabW, fabT });
@@ -27,3 +27,7 @@ export const keyPlaces = {
     probe('follow-read.sleep', { ...facts, sleepW, sleepT });
   },
 };
+
+export function installKeyPlaces(): void {
+  window.LmrRepairDanRound = keyPlaces;
+}

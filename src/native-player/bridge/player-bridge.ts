@@ -103,7 +103,7 @@ export function installPlayerBridge(): void {
     setNativeGlBg: refused,
     punchNativeGlPaint: nothing,
     canUseNativeGlBg: no,
-    settleWebFullPlayerAccept: nothing,
+    settleWebFullPlayerAccept: () => window.LmrWebPlayerCheck?.settle(),
     openNativePlayerUi: refused,
     // The web player, too, waits to hear that a work's text is whole.
     updateNativePlayerUi: async track => track && markSourcesReady(track, track._lmrLyricsLoaded === true),

@@ -3,7 +3,7 @@ import type { PlayerCore } from '../../player-shell/core/player-core';
 import { setUpPlayer } from '../../player-shell/core/player-fixture';
 import { clearSlot, wantedTrack } from './wanted-work';
 
-const BARE = { id: 1, title: '江雪' };
+const BARE = { id: 1, title: '江雪', artist: '柳宗元', cover_url: '/covers/1.jpg' };
 const FULL = { id: 2, title: '春晓', yuanwen: '春眠不觉晓' };
 
 let core: PlayerCore;
@@ -33,10 +33,7 @@ test("the phone's own page drops the former lyrics once for each switch, whether
   }
   const none = expect.objectContaining({ cues: [] });
   expect(push.mock.calls).toEqual([
-    [
-      { id: '1', title: '江雪' },
-      { forceRepush: true, lyricsPack: none },
-    ],
+    [BARE, { forceRepush: true, lyricsPack: none }],
     [FULL, { forceRepush: true }],
   ]);
 });

@@ -49,11 +49,9 @@ export async function clearSlot(core: PlayerCore, wantId: string): Promise<void>
   if (!title && wantId && core.oncePerSwitch('_clearNoTitleNoted', wantId)) {
     probe('native-play.cut', { reason: 'clear-no-title', cutP: 1, key: `clear-no-title:${wantId}` });
   }
-  const [shown, pack] = hasText(track)
-    ? [track, {}]
-    : [{ id: wantId || track.id, title }, { lyricsPack: EMPTY_PACK }];
+  const pack = hasText(track) ? {} : { lyricsPack: EMPTY_PACK };
   try {
-    await app.updateNativePlayerUi(shown, { forceRepush: true, ...pack });
+    await app.updateNativePlayerUi(track, { forceRepush: true, ...pack });
   } catch {
     // The text itself follows by another way.
   }

@@ -124,7 +124,7 @@ function attach(): NativePlayerApi {
     concealWebPlayerPage,
     revealWebPlayerAfterNative,
     reportModeSurface,
-    settleWebFullPlayerAccept: () => env.checks?.settleWebFullPlayerAccept(),
+    settleWebFullPlayerAccept: () => window.LmrWebPlayerCheck?.settle(),
   };
 }
 

@@ -12,28 +12,18 @@ const colours = () => window.LmrCoverColorExtractor;
 /** The colour, or nothing for a stock one. */
 export const ownColour = (hex = '') => (STOCK.test(hex.trim()) ? '' : hex.trim());
 
-/** The tint of whichever cover was measured last. */
+/** The tint of the page: the current cover's, or until that is known the one before. */
 export function nativeColorPaintHex(): string {
   const natural = ownColour(colours()?.lastNaturalHex);
   return ownColour(colours()?.lastLightHex) || (natural && ownColour(colours()!.liftToLightRange(natural)));
 }
 
 export async function resolveColorHex(coverUrl: string): Promise<string> {
-  if (!nativeColorPaintHex())
-    await colours()
-      ?.getDominantColor(coverUrl)
-      .catch(() => {});
+  await withinOrNull(PATIENCE_MS, colours()?.getDominantColor(coverUrl));
   return nativeColorPaintHex();
 }
 
-function nativeFogCoverHex(coverUrl: string): string {
-  const known = colours();
-  if (!known || !coverUrl.trim()) return '';
-  // A cover that isn't looked at keeps the colour of the one before.
-  const isLast =
-    known.colorLocked(coverUrl) || known.urlKey(known.lastNaturalHexUrl) === known.urlKey(coverUrl);
-  return ownColour(known.hexForUrl(coverUrl)) || (isLast ? ownColour(known.lastNaturalHex) : '');
-}
+const nativeFogCoverHex = (coverUrl: string) => ownColour(colours()?.hexForUrl(coverUrl));
 
 /** A work that brings the field decides itself, also when it is empty. */
 export async function resolveFogHex(track: WorkTrack): Promise<string> {

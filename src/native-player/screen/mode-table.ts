@@ -19,8 +19,6 @@ import {
 } from './screen-reads';
 import { env } from './screen-state';
 
-const WEB_IMMERSIVE = ['cloud', 'starfield', 'wave'];
-
 export const overlayCapable = (): boolean => window.LmrNativePlayerMode!.nativeOverlayCapable();
 
 export function packNativeSpec(id: string): ScreenSpec {
@@ -73,7 +71,7 @@ export async function reportModeSurface(id = ''): Promise<void> {
   const live = currentFullModeId();
   const want = id || live;
   const { nativeUi, bg } = nativeModeSpec(want);
-  const webOwner = WEB_IMMERSIVE.includes(want) ? 'web-immersive' : 'web-shell';
+  const webOwner = window.LmrPlayerModeRegistry?.isImmersiveModeId(want) ? 'web-immersive' : 'web-shell';
   const page = {
     want,
     live,

@@ -2,6 +2,7 @@
 import type { Loose } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
+import { within } from '../../kernel/request/within';
 import type { WorkTrack } from '../../kernel/work';
 import { settleModeSurfaceAccept } from '../accept/mode-surface';
 import { pushNativeActionChrome, pushNativeSleep } from './action-chrome';
@@ -10,7 +11,7 @@ import { continueOpen } from './enter-background';
 import { FIRST_CUES, nativePlayerCuesPayload } from './lyrics-payload';
 import { ensureNativePlayerLyrics } from './lyrics-settle';
 import { overlayCapable, pushNativePlayerModes } from './mode-table';
-import { ask, currentFullModeId, nativeModeSpec, offers } from './screen-reads';
+import { call, currentFullModeId, nativeModeSpec, offers, PATIENCE_MS, tell } from './screen-reads';
 import { env } from './screen-state';
 import {
   nativePlayerUiFields,
@@ -67,7 +68,11 @@ async function open(given: WorkTrack): Promise<boolean> {
   try {
     const fields = nativePlayerUiFields(currentPlayerTrack() ?? given, { lite: true });
     if (claimMiniTap()) fields.miniExpand = true;
-    const timings = await ask('open', fields);
+    const opening = call('open', fields);
+    const closeLate = () => stands() || env.nativePlayerUiOpen || void tell('close', { sheet: false });
+    // A shell that is slow may show it after the page has closed it or given it up.
+    opening.then(closeLate, closeLate);
+    const timings = await within(PATIENCE_MS, opening);
     if (!stands()) return refuse('closed-during-open', id);
     env.nativeOverlayReady = true;
     env.closeOwed = false;

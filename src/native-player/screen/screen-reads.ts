@@ -18,14 +18,20 @@ export const PATIENCE_MS = 2500;
 
 export const offers = (call: Call) => nativePlugin('LumoraPlayerUi', call) !== null;
 
-/** The screen's answer; undefined when this shell lacks the call. Rejects when it fails or keeps silent. */
-export async function ask<Name extends Call>(
-  call: Name,
+type Answer<Name extends Call> = Awaited<ReturnType<PlayerUiPlugin[Name]>> | undefined;
+
+/** The call itself, however long it takes; undefined when this shell lacks it. */
+export async function call<Name extends Call>(
+  name: Name,
   ...args: Parameters<PlayerUiPlugin[Name]>
-): Promise<Awaited<ReturnType<PlayerUiPlugin[Name]>> | undefined> {
-  const screen = nativePlugin('LumoraPlayerUi', call);
-  return screen ? within(PATIENCE_MS, Promise.resolve(Reflect.apply(screen[call], screen, args))) : undefined;
+): Promise<Answer<Name>> {
+  const screen = nativePlugin('LumoraPlayerUi', name);
+  return screen ? Reflect.apply(screen[name], screen, args) : undefined;
 }
+
+/** The screen's answer. Rejects when the call fails or keeps silent. */
+export const ask = <Name extends Call>(name: Name, ...args: Parameters<PlayerUiPlugin[Name]>) =>
+  within(PATIENCE_MS, call(name, ...args));
 
 /** For calls whose failure changes nothing. True when the screen has taken it. */
 export async function tell<Name extends Call>(

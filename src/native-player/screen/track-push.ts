@@ -93,7 +93,9 @@ async function pushNativeCover(track: WorkTrack, fields: ScreenTrack): Promise<v
   const since = Date.now();
   const isPaper = bg === 'color' && offers('setVisual');
   const finding = isPaper ? resolveColorHex(coverUrl) : bg === 'fog' && resolveFogHex(track);
-  const coverHex = (finding && (await finding)) || fields.coverHex;
+  const found = finding && (await finding);
+  // A work that says that it has no colour doesn't get its cover's.
+  const coverHex = found || (finding && !isPaper && Object.hasOwn(track, 'fog_hex') ? '' : fields.coverHex);
   if (!env.nativePlayerUiOpen || pushedId !== trackId || modeId !== currentFullModeId()) return;
   if (!isPaper) return void tell('bindCover', { coverUrl, coverHex });
   const colorMs = Date.now() - since;

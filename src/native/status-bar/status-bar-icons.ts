@@ -24,7 +24,9 @@ const PLAYER_LAYERS = ['full-player-mode-preview', 'full-player-mode-sheet'];
 const LAYER_MARK = 'lmr-bar-layer';
 /** Their background may be light or dark. */
 const COLOURED_MODES: ChromeMode[] = ['color', 'image', 'minimal'];
-const LIVE_MODES = ['wave', 'cloud', 'minimal', 'color', 'image'];
+const MODE_MARK = 'lmr-mode-';
+/** Their words are dark. */
+const PAPER_CHROMES = ['shell', 'cream'];
 
 const bodyHas = (name: string) => document.body.classList.contains(name);
 const player = () => document.getElementById('panel-player');
@@ -92,21 +94,23 @@ export function isLightChrome(): boolean {
 
 const modeRegistry = () => window.LmrPlayerWebDoor!.part<ModeRegistry>('web.registry');
 
-/** The mode that the body names. */
-export const liveMode = () => LIVE_MODES.find(id => bodyHas(`lmr-mode-${id}`)) ?? '';
+/** The mode that the body names. Random listening has a screen of its own, whatever look is chosen. */
+export function liveMode(): string {
+  const marks = [...document.body.classList].filter(name => name.startsWith(MODE_MARK));
+  const ids = marks.map(name => name.slice(MODE_MARK.length));
+  return ids.includes('random') ? 'random' : (ids[0] ?? '');
+}
 
 export const chromeKind = (id: string) => modeRegistry()?.nativeChromeKind?.(id) ?? '';
 
 /** What the native player screen wants while it is in front. */
 export function overlayLightIcons(): boolean {
-  // Random listening has a dark screen of its own, whatever look is chosen.
-  if (bodyHas('lmr-mode-random')) return true;
   const mode = chromeMode();
   const id = liveMode() || (mode === 'immersive' ? 'cloud' : mode);
   const registry = modeRegistry();
   if (registry?.nativePaperInk?.(id)) return false;
-  if (registry?.nativeChromeKind) return registry.nativeChromeKind(id) === 'immersive';
-  return id === 'cloud' || mode === 'immersive';
+  const chrome = chromeKind(id);
+  return chrome ? !PAPER_CHROMES.includes(chrome) : mode === 'immersive';
 }
 
 function nativePlayerScreen(): 'closed' | 'opening' | 'open' {

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Insets } from '../../kernel/native-plugins';
 import { createStatusBar, type StatusBar } from './status-bar';
-import { wantDecision } from './status-bar-icons';
+import { overlayLightIcons, wantDecision } from './status-bar-icons';
 
 const root = document.documentElement;
 const inset = (name: string) => root.style.getPropertyValue(name);
@@ -29,7 +29,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test('the page makes room for the bars, and keeps it while the system tells of none', () => {
+test('the page makes room for the bars, and keeps it while the system tells of none', async () => {
   expect(inset('--lmr-sat')).toBe('0px');
   tell({ top: 24.5, bottom: 16 });
   tell({ top: 0, bottom: -3, ime: 280 });
@@ -38,6 +38,9 @@ test('the page makes room for the bars, and keeps it while the system tells of n
   root.className = 'lmr-full-player-open';
   tell({ top: 50, ime: 0 });
   expect([bar.satPx(), bar.imePx()]).toEqual([24.5, 280]);
+  root.className = '';
+  document.body.className = 'player-has-closed';
+  await expect.poll(() => [bar.satPx(), bar.imePx()]).toEqual([50, 0]);
 });
 
 test('icons are set when what lies under them changes, and only then', () => {
@@ -115,4 +118,20 @@ test('paper is dark by night, and the icons on it light', () => {
   document.documentElement.dataset['theme'] = 'dark';
   document.body.className = 'lmr-profile-overlay-open';
   expect(wantDecision()).toEqual({ light: true, why: 'profile' });
+});
+
+test.each([
+  ['a look on paper', 'lmr-mode-ink', false],
+  ['a look of the page', 'lmr-mode-plain', false],
+  ['a dark look that nobody here knows by name', 'lmr-mode-night', true],
+  ['random listening over any of them', 'lmr-mode-ink lmr-mode-random', true],
+])("icons over the phone's own player: %s", (_, classes, light) => {
+  const kinds: Record<string, string> = { plain: 'shell', random: 'random' };
+  window.LmrPlayerWebDoor!.register('web.registry', {
+    nativePaperInk: (id: string) => id === 'ink',
+    nativeChromeKind: (id: string) => kinds[id] ?? 'immersive',
+  });
+  onTestFinished(() => window.LmrPlayerWebDoor!.register('web.registry', undefined));
+  document.body.className = classes;
+  expect(overlayLightIcons()).toBe(light);
 });

@@ -76,7 +76,7 @@ export function createReadingHints(state: PageState, along: ReadAlong, aloud: Re
         exit.hidden = !isHere;
         exit.lastChild!.textContent = aloud.isOn() ? '关闭朗读' : '关闭跟读';
       }
-      for (const { classList } of [...lines, els.lyricsPanel, els.btnPlay]) {
+      for (const { classList } of [...lines, els.lyricsPanel, els.btnPlay, els.miniPlay]) {
         classList.toggle('is-rec', isRed);
         classList.toggle('is-turn', isTurn);
       }

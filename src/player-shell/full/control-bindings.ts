@@ -13,7 +13,7 @@ export function bindControls(state: PageState, parts: PageParts): void {
   onTap(els.btnNextLyric, () => playKey.seekLyric(1));
   els.miniPlay.addEventListener('click', event => {
     event.stopPropagation();
-    core.toggle();
+    if (!follow.pressPlay()) core.toggle();
   });
   onTap(els.btnOpenPlaylist, playlist.open);
   onTap(els.btnComment, comments.open);

@@ -197,6 +197,28 @@ test('comments and their count belong to the work that plays now', async () => {
   expect(field.value).toBe('说得好');
 });
 
+test('a work whose comments cannot be counted shows no count, least of all that of the last one', async () => {
+  const count = (path: string) => (path.endsWith('=1') ? { success: true, count: 6 } : Promise.reject());
+  const { core } = await setUpPage({ 'api/library/comments.php': count });
+  core.emit('trackchange', (core.track = { id: 1 }));
+  await vi.waitFor(() => expect($('full-comment-count').textContent).toBe('6'));
+  core.emit('trackchange', (core.track = { id: 2 }));
+  expect($('full-comment-count').hidden).toBe(true);
+});
+
+test('an address that asks for an own reading means its work, not the one that waits', async () => {
+  const before = location.href;
+  history.replaceState(history.state, '', '?id=2&myRead=1');
+  onTestFinished(() => history.replaceState(history.state, '', before));
+  const { core, asked } = await setUpPage();
+  const readings = () => asked.filter(path => path.includes('follow-read/list'));
+  core.emit('trackchange', (core.track = { id: 1 }));
+  expect(readings()).toEqual([]);
+  core.emit('trackchange', (core.track = { id: 2 }));
+  core.emit('trackchange', core.track);
+  expect(readings()).toEqual(['api/follow-read/list.php?work_id=2']);
+});
+
 const pick = (sheet: string, act: string) =>
   $(sheet).querySelector<HTMLElement>(`[data-act="${act}"]`)!.click();
 

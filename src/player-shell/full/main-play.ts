@@ -24,15 +24,10 @@ export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
     const { playing } = core.getState();
     const workOn = playing && !playsOwnReading();
     const recording = parts.follow.isRecording();
-    const label = workOn ? '暂停' : '播放';
 
-    els.btnPlay.classList.toggle('is-rec-dot', recording);
-    for (const key of [els.btnPlay, els.miniPlay])
-      key.classList.toggle('is-follow-mode', parts.follow.isOn());
-    if (!recording) showIcon(els.btnPlay, workOn, label);
-    showIcon(els.miniPlay, playing, playing ? '暂停' : '播放');
-    const said = recording ? '录音中' : label;
-    els.btnPlay.setAttribute('aria-label', said);
+    const said = showOn(els.btnPlay, workOn);
+    // The corner key also pauses an own reading.
+    showOn(els.miniPlay, playing);
     pushToIsland('player', ({ setPlayLabel }) => setPlayLabel?.(said));
 
     const glyph = { rec: flag(recording), follow: flag(parts.follow.isOn()), playing: flag(workOn) };
@@ -41,10 +36,19 @@ export function createMainPlay(state: PageState, parts: PageParts): MainPlay {
     toldGlyph = key;
   }
 
-  function showIcon(key: HTMLElement, playing: boolean, label: string): void {
-    const icon = key.querySelector('img')!;
-    paintIcon(icon, images[playing ? 'pauseFull' : 'playFull']);
-    icon.alt = label;
+  function showOn(key: HTMLElement, playing: boolean): string {
+    const recording = parts.follow.isRecording();
+    key.classList.toggle('is-rec-dot', recording);
+    key.classList.toggle('is-follow-mode', parts.follow.isOn());
+    const label = playing ? '暂停' : '播放';
+    if (!recording) {
+      const icon = key.querySelector('img')!;
+      paintIcon(icon, images[playing ? 'pauseFull' : 'playFull']);
+      icon.alt = label;
+    }
+    const said = recording ? '录音中' : label;
+    key.setAttribute('aria-label', said);
+    return said;
   }
 
   async function backToWork(): Promise<void> {

@@ -8,21 +8,54 @@ const LONGEST_WAY = 1.2;
 /** While the text is scrolled, pinyin is ready for this many rows above the first one in sight. */
 const ROWS_ABOVE = 4;
 
+/** How far letters may shrink, and by how much at a time. */
+const LEAST_FIT = 0.45;
+const FIT_STEP = 0.1;
+
+/** How much of the box its edge fades. */
+const fadeOf = (height: number) => Math.min(40, height * 0.09);
 const ease = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - (2 - 2 * share) ** 3 / 2);
 
 export const moveTo = ({ scroller }: PanelView, top: number) =>
   window.LmrStateWrite!.scrollTop(scroller, top);
 
-/** Where the box stands when the row, with its translation, is in its middle; null without a place. */
+/** Where a row begins and ends, with its translation. */
+function extentOf(line: HTMLElement): { top: number; bottom: number } {
+  const next = line.nextElementSibling;
+  const last = next?.matches('.translation') && next.getClientRects().length ? next : line;
+  return { top: line.getBoundingClientRect().top, bottom: last.getBoundingClientRect().bottom };
+}
+
+/**
+ * Where the box stands when the row is in its middle, or with its first words below the upper edge
+ * when it is too high for that; null without a place.
+ */
 function restingPlace({ lines, scroller }: PanelView, index: number): number | null {
   const line = lines[index];
   const box = scroller.getBoundingClientRect();
   if (!line || !box.height) return null;
-  const next = line.nextElementSibling;
-  const last = next?.classList.contains('translation') ? next : line;
-  const middle = (line.getBoundingClientRect().top + last.getBoundingClientRect().bottom) / 2;
+  const { top, bottom } = extentOf(line);
   const end = Math.max(0, scroller.scrollHeight - scroller.clientHeight);
-  return clamp(scroller.scrollTop + middle - box.top - box.height / 2, 0, end);
+  const aim = Math.min((top + bottom - box.height) / 2, top - fadeOf(box.height));
+  return clamp(scroller.scrollTop + aim - box.top, 0, end);
+}
+
+/** The immersive looks show the row that sounds, and no other. */
+const standsAlone = ({ active, body }: PanelView) =>
+  active >= 0 && body.matches('.is-bg-divine .is-following');
+
+/** The letters of a row that stands alone shrink until all of it can be read. */
+function fitRow(view: PanelView): void {
+  const { active, body, lines, scroller } = view;
+  const line = lines[active];
+  const room = scroller.clientHeight - 2 * fadeOf(scroller.clientHeight);
+  if (!line || room <= 0 || !standsAlone(view)) return;
+  body.style.removeProperty('--fit');
+  for (let fit = 1 - FIT_STEP; fit > LEAST_FIT; fit -= FIT_STEP) {
+    const { top, bottom } = extentOf(line);
+    if (bottom - top <= room) return;
+    body.style.setProperty('--fit', fit.toFixed(2));
+  }
 }
 
 function stopGlide(view: PanelView): void {
@@ -45,6 +78,7 @@ function glide(view: PanelView, index: number, way: number): void {
 
 /** Brings a row into the middle of the box. A finger that holds the text keeps it. */
 export function centreRow(view: PanelView, index: number, smooth: boolean): void {
+  fitRow(view);
   const place = restingPlace(view, index);
   if (place === null || view.held) return;
   stopGlide(view);
@@ -106,4 +140,8 @@ export function bindScrolling(view: PanelView): void {
     centreRow(view, view.active, false);
     enrichInSight();
   }).observe(scroller);
+  // A row that stands alone is set anew when its characters begin to move.
+  new ResizeObserver(() => {
+    if (standsAlone(view)) requestAnimationFrame(() => centreRow(view, view.active, false));
+  }).observe(view.body);
 }

@@ -129,6 +129,23 @@ test('the current line stands in the middle, whatever changes around it', async 
   expect(offCentre()).toBeLessThan(2);
 });
 
+test('a line that is too long for its box begins in sight; where it stands alone, all of it is', async () => {
+  const words = '六国之士以五倍之地十倍之众发愤西向以攻山西千里之秦而不免于灭亡'.repeat(3);
+  await show({ id: 9, title: '六国论', yuanwen: words, srt: sampleSrt(['六国论', words]) });
+  const box = $('full-lyrics-scroll');
+  const [stage, line] = [box.parentElement!, () => document.querySelector('.lyric-line.active')!];
+  stage.style.cssText = 'flex: none; height: 200px';
+  panel.updateTime(6);
+  const edges = () => {
+    const [inner, outer] = [line().getBoundingClientRect(), box.getBoundingClientRect()];
+    return [inner.top >= outer.top, inner.bottom <= outer.bottom];
+  };
+  await expect.poll(edges).toEqual([true, false]);
+  $('panel-player').classList.replace('is-bg-color', 'is-bg-divine');
+  stage.style.height = '360px';
+  await expect.poll(edges).toEqual([true, true]);
+});
+
 test('who reads without a voice begins at the top and keeps the place', async () => {
   await show({ ...long(1), srt: '' });
   const scroller = $('full-lyrics-scroll');

@@ -6,6 +6,7 @@ import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { ensureReady } from './divine-stack-loader';
 import { wrapActiveLine } from './immersive-lyrics';
+import { backgroundOf } from './mode-spec';
 
 export interface SwitchContext {
   host?: HTMLElement | null;
@@ -33,16 +34,7 @@ declare global {
   }
 }
 
-const PLUGIN_ID_BY_MODE = new Map([
-  ['cloud', 'volumetric-cloud-webgl'],
-  ['random', 'volumetric-cloud-webgl'],
-  ['starfield', 'starfield-background'],
-  ['fireplace', 'fireplace-background'],
-  ['pond', 'pond-background'],
-  ['wave', 'waveform-background'],
-]);
 const CLOUD_EXTRA_ID = 'floating-light-points';
-const AUDIO_BG_IDS = ['pond-background', 'fireplace-background', 'starfield-background'];
 const BODY_LITTER = [
   ...['mask', 'dialog', 'btn'].map(part => `#divine-plugin-selector-${part}:not(#panel-player *)`),
   ...['starfield', 'fireplace', 'pond-background', 'floating-light', 'waveform'].map(
@@ -98,7 +90,9 @@ function nativeGlCloudOn(): boolean {
 }
 
 const getLeftoverBgAudio = () =>
-  AUDIO_BG_IDS.find(id => plugins()?.getPlugin(id)?.backgroundAudio?.paused === false) ?? '';
+  [...(plugins()?.plugins.keys() ?? [])].find(
+    id => plugins()!.getPlugin(id)?.backgroundAudio?.paused === false,
+  ) ?? '';
 
 /** A slow script must not hold up the look that was chosen after it. */
 async function readyWhile(isWanted: () => boolean): Promise<boolean> {
@@ -133,7 +127,7 @@ export function createBackgroundRunner(): BackgroundRunner {
 
   /** Answers whether something of the mode is there now. */
   async function put(modeId: string, host: HTMLElement): Promise<boolean> {
-    const pluginId = PLUGIN_ID_BY_MODE.get(modeId);
+    const pluginId = backgroundOf(modeId);
     noteActive('', null);
     await stopBackgrounds();
     if (!pluginId) return window.LmrThemeEngine!.paintWebGif(host, modeId);
@@ -156,7 +150,7 @@ export function createBackgroundRunner(): BackgroundRunner {
   }
 
   function finish(modeId: string): void {
-    const plugin = plugins()?.activePlugins.get(PLUGIN_ID_BY_MODE.get(modeId) ?? '') ?? null;
+    const plugin = plugins()?.activePlugins.get(backgroundOf(modeId)) ?? null;
     noteActive(modeId, plugin);
     stripBodyLitter();
     if (modeId !== 'random') window.LmrImmersiveChrome?.start(modeId, plugin);
@@ -167,7 +161,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     const host = resolveHost(context.host);
     if (!host) return refuse('没有沉浸宿主');
     bindHost(host);
-    const isPlugin = PLUGIN_ID_BY_MODE.has(modeId);
+    const isPlugin = backgroundOf(modeId) !== '';
     if (!isPlugin && !window.LmrThemeEngine?.isStoreId(modeId)) return false;
     const isNewest = calls.begin();
     const isWanted = () => isNewest() && (context.stillWanted?.() ?? true);
@@ -208,7 +202,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     start: switchBackground,
     stop: leaveBackgrounds,
     getLeftoverBgAudio,
-    getActive: () => plugins()?.getPlugin(PLUGIN_ID_BY_MODE.get(activeMode) ?? '') ?? null,
+    getActive: () => plugins()?.getPlugin(backgroundOf(activeMode)) ?? null,
     getMode: () => activeMode,
   };
 }

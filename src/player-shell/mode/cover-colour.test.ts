@@ -76,14 +76,18 @@ test('a colour that is found ahead is shown when its work comes', async () => {
   expect([colours.lastNaturalHex, colours.lastNaturalHexUrl]).toEqual(['#bb4433', '/covers/2.png']);
 });
 
-test('after a jump the page keeps its colour', async () => {
+test('after a jump the page keeps its colour until that of the new work has come', async () => {
   known = { '1.png': '#336699', '3.png': '#bb4433' };
   const { go } = player([work(1), work(2), work(3)]);
+  colours.prefetchUrl('/covers/3.png?ahead');
+  await vi.waitFor(() => expect(colours.hexForUrl('/covers/3.png')).toBe('#bb4433'));
+  expect(colours.lastNaturalHex).toBe('');
   go(0);
-  await vi.waitFor(() => expect(colours.lastLightHex).toBe('#dcfdff'));
-  go(2);
-  expect(await colours.getDominantColor('/covers/3.png')).toBe('#dcfdff');
-  expect(asked).toEqual(['1.png']);
+  await vi.waitFor(() => expect(colours.lastNaturalHex).toBe('#336699'));
+  known['2.png'] = '#22aa66';
+  go(1);
+  expect(colours.lastNaturalHex).toBe('#336699');
+  await vi.waitFor(() => expect(colours.lastNaturalHex).toBe('#22aa66'));
 });
 
 test.each([
@@ -100,6 +104,7 @@ test.each([
 
 test('without the server the colour comes from the picture', async () => {
   const cover = await picture('#336699');
+  player([work(1, { cover_url: cover })]).go(0);
   expect(await colours.getDominantColor(cover)).toBe('#dcfdff');
   expect(colours.lastNaturalHex).toBe('#336699');
   expect(await colours.getDominantColor(await picture('#fff'))).toBe('#ffffff');

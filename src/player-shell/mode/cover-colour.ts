@@ -47,12 +47,10 @@ export class CoverColour {
   lastNaturalHexUrl = '';
   lastLightHex = '';
 
-  /** The cover whose colour is settled: it isn't looked for. */
+  /** The cover of a work that says its colour itself: it isn't looked for. */
   _dropUrl = '';
-  /** Grows with each colour that is settled otherwise; what was looked for before is out of date. */
-  _epoch = 0;
-  /** The current work's cover; null until the player has told of one. */
-  protected currentCover: string | null = null;
+  /** The current work's cover, as a key. */
+  protected currentCover = '';
   private readonly hexByCover = new Map<string, string>();
 
   /** One entry for a cover, whatever its address carries at its end. */
@@ -83,7 +81,6 @@ export class CoverColour {
 
     const address = addressOf(cover);
     if (!address) return null;
-    const epoch = this._epoch;
     const told = await sharedAnswers(address.href, () => askServer(address));
     if (told) return this.learn(cover, address, told);
 
@@ -91,8 +88,7 @@ export class CoverColour {
     report('proxy-empty', source);
     const seen = await this.measure(cover, source);
     if (!seen) return seen === '' ? '#ffffff' : null;
-    const isLate = epoch !== this._epoch || this.colorLocked(cover);
-    return isLate ? this.lastLightHex || null : this.learn(cover, address, seen);
+    return this.learn(cover, address, seen);
   }
 
   /** Empty for a picture without colour, null for one that can't be seen. */
@@ -124,7 +120,7 @@ export class CoverColour {
   }
 
   private isCurrent(cover: string): boolean {
-    return this.currentCover === null || this.currentCover === this.urlKey(cover);
+    return this.currentCover === this.urlKey(cover);
   }
 
   setLast(cover: string, hex: string): void {

@@ -7,18 +7,13 @@ import type { PageElements } from '../full/page-elements';
 import { ensureVivid } from './colour-math';
 import { lyricStyles, unwrapContainer, wrapActiveLine } from './immersive-lyrics';
 import { clearBlackInk } from './lyric-chrome';
-import type { PlayerVisualMode } from './mode-spec';
+import { LOOKS, nameOfLook, type PlayerVisualMode } from './mode-spec';
 
 export type ImmersiveLook = Pick<PlayerVisualMode, 'id' | 'label' | 'desc' | 'icon'> & {
   available?: boolean;
 };
 
-const LOOKS: ImmersiveLook[] = [
-  { id: 'cloud', label: '云雾升腾', desc: '封面主色 · 细腻云雾飘荡 · 逐字高亮', icon: '✨' },
-  { id: 'starfield', label: '静谧星空', desc: '星空背景 · 闪烁繁星 · 流星', icon: '🌌' },
-  { id: 'wave', label: '水墨丹青', desc: '水墨山水 · 留白远山', icon: '〰️' },
-];
-const IMMERSIVE_IDS = LOOKS.map(look => look.id);
+const IMMERSIVE_IDS = LOOKS.filter(({ spec }) => spec.chrome === 'immersive').map(({ id }) => id);
 const MARK = 'data-background-mode';
 /** Stands in where a cover has no colour. */
 const NO_COLOUR = '#bbc7a4';
@@ -139,7 +134,9 @@ export function installImmersiveModes(): void {
     isImmersiveId: (id: string) => IMMERSIVE_IDS.includes(id),
     setLastTrack: (track: WorkTrack | null) => void (lastTrack = track),
   };
-  const LmrImmersivePlayerModes = { buildAll: () => LOOKS.map(createImmersiveMode) };
+  const LmrImmersivePlayerModes = {
+    buildAll: () => IMMERSIVE_IDS.map(id => createImmersiveMode(nameOfLook(id))),
+  };
   Object.assign(window, { LmrImmersiveModeBase, LmrImmersivePlayerModes });
   window.LmrPlayerWebDoor!.register('web.immersiveBase', LmrImmersiveModeBase);
   window.LmrPlayerWebDoor!.register('web.immersiveModes', LmrImmersivePlayerModes);

@@ -2,12 +2,12 @@
 import { luminance, parseColour } from '../../kernel/colour';
 import type { SelfCheck } from '../../kernel/self-check';
 import { ensureVivid } from './colour-math';
-import { isSheetHidden, type PlayerVisualMode } from './mode-spec';
+import { isSheetHidden, LOOKS, type PlayerVisualMode } from './mode-spec';
 
 /** Black words need paper at least that light. */
 const LIGHT_PAPER = 230;
 const LEAST_PX = 8;
-const EXPECTED_MODES = ['color', 'minimal', 'image', 'cloud', 'starfield', 'wave'];
+const EXPECTED_MODES = LOOKS.filter(({ shelf }) => shelf).map(({ id }) => id);
 const EXPECTED_LABELS = { wave: '水墨丹青', cloud: '云雾升腾' };
 const BLOCKS = 3;
 const OUTLINES: Record<string, string> = { 'rgb(0, 0, 0)': 'black', 'rgb(255, 255, 255)': 'white' };

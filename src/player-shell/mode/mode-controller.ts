@@ -10,8 +10,10 @@ import type { PageElements } from '../full/page-elements';
 import {
   isBuiltIn,
   isSheetHidden,
+  LOOKS,
   type ModeView,
   migrateModeId,
+  nameOfLook,
   type PlayerVisualMode,
   readStoredMode,
   WAVE_FONT,
@@ -51,8 +53,6 @@ interface ImmersiveBase {
   create(look: Record<'id' | 'label' | 'desc' | 'icon', string>, els: PageElements): PlayerVisualMode;
 }
 
-/** Themes of the store follow. */
-const SHEET_ORDER = ['color', 'minimal', 'image', 'cloud', 'starfield', 'wave'];
 /** The page doesn't stay shut for a font. */
 const FONT_PATIENCE_MS = 1000;
 
@@ -61,8 +61,7 @@ const fetchWaveFont = async () => engine()?.ensureFont(WAVE_FONT);
 const part = <T>(name: string) => window.LmrPlayerWebDoor!.part<T>(name);
 
 const randomMode: PlayerVisualMode = {
-  id: 'random',
-  label: '随机',
+  ...nameOfLook('random'),
   available: true,
   activate: context => window.LmrRandomWebFog?.activate(context),
   onTrack: context => window.LmrRandomWebFog?.activate(context),
@@ -181,7 +180,7 @@ export function createModeController(options: ModeControllerOptions): PlayerMode
     getMode: present,
     getModeId: () => state.heldId,
     listModes() {
-      const ids = new Set([...SHEET_ORDER, ...modes.keys()]);
+      const ids = new Set([...LOOKS.map(look => look.id), ...modes.keys()]);
       return [...ids].filter(id => id !== 'random' && !isSheetHidden(id)).flatMap(id => modes.get(id) ?? []);
     },
     setMode,

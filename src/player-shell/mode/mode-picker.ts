@@ -7,7 +7,7 @@ import { runChecks } from '../../kernel/self-check';
 import { clearPlayer } from '../sheets/page-sheet';
 import { PICKER_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
-import { nativeModeSpec, type PlayerVisualMode } from './mode-spec';
+import { LOOKS, type Look, nativeModeSpec, type PlayerVisualMode } from './mode-spec';
 import { createThemePreview } from './theme-preview';
 import {
   blockPick,
@@ -40,10 +40,15 @@ declare global {
 }
 
 const SHEET_KEY = 'player-mode';
+/** What only the app has stands last. */
+const onShelf = (shelf: Look['shelf']) =>
+  LOOKS.filter(look => look.shelf === shelf)
+    .sort((a, b) => Number(a.appOnly ?? false) - Number(b.appOnly ?? false))
+    .map(({ id }) => id);
 const CATEGORIES = [
-  { id: 'classic', label: '经典', modes: ['color', 'image', 'minimal'] },
-  { id: 'sleep', label: '助眠', modes: ['starfield'] },
-  { id: 'immersive', label: '沉浸', modes: ['cloud', 'wave'] },
+  { id: 'classic', label: '经典', modes: onShelf('classic') },
+  { id: 'sleep', label: '助眠', modes: onShelf('sleep') },
+  { id: 'immersive', label: '沉浸', modes: onShelf('immersive') },
 ];
 const CARD = '[data-mode], [data-store-id]';
 const PICTURES: Record<string, string> = { wave: 'shuimo' };

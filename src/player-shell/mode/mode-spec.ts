@@ -66,8 +66,6 @@ export interface PlayerVisualMode {
 }
 
 const FORMER_KEY = 'backgroundMode';
-const SHELL_MODES = ['color', 'image', 'minimal'];
-const IMMERSIVE_MODES = ['cloud', 'starfield', 'wave'];
 
 const FORMER_IDS: Record<string, string> = {
   classic: 'color',
@@ -102,41 +100,126 @@ const spec = (drawing: Drawing, extras: Partial<ModeExtras>): NativeModeSpec => 
   extras: { ...NO_EXTRAS, ...extras },
 });
 
-const SPECS: Record<string, NativeModeSpec> = {
-  color: spec(
-    { chrome: 'shell', bg: 'color', lyric: 'classic', vinyl: true },
-    { ...VINYL, ...INK_SEEK, seekFill: 'cover' },
-  ),
-  minimal: spec(
-    { chrome: 'cream', bg: 'none', lyric: 'cream' },
-    { seekFill: '8A8074', seekTrack: '338A8074', seekText: '995C564C' },
-  ),
-  image: spec(
-    { chrome: 'shell', bg: 'image', lyric: 'zhuokai', vinyl: true },
-    { ...VINYL, ...WHITE_SEEK, seekFill: 'FFFFFF' },
-  ),
-  cloud: spec({ chrome: 'immersive', bg: 'fog', lyric: 'immersive' }, { ...WHITE_SEEK, seekFill: 'cover' }),
-  random: spec(
-    { chrome: 'random', bg: 'fog', lyric: 'none', vinyl: true },
-    { ...WHITE_SEEK, vinylDisc: VINYL.vinylDisc, seekFill: 'cover' },
-  ),
-  starfield: spec(
-    { chrome: 'immersive', bg: 'stars', lyric: 'immersive' },
-    {
-      ...WHITE_SEEK,
-      hasAudio: true,
-      hasEffect: true,
-      audioAsset: '/sound/xiaye.mp3',
-      effectId: 'meteor-shower',
-      bgAsset: '/images/996.jpg',
-      seekFill: 'FFFFFF',
-    },
-  ),
-  wave: spec(
-    { chrome: 'immersive', bg: 'gif', lyric: 'immersive' },
-    { ...INK_SEEK, bgAsset: '/images/shuimo.png', paperInk: true, seekFill: '111111' },
-  ),
-};
+/** A look that the app brings. */
+export interface Look {
+  id: string;
+  label: string;
+  desc: string;
+  icon: string;
+  /** The heading under which it is offered. */
+  shelf?: 'classic' | 'sleep' | 'immersive';
+  /** Browsers don't offer it. */
+  appOnly?: boolean;
+  /** The plugin of divine mode that moves behind the words. */
+  background?: string;
+  spec: NativeModeSpec;
+}
+
+/** All that is known of the looks, in the order in which they are listed. */
+export const LOOKS: readonly Look[] = [
+  {
+    id: 'color',
+    label: '纯色模式',
+    desc: '封面主色铺满 · 唱片唱针 · 点按切长字幕',
+    icon: '🎨',
+    shelf: 'classic',
+    spec: spec(
+      { chrome: 'shell', bg: 'color', lyric: 'classic', vinyl: true },
+      { ...VINYL, ...INK_SEEK, seekFill: 'cover' },
+    ),
+  },
+  {
+    id: 'minimal',
+    label: '极简模式',
+    desc: '米白底 · 封面与字幕 · 少装饰',
+    icon: '▫️',
+    shelf: 'classic',
+    appOnly: true,
+    spec: spec(
+      { chrome: 'cream', bg: 'none', lyric: 'cream' },
+      { seekFill: '8A8074', seekTrack: '338A8074', seekText: '995C564C' },
+    ),
+  },
+  {
+    id: 'image',
+    label: '古风背景',
+    desc: 'zanfer同款随机风景图 · 唱片唱针 · 点按切长字幕',
+    icon: '🖼',
+    shelf: 'classic',
+    spec: spec(
+      { chrome: 'shell', bg: 'image', lyric: 'zhuokai', vinyl: true },
+      { ...VINYL, ...WHITE_SEEK, seekFill: 'FFFFFF' },
+    ),
+  },
+  {
+    id: 'cloud',
+    label: '云雾升腾',
+    desc: '封面主色 · 细腻云雾飘荡 · 逐字高亮',
+    icon: '✨',
+    shelf: 'immersive',
+    background: 'volumetric-cloud-webgl',
+    spec: spec({ chrome: 'immersive', bg: 'fog', lyric: 'immersive' }, { ...WHITE_SEEK, seekFill: 'cover' }),
+  },
+  {
+    id: 'starfield',
+    label: '静谧星空',
+    desc: '星空背景 · 闪烁繁星 · 流星',
+    icon: '🌌',
+    shelf: 'sleep',
+    background: 'starfield-background',
+    spec: spec(
+      { chrome: 'immersive', bg: 'stars', lyric: 'immersive' },
+      {
+        ...WHITE_SEEK,
+        hasAudio: true,
+        hasEffect: true,
+        audioAsset: '/sound/xiaye.mp3',
+        effectId: 'meteor-shower',
+        bgAsset: '/images/996.jpg',
+        seekFill: 'FFFFFF',
+      },
+    ),
+  },
+  {
+    id: 'wave',
+    label: '水墨丹青',
+    desc: '水墨山水 · 留白远山',
+    icon: '〰️',
+    shelf: 'immersive',
+    background: 'waveform-background',
+    spec: spec(
+      { chrome: 'immersive', bg: 'gif', lyric: 'immersive' },
+      { ...INK_SEEK, bgAsset: '/images/shuimo.png', paperInk: true, seekFill: '111111' },
+    ),
+  },
+  {
+    id: 'random',
+    label: '随机',
+    desc: '',
+    icon: '',
+    background: 'volumetric-cloud-webgl',
+    spec: spec(
+      { chrome: 'random', bg: 'fog', lyric: 'none', vinyl: true },
+      { ...WHITE_SEEK, vinylDisc: VINYL.vinylDisc, seekFill: 'cover' },
+    ),
+  },
+];
+
+/** Themes of the store whose background moves by itself. */
+const THEME_BACKGROUNDS = new Map([
+  ['fireplace', 'fireplace-background'],
+  ['pond', 'pond-background'],
+]);
+
+const lookOf = (id: string) => LOOKS.find(look => look.id === id);
+
+/** What the page tells of one of its looks. */
+export function nameOfLook(id: string): Pick<Look, 'id' | 'label' | 'desc' | 'icon'> {
+  const { label, desc, icon } = lookOf(id)!;
+  return { id, label, desc, icon };
+}
+
+export const backgroundOf = (id: string): string => lookOf(id)?.background ?? THEME_BACKGROUNDS.get(id) ?? '';
 
 /** A theme of the store until its own drawing is on the phone. */
 const THEME_SPEC = spec(
@@ -144,8 +227,8 @@ const THEME_SPEC = spec(
   { ...WHITE_SEEK, seekFill: 'FFFFFF' },
 );
 
-export const isBuiltIn = (id: string) => Object.hasOwn(SPECS, id);
-export const isShellMode = (id: string) => SHELL_MODES.includes(id);
+export const isBuiltIn = (id: string) => lookOf(id) !== undefined;
+export const isShellMode = (id: string) => lookOf(id)?.shelf === 'classic';
 const isTheme = (id: string) => window.LmrThemeEngine?.isStoreId(id) ?? false;
 
 export function migrateModeId(id?: string): string {
@@ -157,13 +240,12 @@ export function migrateModeId(id?: string): string {
 
 export function nativeModeSpec(id?: string): NativeModeSpec {
   const mode = migrateModeId(id);
-  return window.LmrThemeEngine?.specOf(mode) ?? SPECS[mode] ?? THEME_SPEC;
+  return window.LmrThemeEngine?.specOf(mode) ?? lookOf(mode)?.spec ?? THEME_SPEC;
 }
 
 export function isImmersiveModeId(id?: string): boolean {
   const mode = migrateModeId(id);
-  if (isBuiltIn(mode)) return IMMERSIVE_MODES.includes(mode);
-  return nativeModeSpec(mode).chrome === 'immersive';
+  return (lookOf(mode)?.spec ?? nativeModeSpec(mode)).chrome === 'immersive';
 }
 
 /** The chosen mode. The random page is a visit, never a choice. */
@@ -181,5 +263,4 @@ export function writeStoredMode(id: string): void {
 /** The brush face of the ink-wash look. */
 export const WAVE_FONT = 'xuandong';
 
-/** The minimal look belongs to the app. */
-export const isSheetHidden = (id: string) => id === 'minimal' && !isNativeApp();
+export const isSheetHidden = (id: string) => Boolean(lookOf(id)?.appOnly) && !isNativeApp();

@@ -26,9 +26,6 @@ declare global {
   }
 }
 
-/** Colours that stood in for a missing one. They aren't worth going on with. */
-const FALLBACKS = ['#bbc7a4', '#747b66', '#88c710'];
-
 const coverOf = ({ player_cover_url, cover_url }: Partial<WorkTrack> = {}) =>
   player_cover_url || cover_url || '';
 
@@ -60,21 +57,13 @@ class QueueColour extends CoverColour {
     this.noteTrack(core);
   }
 
+  /** The page keeps its colour until that of an unknown cover has come. */
   private settle(track: WorkTrack | undefined, cover: string): void {
-    const known = this.hexForUrl(cover);
-    const isReusable = this.lastLightHex !== '' && !FALLBACKS.includes(this.lastLightHex.toLowerCase());
-    if (hasOwnColour(track)) {
-      this._dropUrl = cover;
-      holdOwnColour(this, track);
-    } else if (known || !cover || !isReusable) {
-      this._dropUrl = '';
-      if (known) this.setLast(cover, known);
-      else this.prefetchUrl(cover);
-    } else {
-      // The page keeps its colour rather than change it twice in a moment.
-      this._dropUrl = cover;
-      this._epoch++;
-    }
+    const isOwn = hasOwnColour(track);
+    this._dropUrl = isOwn ? cover : '';
+    if (isOwn) holdOwnColour(this, track);
+    else if (this.hexForUrl(cover)) this.setLast(cover, this.hexForUrl(cover));
+    else this.prefetchUrl(cover);
   }
 
   prefetchNext({ queue, index }: PlayerCore): void {
@@ -103,7 +92,6 @@ class QueueColour extends CoverColour {
 
 function holdOwnColour(colours: QueueColour, track: WorkTrack | null | undefined): string {
   if (!hasOwnColour(track)) return '';
-  colours._epoch++;
   const cover = coverOf(track);
   const hex = /^#[0-9a-f]{6}$/i.test(track.fog_hex ?? '') ? track.fog_hex! : '';
   colours.rememberHex(cover, hex);

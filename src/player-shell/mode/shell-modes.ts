@@ -9,7 +9,7 @@ import { adjustColor, ensureVivid, liftToLightRange } from './colour-math';
 import { dissolve } from './dissolve';
 import { clearBlackInk, syncBlackInk } from './lyric-chrome';
 import { PAPER_CHECKS } from './mode-checks';
-import { isImmersiveModeId, type ModeViewContext, type PlayerVisualMode } from './mode-spec';
+import { isImmersiveModeId, type ModeViewContext, nameOfLook, type PlayerVisualMode } from './mode-spec';
 import { scenicUrlForTrack } from './scenic-picture';
 
 /** For covers without a colour. */
@@ -83,10 +83,7 @@ function applyView({ els, view, hasLyrics }: ModeViewContext): void {
 export function buildColorMode(): PlayerVisualMode {
   const newest = createLatest();
   return {
-    id: 'color',
-    label: '纯色模式',
-    desc: '封面主色铺满 · 唱片唱针 · 点按切长字幕',
-    icon: '🎨',
+    ...nameOfLook('color'),
     available: true,
     shell: true,
     activate({ els, panel }) {
@@ -115,10 +112,7 @@ export function buildColorMode(): PlayerVisualMode {
 
 export function buildMinimalMode(): PlayerVisualMode {
   return {
-    id: 'minimal',
-    label: '极简模式',
-    desc: '米白底 · 封面与字幕 · 少装饰',
-    icon: '▫️',
+    ...nameOfLook('minimal'),
     available: true,
     shell: true,
     activate({ els, panel }) {
@@ -170,10 +164,7 @@ export function buildImageMode(): PlayerVisualMode {
   }
 
   return {
-    id: 'image',
-    label: '古风背景',
-    desc: 'zanfer同款随机风景图 · 唱片唱针 · 点按切长字幕',
-    icon: '🖼',
+    ...nameOfLook('image'),
     available: true,
     shell: true,
     activate({ els, panel }) {

@@ -78,6 +78,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
     const id = idOf(track);
     if (id === counted) return;
     counted = id;
+    showCount(0);
     if (id) void askCount(id);
   });
 

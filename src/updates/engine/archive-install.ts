@@ -6,8 +6,7 @@ import { within } from '../../kernel/request/within';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import type { Manifest } from '../manifest';
 import { shortMessage } from '../outcome';
-import { transfer } from './file-download';
-import { clearStaging, incomingPath, remove, STAGING_DIR } from './folders';
+import { clearStaging, disk, incomingPath, remove, STAGING_DIR } from './folders';
 import { reportOtaStep } from './reports';
 
 const UNZIP_MS = 120_000;
@@ -78,7 +77,7 @@ export async function tryFreshZip(
     let step = 'ota.pack.dl';
     let since = Date.now();
     try {
-      await transfer(url, path);
+      await disk().download({ url, path });
       reportOtaStep(step, 'ok', since, { pack: 'zip', via, bytes });
       const dlMs = Date.now() - since;
       step = 'ota.pack.unzip';

@@ -5,7 +5,6 @@ import { probe } from '../../kernel/probe';
 import { withoutEndSlashes } from '../../kernel/request/address';
 import { inParallel } from '../../kernel/request/in-parallel';
 import { messageOf } from '../../kernel/request/message-of';
-import { within } from '../../kernel/request/within';
 import { sha256Hex } from '../../kernel/text/sha256';
 import type { FileRow } from '../bundle-files';
 import type { Manifest } from '../manifest';
@@ -16,7 +15,6 @@ import { fileUrlFromBase } from './package-copy';
 import { reportOtaStep } from './reports';
 
 const OTA_DOWNLOAD_CONCURRENCY = 6;
-const TRANSFER_MS = 120_000;
 
 interface Base {
   kind: 'oss' | 'ftp';
@@ -32,10 +30,6 @@ function downloadBases({ bundle_base, bundle_base_oss }: Manifest): Base[] {
     { kind: 'ftp', base: site },
   ];
   return bases.filter(({ base }) => base);
-}
-
-export async function transfer(url: string, path: string): Promise<void> {
-  await within(TRANSFER_MS, disk().download({ url, path }), TIMED_OUT);
 }
 
 /** Gives up early on a network that doesn't even bring one byte. */
@@ -60,7 +54,7 @@ async function downloadOne(base: string, { path, hash }: FileRow): Promise<void>
   const from = incomingPath();
   const to = `${STAGING_DIR}/${path}`;
   if (!hash) throw bundleError(`no hash: ${to}`);
-  await transfer(fileUrlFromBase(base, path), from);
+  await disk().download({ url: fileUrlFromBase(base, path), path: from });
   if ((await sha256Hex(await readBytes(from))) !== hash) throw bundleError(`hash mismatch: ${to}`);
   await disk().rename({ from, to });
 }

@@ -1,10 +1,12 @@
 /** The copies of the bundle in the data directory. Only the move of a whole folder puts one into use. */
 
 import { type FilesService, nativePlugin } from '../../kernel/native-bridge';
+import { messageOf } from '../../kernel/request/message-of';
+import { within } from '../../kernel/request/within';
 import { bytesOfBase64 } from '../../kernel/text/base64';
 import { type BundleIndex, INDEX_FILE, MANIFEST_FILE, PAGE_FILE, toIndex, wantOtaRow } from '../bundle-files';
 import type { Manifest } from '../manifest';
-import { bundleError } from '../outcome';
+import { bundleError, TIMED_OUT } from '../outcome';
 
 const OTA_ROOT = 'lumora-ota';
 export const CURRENT_DIR = `${OTA_ROOT}/current`;
@@ -13,7 +15,30 @@ const PREVIOUS_DIR = `${OTA_ROOT}/previous`;
 const INCOMING_DIR = `${OTA_ROOT}/incoming`;
 
 export const hasFileService = (): boolean => nativePlugin('Files', 'rename') !== null;
-export const disk = () => nativePlugin('Files') as FilesService;
+
+const SILENT = 'The file service does not answer';
+const CALL_MS = 15_000;
+const DOWNLOAD_MS = 120_000;
+
+/** The shell's file service. A call that it never answers must not end all later checks. */
+export function disk(): FilesService {
+  const files = nativePlugin('Files') as FilesService;
+  const limited =
+    (name: keyof FilesService) =>
+    (given: never): Promise<unknown> =>
+      name === 'download'
+        ? within(DOWNLOAD_MS, files.download(given), TIMED_OUT)
+        : within(CALL_MS, (files[name] as (given: never) => Promise<unknown>)(given), SILENT);
+  return new Proxy({} as FilesService, { get: (_, name) => limited(name as keyof FilesService) });
+}
+
+/** What can't be read counts as absent, but silence says nothing about it. */
+function absent<T>(answer: T): (error: unknown) => T {
+  return error => {
+    if (messageOf(error) === SILENT) throw error;
+    return answer;
+  };
+}
 
 /** Best effort: mostly there is nothing to remove. */
 export const remove = (path: string): Promise<void> =>
@@ -33,10 +58,8 @@ export async function readBytes(path: string): Promise<Uint8Array<ArrayBuffer>> 
 export function hasPage(folder: string): Promise<boolean> {
   return disk()
     .stat({ path: `${folder}/${PAGE_FILE}` })
-    .then(
-      () => true,
-      () => false,
-    );
+    .then(() => true)
+    .catch(absent(false));
 }
 
 /** What the copy in `current` was built from; null when there is no copy that could start. */
@@ -44,8 +67,8 @@ export async function readOtaManifest(): Promise<BundleIndex | null> {
   try {
     if (!(await hasPage(CURRENT_DIR))) return null;
     return toIndex(JSON.parse((await disk().readText({ path: `${CURRENT_DIR}/${MANIFEST_FILE}` })).data));
-  } catch {
-    return null;
+  } catch (error) {
+    return absent(null)(error);
   }
 }
 

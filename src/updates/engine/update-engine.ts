@@ -2,8 +2,8 @@
 
 import { isNativeBridge } from '../../kernel/native-bridge';
 import { messageOf } from '../../kernel/request/message-of';
-import { fetchRemoteManifest, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
-import { isWeakNetwork, type OnProgress, type OtaEntry } from '../outcome';
+import { fetchRemoteManifest, type Manifest, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
+import { isWeakNetwork, type OnProgress, type OtaEntry, type RunEnd } from '../outcome';
 import { bundledEntry } from '../places';
 import { appliedRevision, persistOtaDebug } from '../records';
 import { revNum } from '../revision';
@@ -26,13 +26,11 @@ export interface UpdateOptions {
   bootFast?: boolean;
   /** The user is in the app: there is time. */
   hotUpdate?: boolean;
-  /** A manifest that came at this time or later is not asked for again. */
-  manifestSince?: number;
 }
 
 /** None of these rejects: in the last resort the entry is the package's. */
 export interface UpdateEngine {
-  ensureUpdated(options?: UpdateOptions): Promise<OtaEntry>;
+  ensureUpdated(options?: UpdateOptions): Promise<RunEnd>;
   /** The entry as things lie, without the network. */
   resolveLocalEntry(): Promise<OtaEntry>;
   /** The same after a copy that did not start was replaced by the previous one. */
@@ -82,7 +80,7 @@ export function createUpdateEngine(): UpdateEngine {
     });
   }
 
-  async function update(options: UpdateOptions, onProgress: OnProgress): Promise<OtaEntry> {
+  async function update(options: UpdateOptions, onProgress: OnProgress): Promise<RunEnd> {
     const { bootFast, hotUpdate } = options;
     const netTimeoutMs = hotUpdate ? OTA_HOT_UPDATE_TIMEOUT_MS : OTA_NET_TIMEOUT_MS;
     const reports = await (reporting ??= resolveInstallKind().then(createReports));
@@ -92,7 +90,7 @@ export function createUpdateEngine(): UpdateEngine {
       return conclude(local, 'skip-offline', { detail: 'offline' });
     }
 
-    let remote = manifestSince(options.manifestSince ?? 0);
+    let remote: Manifest | null = null;
     const cached = bootFast ? manifestSince(Date.now() - OTA_MANIFEST_CACHE_TTL_MS) : null;
     if (cached && revNum(cached.revision) <= local.revision) {
       onProgress({ phase: 'skip-network', reason: 'manifest-cached' });
@@ -111,7 +109,7 @@ export function createUpdateEngine(): UpdateEngine {
     return updateTo({ local, remote, reports, netTimeoutMs, onProgress });
   }
 
-  async function ensureUpdated(options: UpdateOptions): Promise<OtaEntry> {
+  async function ensureUpdated(options: UpdateOptions): Promise<RunEnd> {
     if (!canUpdate()) return packageEntry();
     const { onProgress = () => {} } = options;
     try {
@@ -122,7 +120,7 @@ export function createUpdateEngine(): UpdateEngine {
       if (isWeakNetwork(cause))
         persistOtaDebug({ ok: true, phase: 'skip-weak-net', detail: 'ensure-updated', error });
       else persistOtaDebug({ ok: false, phase: 'error', error });
-      return entryOf(readLocalState);
+      return { ...(await entryOf(readLocalState)), phase: 'error', error };
     }
   }
 

@@ -3,7 +3,7 @@ import { flag, probe } from '../../kernel/probe';
 import { sha256Hex } from '../../kernel/text/sha256';
 import { type FileRow, isSafePath, listFilesToDownload, PAGE_FILE, wantOtaRow } from '../bundle-files';
 import { isOnOffer, type Manifest } from '../manifest';
-import { bundleError, type OtaEntry } from '../outcome';
+import { bundleError, type RunEnd } from '../outcome';
 import { persistOtaDebug } from '../records';
 import { revNum } from '../revision';
 import { type DownloadRun, runOtaDownload } from './download-run';
@@ -13,10 +13,10 @@ import { CURRENT_DIR, readBytes } from './folders';
 const PLAYER_MARK = 'lumoraNativePlayer';
 
 /** Ends a run: the entry of that state, and the record of how it came about. */
-export async function conclude(local: LocalState, phase: string, facts: object): Promise<OtaEntry> {
+export async function conclude(local: LocalState, phase: string, facts: object): Promise<RunEnd> {
   const entry = await resolveEntry(local);
   persistOtaDebug({ ok: true, phase, revision: entry.revision, source: entry.source, ...facts });
-  return entry;
+  return { ...entry, phase };
 }
 
 function pageRow({ files }: Manifest): FileRow {
@@ -49,7 +49,7 @@ async function listTodo({ bundled, copy, revision }: LocalState, remote: Manifes
 }
 
 /** `prefix` marks the phases of the background check. */
-export async function updateTo(run: Omit<DownloadRun, 'todo'>, prefix = ''): Promise<OtaEntry> {
+export async function updateTo(run: Omit<DownloadRun, 'todo'>, prefix = ''): Promise<RunEnd> {
   const { local, remote, reports, onProgress } = run;
   const isOffered = isOnOffer(remote, reports.shellCode);
   const todo = isOffered ? await listTodo(local, remote) : [];

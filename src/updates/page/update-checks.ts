@@ -4,11 +4,9 @@ import { isNativeApp } from '../../kernel/native-bridge';
 import { createPartRegistry } from '../../kernel/part-registry';
 import { flag, probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
-import { NO_NETWORK } from '../../kernel/request/request';
-import { toast } from '../../kernel/toast';
 import type { UpdateEngine } from '../engine/update-engine';
 import { leaveBrokenCopy } from '../failed-start';
-import type { ProgressEvent } from '../outcome';
+import { type CheckOutcome, outcomeOf, type ProgressEvent } from '../outcome';
 import { persistOtaDebug } from '../records';
 import { liveRevision } from '../revision';
 import type { BuildInfo } from '../settings/version-line';
@@ -22,11 +20,10 @@ export interface CheckOptions {
   from?: string;
   /** Also within a minute of the last check. */
   force?: boolean;
+  /** The caller has just asked for the newest shell. */
+  hasAskedShell?: boolean;
   reloadAfter?: boolean;
 }
-
-/** The version line has just seen the manifest that makes it ask for a check. */
-const JUST_NOW_MS = 5000;
 
 function ensureAppConfigForOta(): void {
   if (window.LMR_APP_CONFIG?.otaManifestUrl) return;
@@ -45,9 +42,9 @@ async function loadOtaEngine(): Promise<UpdateEngine> {
 }
 
 /** Offers a newer shell if there is one. */
-async function offerShell(from: string): Promise<boolean> {
+async function offerShell(from: string, force: boolean): Promise<boolean> {
   const shell = window.LmrNativeApk!;
-  if (!(await shell.resolveApkRequired({ force: true })) && !shell.apkGate.optional) return false;
+  if (!(await shell.resolveApkRequired({ force })) && !shell.apkGate.optional) return false;
   shell.offerOrAutoApk();
   const settings = flag(from === 'settings-tap');
   const reason = settings ? 'apk-and-ota' : 'skip-ota';
@@ -68,13 +65,13 @@ export function createUpdateChecks() {
   const page = createPageRevision();
   const reload = createReload(page, refreshBuildInfoUi);
   let isFrameDue = false;
-  let manifestSince = 0;
   let hasShownFailure = false;
+  let running: Promise<CheckOutcome> = Promise.resolve('none');
 
   const buildInfo = () => parts.part<BuildInfo>('ota.buildInfo');
 
   function refreshBuildInfoUi(): void {
-    void buildInfo()?.refresh({ manifestSince });
+    void buildInfo()?.refresh();
     window.LmrNativeApk!.promptApkIfRequired();
   }
 
@@ -95,43 +92,34 @@ export function createUpdateChecks() {
     if (event.phase !== 'done') refreshOtaDownloadUi();
   }
 
-  /** Answers the run's last event. */
-  async function update(from: string): Promise<ProgressEvent | undefined> {
-    let last: ProgressEvent | undefined;
-    const onProgress = (event: ProgressEvent) => {
-      last = event;
-      updateOtaDownloadProgress(event);
-    };
+  /** Who didn't ask hears of a failure once, not every two minutes. */
+  function fail(message: string, isAsked: boolean): CheckOutcome {
+    if (isAsked || !hasShownFailure) reload.showOtaErrorBanner(message);
+    hasShownFailure = true;
+    return 'failed';
+  }
+
+  async function update(from: string, hasAskedShell = false): Promise<CheckOutcome> {
+    const isAsked = from.endsWith('-tap');
     try {
-      if ((await offerShell(from)) && from !== 'settings-tap') return;
+      if ((await offerShell(from, !hasAskedShell)) && from !== 'settings-tap') return 'shell';
       const engine = await loadOtaEngine();
-      reload.stageOtaHotReload(
-        await engine.ensureUpdated({ hotUpdate: true, onProgress, manifestSince }),
-        from,
-      );
-      return last;
+      const onProgress = updateOtaDownloadProgress;
+      const end = await engine.ensureUpdated({ hotUpdate: true, onProgress });
+      reload.stageOtaHotReload(end, from);
+      const outcome = outcomeOf(end);
+      return outcome === 'failed' ? fail(end.error ?? '', isAsked) : outcome;
     } catch (error) {
       const message = messageOf(error) || '热更失败';
       console.warn(`[lumora] OTA hot update failed: ${message}`);
       persistOtaDebug({ ok: false, phase: 'check-failed', error: message });
-      return { phase: 'error', message };
+      return fail(message, isAsked);
     }
   }
 
-  /** Who didn't ask hears of a failure once, not every two minutes. */
-  function tellFailure({ phase, message }: ProgressEvent, isAsked: boolean): void {
-    if (phase === 'skip-network' && isAsked) toast(NO_NETWORK);
-    if (phase !== 'error' || (hasShownFailure && !isAsked)) return;
-    hasShownFailure = true;
-    reload.showOtaErrorBanner(message);
-  }
-
-  async function checkOtaHotUpdate({ from = 'check', force, reloadAfter }: CheckOptions = {}): Promise<void> {
+  async function check({ from = 'check', hasAskedShell, reloadAfter }: CheckOptions): Promise<CheckOutcome> {
     const now = Date.now();
-    if (!isNativeApp() || otaHotState.checking || navigator.onLine === false) return;
-    if (!force && now - otaHotState.lastCheckAt < otaHotState.minIntervalMs) return;
     Object.assign(otaHotState, { checking: true, lastCheckAt: now, download: null });
-    manifestSince = from === 'auto-behind' ? now - JUST_NOW_MS : now;
     const gate = window.LmrNativeApk!.apkGate;
     probe('ota.check.start', {
       reason: 'start',
@@ -141,19 +129,24 @@ export function createUpdateChecks() {
       channel: gate.releaseChannel,
     });
 
-    const last = await update(from);
+    const outcome = await update(from, hasAskedShell);
     otaHotState.checking = false;
-    if (last) tellFailure(last, from.endsWith('-tap'));
     page.rememberPageBootRevision();
     refreshBuildInfoUi();
-    manifestSince = 0;
+    if (!page.hasPendingOtaReload()) return outcome;
+    if (reloadAfter && (!gate.required || from === 'settings-tap')) reload.reloadAppliedOta({ from });
+    return 'waiting';
+  }
 
-    const isTap = from === 'settings-tap';
-    if (!reloadAfter || (gate.required && !isTap)) return;
-    if (page.hasPendingOtaReload()) return reload.reloadAppliedOta({ from });
-    if (!isTap) return;
-    window.LmrProfileCenter?.paintUpdateDots();
-    if (!last || last.phase === 'done') window.LmrProfileCenter?.showLatestBubble();
+  /** Who asks during a check gets its outcome. */
+  async function checkOtaHotUpdate(options: CheckOptions = {}): Promise<CheckOutcome> {
+    if (!isNativeApp()) return 'none';
+    if (otaHotState.checking) return running;
+    if (navigator.onLine === false) return 'offline';
+    const isEarly = Date.now() - otaHotState.lastCheckAt < otaHotState.minIntervalMs;
+    if (isEarly && !options.force) return 'none';
+    running = check(options);
+    return running;
   }
 
   return {

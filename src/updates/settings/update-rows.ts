@@ -8,12 +8,14 @@ import { NO_NETWORK } from '../../kernel/request/request';
 import { readText, writeText } from '../../kernel/storage/storage';
 import { toast } from '../../kernel/toast';
 import { bindOverlay } from '../../native/layers/profile-pages';
+import { tellOutcome } from '../page/tell-outcome';
 import { storedRevision } from '../records';
 import { anyVersionLine, bootRevision, liveRevision, serverRevision } from '../revision';
 
 /** "1": the user has started the package's download, and needs no reminder. */
 const DOT_HIDDEN_KEY = 'lmr_apk_dot_hide';
 const TAP = { from: 'settings-tap' };
+const CHECKING = '正在检查更新';
 
 const isReloadPending = () => window.LmrNativeOta!.hasPendingOtaReload() === true;
 
@@ -56,8 +58,10 @@ export const showLatestBubble = (): void => toast('已是最新');
 async function checkForUpdates(): Promise<void> {
   const { LmrNativeApk: shell, LmrNativeOta: ota } = window;
   if (!isNativeApp() || !shell || !ota) return showLatestBubble();
-  const required =
-    !isReloadPending() && navigator.onLine && (await shell.resolveApkRequired({ force: true }));
+  const isAsking = navigator.onLine && !isReloadPending();
+  if (isAsking) toast(CHECKING);
+  const required = isAsking && (await shell.resolveApkRequired({ force: true }));
+  const isNewer = shell.hasOptionalUpdate() && !shell.apkGate.unanswered;
   const auto = shell.isAutoApkDownload();
   const [remote, boot, active] = [serverRevision(), bootRevision(), liveRevision()];
   const isBehind = remote > boot || remote > active;
@@ -76,15 +80,23 @@ async function checkForUpdates(): Promise<void> {
   if (!navigator.onLine && !pending) return toast(NO_NETWORK);
 
   if (required && !auto) shell.showApkRequiredPrompt({ force: true });
-  else if ((required || shell.hasOptionalUpdate()) && (await shell.downloadApkIfNewer())) {
+  else if ((required || isNewer) && (await shell.downloadApkIfNewer({ force: false }))) {
     writeText(DOT_HIDDEN_KEY, '1', 'session');
   }
   paintUpdateDots();
-  if (shell.hasOptionalUpdate()) return;
+  if (isNewer) return;
   if (isReloadPending()) return ota.reloadAppliedOta(TAP);
-  if (ota.isOtaHotChecking()) return toast('正在检查更新');
   // "已是最新" is the server's word: what the page knows may be old, or nothing.
-  if (isBehind || !required) await ota.checkOtaHotUpdate({ ...TAP, force: true, reloadAfter: true });
+  if (required && !isBehind) return;
+  const outcome = await ota.checkOtaHotUpdate({
+    ...TAP,
+    force: true,
+    hasAskedShell: true,
+    reloadAfter: true,
+  });
+  paintUpdateDots();
+  // The demand for a new shell is the answer.
+  if (!required) tellOutcome(outcome);
 }
 
 function paintAboutVersions(): void {
@@ -150,7 +162,14 @@ const ISLAND = {
 
 export function bindUpdateRows(): void {
   declareIsland({ key: ISLAND.key, label: '设置页主界面', file: 'settings-main-island', defaultOn: true });
-  element('btn-check-update')?.addEventListener('click', () => void checkForUpdates());
+  let isChecking = false;
+  element('btn-check-update')?.addEventListener('click', () => {
+    if (isChecking) return toast(CHECKING);
+    isChecking = true;
+    void checkForUpdates().finally(() => {
+      isChecking = false;
+    });
+  });
   bindAutoApk();
   bindOverlay('btn-profile-settings', 'profile-settings', () => {
     paintUpdateDots(true);

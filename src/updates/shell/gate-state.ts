@@ -9,6 +9,8 @@ export type GateState = ReturnType<typeof createGateState>;
 export function createGateState() {
   return {
     checked: false,
+    /** The server did not answer the last check. What is known from before stays. */
+    unanswered: false,
     /** The server no longer serves the installed build. */
     required: false,
     /** There is a newer build, and it may wait. */

@@ -31,6 +31,7 @@ declare global {
   }
 }
 
+/** For the whole question: the bundle's update waits for the answer. */
 const ANSWER_MS = 10_000;
 const RETRY_MS = 800;
 
@@ -59,35 +60,40 @@ function attach() {
   }
 
   async function fetchRemoteAppVersion(): Promise<RemoteVersion | null> {
+    const until = Date.now() + ANSWER_MS;
     await getInstalledAppInfo();
     const url = `${window.LmrNativeConfig!.apiBase()}/version_lumora.php${shellQuery(state.localCode)}`;
-    const ask = () =>
-      timedJson(url, ANSWER_MS, 'version list', window.LmrNativeSession?.nativeRequestHeaders());
-    const answer = (await ask()
-      .catch(() => pause(RETRY_MS).then(ask))
-      .catch(() => null)) as RemoteVersion | null;
-    return answer?.success === true ? answer : null;
+    const ask = async () => {
+      const headers = window.LmrNativeSession?.nativeRequestHeaders();
+      const answer = await timedJson(url, until - Date.now(), 'version list', headers);
+      const { success, version_code } = Object(answer) as RemoteVersion;
+      if (success !== true || wholeNumber(version_code) <= 0) throw new Error('No version list');
+      return answer as RemoteVersion;
+    };
+    return ask()
+      .catch(() => (Date.now() + RETRY_MS < until ? pause(RETRY_MS).then(ask) : null))
+      .catch(() => null);
   }
 
   async function check(): Promise<boolean> {
-    let remote = await fetchRemoteAppVersion();
-    if (wholeNumber(remote?.version_code) <= 0) remote = await fetchRemoteAppVersion();
+    const remote = await fetchRemoteAppVersion();
+    Object.assign(state, { checked: true, unanswered: !remote } satisfies Partial<GateState>);
+    if (!remote) return state.required;
     const local = state.localCode;
-    const latest = wholeNumber(remote?.version_code);
-    const minimum = wholeNumber(remote?.min_supported_code);
+    const latest = wholeNumber(remote.version_code);
+    const minimum = wholeNumber(remote.min_supported_code);
     const required = local > 0 && local < minimum;
     Object.assign(state, {
-      checked: true,
       required,
       optional: local > 0 && latest > local && !required,
       remoteCode: latest,
       minSupportedCode: minimum,
-      remoteName: trimmed(remote?.version_name),
-      releaseChannel: trimmed(remote?.release_channel),
-      betaName: trimmed(remote?.beta_version_name),
-      betaOta: trimmed(remote?.beta_ota_revision),
-      stableName: trimmed(remote?.stable_version_name),
-      stableOta: trimmed(remote?.stable_ota_revision),
+      remoteName: trimmed(remote.version_name),
+      releaseChannel: trimmed(remote.release_channel),
+      betaName: trimmed(remote.beta_version_name),
+      betaOta: trimmed(remote.beta_ota_revision),
+      stableName: trimmed(remote.stable_version_name),
+      stableOta: trimmed(remote.stable_ota_revision),
       uiOn: window.LmrNativePlayerMode?.isNativePlayerUiFlagOn() === true,
     } satisfies Partial<GateState>);
     packages.applyRemoteApkUrls(remote, local, latest);

@@ -5,7 +5,7 @@ import { flag, probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { acknowledge, type GateState, isAcknowledged, isDownloading } from './gate-state';
+import { acknowledge, type GateState } from './gate-state';
 import { mayInstall } from './install-socket';
 import {
   apkFtpFromRemote,
@@ -86,7 +86,6 @@ export function createShellPackage(state: GateState, gate: Gate) {
     if (!isNativeApp() && !isProviderUrl(url)) reportReach(url);
 
     const code = state.remoteCode;
-    if (code && (isAcknowledged(state) || state.dlToastCode === code)) return;
     state.dlToastCode = code;
     toast(
       installing
@@ -134,8 +133,9 @@ export function createShellPackage(state: GateState, gate: Gate) {
     }
   }
 
+  /** Also for a package that is on its way, or lies on the phone: the shell knows, and opens its installer again. */
   async function openExternalUrl(link: string, fileName?: string): Promise<void> {
-    if (!mayInstall() || isDownloading(state)) return;
+    if (!mayInstall()) return;
     let url = trimmed(link);
     if (!isExternalApkHref(url)) {
       reportLink('invalid', url);
@@ -155,13 +155,14 @@ export function createShellPackage(state: GateState, gate: Gate) {
     void openExternalUrl(state.apkUrl);
   }
 
-  async function downloadApkIfNewer(): Promise<boolean> {
+  /** Without `force` for who has just asked the server. */
+  async function downloadApkIfNewer({ force = true } = {}): Promise<boolean> {
     if (!isNativeApp()) return false;
-    await gate.resolveApkRequired({ force: true });
+    await gate.resolveApkRequired({ force });
     const { localCode: local, remoteCode: latest } = state;
     const reason = latest > local ? 'download' : 'current';
     probe('profile.apk-tap', { reason, key: reason, local, latest });
-    if (latest > local) await installLatestApk();
+    if (latest > local) void openExternalUrl(state.apkUrl);
     return latest > local;
   }
 

@@ -64,8 +64,10 @@ export function createShellPrompts(state: GateState, gate: Gate) {
   function offerOrAutoApk(): void {
     if (!mayInstall() || !isNativeApp() || !(state.required || state.optional)) return;
     if (isDownloading(state) || isAcknowledged(state)) return;
-    if (isAutoApkDownload()) void gate.installLatestApk();
-    else if (state.required) showApkRequiredPrompt();
+    if (isAutoApkDownload()) {
+      state.dlStartedCode = state.remoteCode;
+      void gate.installLatestApk();
+    } else if (state.required) showApkRequiredPrompt();
     else showApkUpdatePrompt();
   }
 

@@ -23,18 +23,20 @@ export async function resolveColorHex(coverUrl: string): Promise<string> {
   return nativeColorPaintHex();
 }
 
-const nativeFogCoverHex = (coverUrl: string) => ownColour(colours()?.hexForUrl(coverUrl));
-
-/** A work that brings the field decides itself, also when it is empty. */
-export async function resolveFogHex(track: WorkTrack): Promise<string> {
+/** The fog's colour, as far as it is known. A work that brings the field decides itself, also when it is empty. */
+function knownFogHex(track: WorkTrack): string {
   if (Object.hasOwn(track, 'fog_hex')) return track.fog_hex ?? '';
+  return ownColour(colours()?.hexForUrl(trackArtworkUrl(track)));
+}
+
+export async function resolveFogHex(track: WorkTrack): Promise<string> {
   const cover = trackArtworkUrl(track);
-  if (!cover || nativeFogCoverHex(cover)) return nativeFogCoverHex(cover);
+  if (!cover || Object.hasOwn(track, 'fog_hex') || knownFogHex(track)) return knownFogHex(track);
   await withinOrNull(PATIENCE_MS, colours()?.getDominantColor(cover));
-  const hex = nativeFogCoverHex(cover);
+  const hex = knownFogHex(track);
   if (!hex) probe('random.fog', { reason: 'miss-hex', key: cover.slice(0, 180) });
   return hex;
 }
 
-export const specPaintHex = (modeId: string, coverUrl: string) =>
-  nativeModeSpec(modeId).bg === 'color' ? nativeColorPaintHex() : nativeFogCoverHex(coverUrl);
+export const specPaintHex = (modeId: string, track: WorkTrack | null) =>
+  nativeModeSpec(modeId).bg === 'color' ? nativeColorPaintHex() : track ? knownFogHex(track) : '';

@@ -1,8 +1,7 @@
 /** Which colour the screen takes from a cover: a light tint under black words, the colour itself for the fog. */
 import { probe } from '../../kernel/probe';
-import { withinOrNull } from '../../kernel/request/within';
 import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
-import { nativeModeSpec, PATIENCE_MS } from './screen-reads';
+import { nativeModeSpec } from './screen-reads';
 
 /** They stand in for a missing colour. */
 const STOCK = /^#?(bbc7a4|747b66|88c710)$/i;
@@ -18,8 +17,14 @@ export function nativeColorPaintHex(): string {
   return ownColour(colours()?.lastLightHex) || (natural && ownColour(colours()!.liftToLightRange(natural)));
 }
 
+/** However long it takes: the screen keeps the colour before it until then. */
+const measure = async (cover: string) =>
+  colours()
+    ?.getDominantColor(cover)
+    .catch(() => null);
+
 export async function resolveColorHex(coverUrl: string): Promise<string> {
-  await withinOrNull(PATIENCE_MS, colours()?.getDominantColor(coverUrl));
+  await measure(coverUrl);
   return nativeColorPaintHex();
 }
 
@@ -32,7 +37,7 @@ function knownFogHex(track: WorkTrack): string {
 export async function resolveFogHex(track: WorkTrack): Promise<string> {
   const cover = trackArtworkUrl(track);
   if (!cover || Object.hasOwn(track, 'fog_hex') || knownFogHex(track)) return knownFogHex(track);
-  await withinOrNull(PATIENCE_MS, colours()?.getDominantColor(cover));
+  await measure(cover);
   const hex = knownFogHex(track);
   if (!hex) probe('random.fog', { reason: 'miss-hex', key: cover.slice(0, 180) });
   return hex;

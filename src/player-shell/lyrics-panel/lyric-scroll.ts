@@ -8,9 +8,9 @@ const LONGEST_WAY = 1.2;
 /** While the text is scrolled, pinyin is ready for this many rows above the first one in sight. */
 const ROWS_ABOVE = 4;
 
-/** How far letters may shrink, and by how much at a time. */
-const LEAST_FIT = 0.45;
-const FIT_STEP = 0.1;
+/** How far letters may shrink, and by how much at a time, in percent. */
+const LEAST_FIT = 45;
+const FIT_STEP = 5;
 
 /** How much of the box its edge fades. */
 const fadeOf = (height: number) => Math.min(40, height * 0.09);
@@ -51,10 +51,10 @@ function fitRow(view: PanelView): void {
   const room = scroller.clientHeight - 2 * fadeOf(scroller.clientHeight);
   if (!line || room <= 0 || !standsAlone(view)) return;
   body.style.removeProperty('--fit');
-  for (let fit = 1 - FIT_STEP; fit > LEAST_FIT; fit -= FIT_STEP) {
+  for (let fit = 100 - FIT_STEP; fit >= LEAST_FIT; fit -= FIT_STEP) {
     const { top, bottom } = extentOf(line);
     if (bottom - top <= room) return;
-    body.style.setProperty('--fit', fit.toFixed(2));
+    body.style.setProperty('--fit', String(fit / 100));
   }
 }
 

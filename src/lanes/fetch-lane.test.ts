@@ -125,3 +125,12 @@ test.each([
 ])('%s names the work "%s"', (key, work) => {
   expect(workOf(key)).toBe(work);
 });
+
+test('other pages take a request for the promise of its answer', async () => {
+  const asked = lane.run('a', 1, net.start('a'), 'sheet');
+  net.fail.get('a')!.resolve('answer');
+  expect(await asked).toBe('answer');
+  const refused = lane.run('b', 1, net.start('b'), 'sheet').catch(() => 'caught');
+  net.fail.get('b')!.reject(new Error('no'));
+  expect(await refused).toBe('caught');
+});

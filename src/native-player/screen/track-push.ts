@@ -1,5 +1,7 @@
 /** Sends the work, its cover, the queue and the loop mode to the screen. */
+
 import type { ScreenTrack } from '../../kernel/native-bridge';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { readText } from '../../kernel/storage/storage';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
@@ -96,7 +98,7 @@ async function pushNativeCover(track: WorkTrack, fields: ScreenTrack): Promise<v
   const found = finding && (await finding);
   // A work that says that it has no colour doesn't get its cover's.
   const coverHex = found || (finding && !isPaper && Object.hasOwn(track, 'fog_hex') ? '' : fields.coverHex);
-  if (!env.nativePlayerUiOpen || pushedId !== trackId || modeId !== currentFullModeId()) return;
+  if (!isScreenOpen() || pushedId !== trackId || modeId !== currentFullModeId()) return;
   if (!isPaper) return void tell('bindCover', { coverUrl, coverHex });
   const colorMs = Date.now() - since;
   const reason = colorMs >= SLOW_COLOUR_MS ? 'slow' : 'ok';
@@ -117,7 +119,7 @@ export async function pushNativePlayerUi(track: WorkTrack, options: PushOptions 
   const fields = nativePlayerUiFields(track, options);
   noteLyricsPushed(track, fields.cues);
   pushedId = fields.trackId;
-  if (!env.nativePlayerUiOpen) return void (await tell('updateTrack', fields));
+  if (!isScreenOpen()) return void (await tell('updateTrack', fields));
 
   void pushNativeCover(track, fields);
   const key = pushKey(fields);
@@ -128,11 +130,11 @@ export async function pushNativePlayerUi(track: WorkTrack, options: PushOptions 
 }
 
 export async function pushNativePlayerQueue(): Promise<void> {
-  if (env.nativePlayerUiOpen) await tell('setQueue', nativeQueueSnapshot());
+  if (isScreenOpen()) await tell('setQueue', nativeQueueSnapshot());
 }
 
 export function pushNativeLoop(): void {
   const loop = currentCore()?.getLoopMeta();
   const label = loop?.shortLabel || loop?.label || '循环';
-  if (env.nativePlayerUiOpen) void tell('setLoop', { label, mode: loop?.id ?? 'list' });
+  if (isScreenOpen()) void tell('setLoop', { label, mode: loop?.id ?? 'list' });
 }

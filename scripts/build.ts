@@ -57,6 +57,7 @@ const SETTINGS = {
   storageBuckets: 'LUMORA_STORAGE_BUCKETS',
   formerSkinHosts: 'LUMORA_FORMER_SKIN_HOSTS',
   packageName: 'LUMORA_PACKAGE_NAME',
+  ownerAccounts: 'LUMORA_OWNER_ACCOUNTS',
 } satisfies Record<keyof BuildSettings, string>;
 
 const SHARED_JSX = { 'preact/jsx-runtime': join(SOURCE, 'islands/shared-jsx.ts') };

@@ -85,7 +85,7 @@ test('a script that is slow holds up no other look, and one that failed is asked
   server.weather.clear();
   let letThrough = () => {};
   const held = new Promise<void>(resolve => (letThrough = resolve));
-  await page.route(`**/${STACK}`, route => held.then(() => route.continue()));
+  await page.route(`**/${STACK}*`, route => held.then(() => route.continue()));
   await pick(page, '云雾升腾');
   await page.waitForSelector('.lmr-immersive-active');
   await page.locator('#full-player-mode-preview').waitFor({ state: 'hidden', timeout: 10_000 });

@@ -163,3 +163,21 @@ test('an own recording leaves the place in the reading alone', async () => {
   await page.waitForTimeout(1500);
   expect(await place()).toBeCloseTo(left, 0);
 });
+
+test('a recording that the network keeps away is not said to be missing', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo', path: '?id=311' });
+  errors.expect(/Failed to load resource/);
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  server.weather.set('api/follow-read/audio.php', 'vanish');
+  await page.evaluate(() => {
+    const said: string[] = ((window as unknown as { said: string[] }).said = []);
+    new MutationObserver(changes => {
+      for (const { addedNodes } of changes) for (const node of addedNodes) said.push(node.textContent ?? '');
+    }).observe(document.body, { subtree: true, childList: true });
+  });
+  await page.getByRole('button', { name: '我的跟读' }).tap();
+  await page.getByText('网络异常，请检查网络后重试').waitFor();
+  await page.waitForTimeout(500);
+  const said = await page.evaluate(() => (window as unknown as { said: string[] }).said.join());
+  expect(said).not.toContain('还没有录音');
+});

@@ -181,6 +181,78 @@ test('what a lost network leaves in doubt is settled when it is back', async () 
   await expect.poll(() => sockets, PATIENT).toBe(before + 1);
 });
 
+test('the conversations know when the peer has read', async () => {
+  const { page, server, picture } = await openApp({ user: 'demo' });
+  await openThread(page, 2);
+  await write(page, '看到了吗');
+  await thread(page).getByText('未读').waitFor();
+  await page.evaluate(() => window.switchToMessageListPage!());
+  const row = page.locator('.message-item[data-user-id="2"]');
+  await row.getByText('对方未读').waitFor();
+  const ground = () => row.evaluate(item => getComputedStyle(item).backgroundColor);
+  const tinted = await ground();
+  await picture('unread by the peer');
+  await fetch(`${server.url}/lumora/api/mark-messages-read.php`, {
+    method: 'POST',
+    headers: { 'x-lumora-session': server.signIn('demo2'), 'content-type': 'application/json' },
+    body: JSON.stringify({ target_id: 1 }),
+  });
+  await page.route('**/api/get-conversations.php', route => route.fulfill({ json: { conversations: [] } }));
+  await row.tap();
+  await expect.poll(() => thread(page).getByText('未读').count(), PATIENT).toBe(0);
+  await page.evaluate(() => window.switchToMessageListPage!());
+  await expect.poll(() => row.getByText('对方未读').count(), PATIENT).toBe(0);
+  expect(await ground()).not.toBe(tinted);
+});
+
+test('many long threads leave room for the rest of the app, and are not fetched in vain', async () => {
+  const { page, server } = await openApp({ user: 'demo' });
+  const peers = Array.from({ length: 30 }, (_, at) => at + 100);
+  const at = (peer: number) => `2026-01-02 03:${peer - 90}:00`;
+  server.on.post('api/get-conversations.php', () => ({
+    conversations: peers.map(id => ({ conversation_id: id, user_id: id, updated_at: at(id) })),
+  }));
+  const fetched: number[] = [];
+  server.on.post('api/get-messages.php', ({ body }) => {
+    const sender_id = body.number('target_id');
+    fetched.push(sender_id);
+    const message = { sender_id, receiver_id: 1, content: '字'.repeat(400), created_at: at(sender_id) };
+    return { success: true, messages: Array.from({ length: 500 }, (_, n) => ({ ...message, id: n + 1 })) };
+  });
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.locator('#message-bubble').tap();
+  await expect.poll(() => fetched.length, PATIENT).toBeGreaterThan(3);
+  await page.waitForTimeout(4000);
+  const first = [...fetched];
+  expect(first.length).toBeLessThan(7);
+  expect(first.slice(0, 3)).toEqual([129, 128, 127]);
+  await page.evaluate(() => window.MessageListModule!.loadMessageList({ full: true }));
+  await page.waitForTimeout(1000);
+  expect(fetched).toEqual(first);
+  expect(await page.evaluate(() => localStorage.getItem('messageCache_v1_1')!.length)).toBeLessThan(1.1e6);
+});
+
+test('the report of a faulty work goes once, to the peer that the link names', async () => {
+  const title = encodeURIComponent(encodeURIComponent('静夜思 100%'));
+  const path = `?from=player&zongmc=${title}&track_id=5&user_id=${ZHOU}`;
+  const { page, server } = await openApp({ user: 'demo', path });
+  const reports = () =>
+    server.log.filter(sent => sent.path.endsWith('send-message.php')).map(({ body }) => body);
+  await openThread(page, 2);
+  // Time enough for a report that would go astray.
+  await page.waitForTimeout(1500);
+  for (let opening = 0; opening < 2; opening++) {
+    await page.evaluate(() => window.MessageDetailModule!.cleanup());
+    await page.evaluate(() => window.MessageDetailModule!.init());
+    await thread(page).getByRole('button', { name: '静夜思 100%' }).waitFor();
+    await page.reload();
+    await openThread(page, ZHOU);
+  }
+  await page.waitForTimeout(1500);
+  const content = '从静夜思 100%页报错 [track_id:5] [from:player]';
+  expect(reports()).toMatchObject([{ receiver_id: ZHOU, content }]);
+});
+
 test('wild texts stay text, the box keeps its limits, and the end stays above the keyboard', async () => {
   const { page, server, picture } = await openApp({ user: 'demo', shell: true });
   const name = `"><img src=x> ‮${'名'.repeat(5000)}`;

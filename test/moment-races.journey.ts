@@ -147,3 +147,92 @@ test('a moment whose picture is still uploading is not published for the next ac
   expect(await page.locator('#publishTextarea').inputValue()).toBe('');
   expect(await page.locator('#sendBtn').textContent()).toBe('发送');
 });
+
+test('a post and a comment whose answers are lost stand there once', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo2', path: '?tab=moments' });
+  errors.expect(/ERR_FAILED/);
+  const loseAnswer = (url: RegExp) =>
+    page.route(url, route => route.fetch().then(() => route.abort()), { times: 1 });
+  await cards(page).first().waitFor();
+  // Among another author's moments it would show nowhere.
+  await page.locator('.filter-item', { hasText: '林深' }).tap();
+  await loseAnswer(/action=publish/);
+  await publish(page, '只发一次');
+  const mine = cards(page).filter({ hasText: '只发一次' });
+  await mine.waitFor();
+  await publish(page, '只发一次');
+  await expect.poll(() => mine.count()).toBe(2);
+
+  // The network stays away for a while: the second try looks first.
+  await mine.first().locator('.moment-content button').tap();
+  await page.locator('.moment-detail').waitFor();
+  const sends = () => server.log.filter(({ query }) => query['action'] === 'comment').length;
+  await page.locator('#bottomInputCompact').tap();
+  await page.locator('#bottomInputExpanded').fill('好');
+  await page.route(/action=comment/, async route => {
+    await route.fetch();
+    await page.route(/action=get_comments/, other => other.abort(), { times: 1 });
+    await route.abort();
+  });
+  await page.locator('#bottomSendBtn').tap();
+  await sees(page, '评论失败');
+  expect(sends()).toBe(1);
+  await page.locator('#bottomSendBtn').tap();
+  await page.locator('#commentsList').getByText('好').waitFor();
+  expect(sends()).toBe(1);
+});
+
+test('each moment has its own draft and its own send, and replies count as comments', async () => {
+  const { page } = await openFeed();
+  const open = async (at: number) => {
+    await cards(page).nth(at).locator('.moment-content button').click();
+    await page.locator('.moment-detail').waitFor();
+    await page.locator('#bottomInputCompact').tap();
+  };
+  const leave = async () => {
+    await page.goBack();
+    await page.locator('#moment-detail-container').waitFor({ state: 'hidden' });
+  };
+  const field = page.locator('#bottomInputExpanded');
+  const countOf = (at: number) => cards(page).nth(at).locator('[data-do="comments"]').innerText();
+  const before = Number(await countOf(0));
+  await open(0);
+  const slow = await hold(page, /action=comment/, { unsent: true });
+  await field.fill('慢慢来');
+  await page.locator('#bottomSendBtn').tap();
+  await slow.held;
+  await leave();
+  await open(1);
+  expect([await field.inputValue(), await field.isEditable()]).toEqual(['', true]);
+  await field.fill('第二条的草稿');
+  await slow.release();
+  await expect.poll(() => countOf(0)).toBe(String(before + 1));
+  expect(await field.inputValue()).toBe('第二条的草稿');
+  await leave();
+  await open(0);
+  expect(await field.inputValue()).toBe('');
+  await page.locator('#commentsList').getByText('慢慢来').waitFor();
+  expect(await countOf(0)).toBe(String(before + 1));
+  await leave();
+  await open(1);
+  expect(await field.inputValue()).toBe('第二条的草稿');
+});
+
+test('a moment that is gone says so, and the link of another opens for everybody', async () => {
+  const { page, server } = await openFeed();
+  await page.evaluate(() => window.switchToMomentDetailPage!(987654));
+  await sees(page, '动态不存在或已被删除');
+  expect(await page.locator('#momentContentArea button').count()).toBe(0);
+  await page.goBack();
+  await cards(page).first().locator('.moment-content button').click();
+  const author = await page.locator('.moment-detail .moment-username').innerText();
+  await page.evaluate(() => {
+    window.LumoraNativeApp!.copyText = async text => Boolean((document.title = text));
+  });
+  await page.locator('#bottomShareBtnCompact').tap();
+  await page.locator('#shareOptionCopy').tap();
+  await sees(page, '链接已复制');
+  const link = await page.title();
+  expect(link).toMatch(new RegExp(`^${server.url}/moment-detail\\.php\\?id=\\d+$`));
+  expect(await (await fetch(link)).text()).toContain(author);
+});

@@ -124,6 +124,16 @@ test('a feed that failed is not called empty', async () => {
   await cards(page).first().waitFor();
 });
 
+test('a home whose script did not come can be loaded again', async () => {
+  const { page, errors } = await openApp({ user: 'demo' });
+  errors.expect(/ERR_FAILED|social-pages/);
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.route(/social-pages\.js/, route => route.abort(), { times: 1 });
+  await page.evaluate(() => window.switchToPersonalHomePage!(7));
+  await page.locator('#userMomentsBody').getByRole('button', { name: '重试' }).tap();
+  await page.locator('.user-moment-item').first().waitFor();
+});
+
 test('Back leads from a thread to the home and on to the tab', async () => {
   const { page } = await openApp({ user: 'demo', path: '?tab=moments' });
   await cards(page).first().locator('.moment-content button').tap();

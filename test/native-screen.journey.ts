@@ -451,3 +451,26 @@ test('a change of sheets that is called off gives the screen back', async () => 
     await inFront(page);
   }
 });
+
+test('a work that the engine refuses is shown by the web player, the next one by the screen again', async () => {
+  const { page, open, picture } = await listen();
+  await open();
+  await page.evaluate(() => {
+    for (const call of ['prepare', 'play', 'seekToTrack', 'addNext']) {
+      window.__shell!.fail(`LumoraPlayback.${call}`);
+    }
+    void window.__lmrMiniCore!.playAt(3);
+  });
+  await page.locator('#full-lyrics-body .lyric-line.is-active').waitFor();
+  await page.locator('#phone-player').waitFor({ state: 'hidden' });
+  await control(page, 'full-btn-play')
+    .and(page.getByRole('button', { name: '暂停' }))
+    .waitFor();
+  await picture('played by the page');
+  await page.evaluate(() => window.__shell!.mend());
+  await page.locator('#full-player-close').tap();
+  await atHome(page);
+  await page.evaluate(() => window.__lmrMiniCore!.playAt(1));
+  await page.waitForFunction(() => window.__shell!.phone.engine.state().isPlaying);
+  await open();
+});

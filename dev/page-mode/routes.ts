@@ -7,7 +7,10 @@ import { compile } from '../shell/routes';
 const WORK = 12;
 const FONT = '/lumora/fonts/zhuokai.ttf';
 
-/** /dev/page-mode: a page that hosts divine mode itself. `?id=` picks the work, `?probe` logs its start. */
+/**
+ * /dev/page-mode: a page that hosts divine mode itself. `?id=` picks the work, `?probe` logs its start, and
+ * `?kind=2` names the keys as the site's second kind of player page does.
+ */
 export function pageModeRoutes({ on, library, signedUrls }: Server): void {
   on.get(
     'dev/page-mode.js',
@@ -31,6 +34,7 @@ export function pageModeRoutes({ on, library, signedUrls }: Server): void {
         return html`<div class="${kind}" ${times}>${cue.text}</div>
           ${told && html`<div class="${kind} translation" ${times}>${told}</div>`}`;
       });
+    const isSecond = exchange.query.number('kind') === 2;
     const playKey = (id: string) =>
       html`<button id="${id}" class="play-key"><img src="/lumora/images/play-p.png" alt="播放"></button>`;
     const page = html`<!doctype html>
@@ -46,7 +50,7 @@ export function pageModeRoutes({ on, library, signedUrls }: Server): void {
     LMR_CONTENT_FONTS = { zhuokai: '${FONT}', dakai: '${FONT}' };
     localStorage.backgroundMode ??= 'divine';
   </script>
-  <script src="/lumora/js/divinePageMode.js"></script>
+  <script src="/lumora/js/divineModeEarlyInit.js"></script>
 </head>
 <body>
   <h1 class="title-container">${text.title}</h1>
@@ -57,8 +61,8 @@ export function pageModeRoutes({ on, library, signedUrls }: Server): void {
     <button id="background-mode-toggle"><img src="/lumora/zanfer-assets/images/divine.png" alt="神光模式"></button>
   </div>
   <div class="progress-container"><div class="progress-bar"></div></div>
-  <div class="controls">${playKey('play-btn')}</div>
-  ${playKey('mini-play-btn')}
+  <div class="controls">${playKey(isSecond ? 'zfpc-fp-play' : 'play-btn')}</div>
+  ${playKey(isSecond ? 'zfpc-fp-mini-play' : 'mini-play-btn')}
   <audio src="${signedUrls.sign({ work_id: text.id }, exchange).url}" loop></audio>
   <script src="/dev/page-mode.js"></script>
 </body>

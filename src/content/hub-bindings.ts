@@ -53,6 +53,13 @@ export function bindHub(hub: Hub): void {
   onTap('btn-profile-history', () => hub.openProfileOverlay('profile-history'));
   onTap('btn-profile-favorites', () => openOwnList(hub, 'profile-favorites'));
   onTap('btn-profile-my-read', () => openOwnList(hub, 'profile-my-read'));
+  // Buttons that only some pages have.
+  onTap('btn-profile-history-guest', () => hub.openProfileOverlay('profile-history'));
+  onTap('btn-discover-categories', async () => {
+    await hub.switchTab('home');
+    window.LmrHomeShell?.goToPage?.('genre');
+  });
+  onTap('btn-discover-all-works', () => hub.openAllWorks());
   onTap('btn-login-open', hub.openLogin);
   onTap('btn-logout', () => window.LumoraLoginModal?.showLogoutConfirm());
   onTap('full-btn-download', hub.downloadCurrentTrack);

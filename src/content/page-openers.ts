@@ -9,6 +9,8 @@ import { byId, contentApi, type Hub } from './hub-box';
 export interface PageOpeners {
   openPlaylistFromHome(id: WorkId): void;
   openCategoryList(genre?: Genre | null): void;
+  /** The works of every genre and author. */
+  openAllWorks(): void;
   openAuthorList(author?: Author | null, from?: string): void;
 }
 
@@ -83,6 +85,8 @@ export function pageOpeners(hub: Hub): PageOpeners {
 
   return {
     openPlaylistFromHome: id => window.LumoraLibrary?.openPlaylist(id, { from: 'home' }),
+
+    openAllWorks: () => showList({ cidLabel: '' }),
 
     openCategoryList(genre) {
       if (!genre?.id) {

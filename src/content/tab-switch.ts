@@ -24,6 +24,14 @@ const LAZY_BY_TAB: Partial<Record<Tab, string>> = {
   moments: 'js-05-moments',
   library: 'js-07-sync-library',
 };
+/** For the pages whose top bar has a subtitle. */
+const TAB_LABELS: Record<Exclude<Tab, 'search'>, string> = {
+  home: '首页',
+  moments: '动态',
+  discover: '发现',
+  library: '听单',
+  profile: '我的',
+};
 /** What Back undoes within a tab. */
 const STEPS: Record<string, Tab> = { search: 'search', library: 'library', 'discover-list': 'discover' };
 const PROFILE_NUMBERS_MS = 10_000;
@@ -90,6 +98,8 @@ export function tabSwitch(hub: Hub): TabSwitch {
     delete root.dataset['lmrWebTab'];
     hub.setSearchChrome(tab === 'search');
     if (tab !== 'search') {
+      const subtitle = byId('top-subtitle');
+      if (subtitle) subtitle.textContent = TAB_LABELS[tab];
       for (const button of document.querySelectorAll<HTMLElement>('.bottom-nav-item')) {
         button.classList.toggle('is-active', button.dataset['tab'] === tab);
       }

@@ -38,7 +38,7 @@ export function loadBlock<T extends object>(
   paint: (answer: Partial<T>) => void,
   failed: (error: unknown) => void,
 ): Promise<void> {
-  return window.LmrFetchLane!.run(url, priority, () => askRows<T>(url), 'discover').then(paint, failed);
+  return window.LmrFetchLane!.run(url, priority, () => askRows<T>(url), 'discover').show(paint, failed);
 }
 
 export const trimmed = (value: unknown) => textOf(value).trim();

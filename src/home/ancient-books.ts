@@ -6,11 +6,11 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
 import type { ServerAnswer } from '../kernel/request/request';
-import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { isNative } from './category-pager';
 import { type BookRow, bookElement, bookFaceReady, bookNames, clipBookNames } from './guji-book';
-import { askHome, isCancelled } from './home-requests';
+import { askHome, failureOf, isCancelled } from './home-requests';
 import type { Home } from './home-state';
+import { createPageMemory } from './page-memory';
 
 export interface AncientBooks {
   /** Shows the books of last time. */
@@ -24,7 +24,7 @@ interface BooksReply extends ServerAnswer {
   poolN?: number;
 }
 
-const MEMORY = 'lmr_home_strip_ancient_v1';
+const memory = createPageMemory<BookRow[]>('lmr_home_strip_ancient_v1', Array.isArray);
 const MOST_BOOKS = 12;
 const HOME = { wrap: 'home-guji-rec', scroller: 'home-guji-rec-scroller', report: 'home.guji-rec', gap: 8 };
 const OWN_PAGE = {
@@ -101,20 +101,17 @@ export function createAncientBooks(home: Home): AncientBooks {
         answer.fresh.catch(error => {
           if (!isCancelled(error) && isDrawn()) report('fail');
         });
-        await answer.then(({ success, items = [], poolN }) => {
-          if (success) {
-            writeJson(MEMORY, items);
-            return paint(items, 'ok', poolN);
-          }
-          return isDrawn() ? undefined : paint([], 'empty');
+        await answer.show(({ items = [], poolN }) => {
+          memory.write(items);
+          return paint(items, 'ok', poolN);
         });
       } catch (error) {
-        if (!isCancelled(error) && !isDrawn()) await paint([], 'fail');
+        if (!isCancelled(error) && !isDrawn()) await paint([], failureOf(error));
       }
     }
 
     function start(): void {
-      const rows = readAnswer<BookRow[] | null>(MEMORY, null, Array.isArray);
+      const rows = memory.read();
       if (rows && !isDrawn()) void paint(rows, 'ok', 0, false);
     }
 

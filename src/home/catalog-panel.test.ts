@@ -85,6 +85,23 @@ test('a book leads to its sections, and each way back to the place where the boo
   expect([window.LmrHomeShell!.isCatalogOpen!(), window.LmrOverlayStack!.isOpen()]).toEqual([false, false]);
 });
 
+test('a long list that led to a child is as long as it was when Back returns to it', async () => {
+  const children = [{ id: 8, name: '别集' }];
+  await openHome({ 'catalog.php': sent => ({ ...author(sent), children }) });
+  window.LmrHomeShell!.openCatalog!('author', 7);
+  await expect.poll(rows).toHaveLength(20);
+  const scroll = byId('panel-catalog').querySelector('.catalog-page-scroll')!;
+  scroll.scrollTop = 300;
+  await expect.poll(rows).toHaveLength(70);
+  scroll.scrollTop = 2000;
+  document.querySelector<HTMLElement>('#home-catalog-children button')!.click();
+  await expect.poll(title).toBe('作者8');
+  window.LmrOverlayStack!.closeTop();
+  await expect.poll(title).toBe('作者7');
+  await new Promise(resolve => setTimeout(resolve, 100));
+  expect([rows().length >= 70, scroll.scrollTop]).toEqual([true, 2000]);
+});
+
 test('what did not load can be asked for again', async () => {
   let isDown = true;
   const home = await openHome({ 'catalog.php': sent => (isDown ? 500 : author(sent)) });

@@ -8,11 +8,11 @@ import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
 import { CHUNK, FIRST } from '../sync/page-sizes';
-import { createAnswerMemory } from './answer-memory';
 import { createRecommendButton } from './catalog-recommend-button';
 import { type CatalogReply, createCatalogView, type Entity, workLabel } from './catalog-view';
-import { askHome, paintReply } from './home-requests';
+import { askHome } from './home-requests';
 import type { Home } from './home-state';
+import { createAnswerMemory } from './page-memory';
 import { bindTaps } from './recommend-taps';
 
 export interface CatalogPanel {
@@ -22,7 +22,7 @@ export interface CatalogPanel {
   showPlaying(track: WorkTrack | null): void;
 }
 
-/** What the panel shows. */
+/** One page of the panel. */
 export interface Catalog {
   kind: string;
   id: WorkId;
@@ -33,6 +33,12 @@ export interface Catalog {
   total: number;
 }
 
+interface Page extends Catalog {
+  /** How far it was scrolled when it left the screen. */
+  top: number;
+  reply?: CatalogReply;
+}
+
 const FAILED = '详情加载失败';
 const LATE = '详情超时';
 const SLOW = '加载慢，正在重试…';
@@ -40,15 +46,12 @@ const SLOW = '加载慢，正在重试…';
 const PATIENCE_MS = 300;
 const SLOW_MS = 8000;
 const LIMIT_MS = 12_000;
-const CLOSED: Catalog = { kind: '', id: 0, entity: null, items: [], total: 0 };
+
+const newPage = (kind: string, id: WorkId): Page => ({ kind, id, entity: null, items: [], total: 0, top: 0 });
+const CLOSED = newPage('', 0);
 
 /** Each page of the panel is a layer of its own: Back leads out the way that led in. */
 const layerAt = (depth: number) => (depth ? `home-catalog-${depth}` : 'home-catalog');
-
-/** A page of the panel, and how far it was scrolled. */
-interface Place extends Pick<Catalog, 'kind' | 'id'> {
-  top: number;
-}
 
 export function createCatalogPanel(home: Home): CatalogPanel {
   const { ctx } = home.state;
@@ -59,18 +62,14 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   const slow = neededElement('home-catalog-slow');
   const retry = neededElement('home-catalog-retry');
   const latest = createLatest();
-  const memory = createAnswerMemory<CatalogReply>('lmrCatalogCache:v1');
+  const memory = createAnswerMemory<CatalogReply>('lmrCatalogCache:v1', { isPersonal: true });
   const view = createCatalogView(openChild);
-  const recommend = createRecommendButton(home, () => catalog);
-  let catalog = CLOSED;
-  /** The page that is open, or on its way. */
-  let wanted: Pick<Catalog, 'kind' | 'id'> = CLOSED;
-  /** Where Back leads from a book's section or the like, the nearest last. */
-  let before: Place[] = [];
+  const recommend = createRecommendButton(home, () => shown ?? CLOSED);
+  /** The open page is the last. Back leads to the one before it. */
+  let pages: Page[] = [];
+  /** What is on screen. The page before stays there until the open one has come or takes too long. */
+  let shown: Page | undefined;
   let isLoading = false;
-  let lastReply: CatalogReply | undefined;
-  /** Brings back the page that made room for one that is still on its way. */
-  let putBack: (() => void) | undefined;
 
   const isCatalogOpen = () => window.LmrLayers!.isOpen(layerAt(0));
 
@@ -95,18 +94,26 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     });
   }
 
-  /** One page back. */
+  /** One page back, to where it was left. */
   function leaveChild(): void {
-    const last = before.pop();
-    if (last && isCatalogOpen()) void open(last.kind, last.id, last.top);
+    pages.pop();
+    const page = pages.at(-1);
+    if (!page || !isCatalogOpen()) return;
+    if (!page.entity) return void load(page);
+    stopLoading();
+    say('');
+    show(page);
+  }
+
+  function stopLoading(): void {
+    latest.drop();
+    isLoading = false;
   }
 
   function forget(): void {
-    latest.drop();
-    before = [];
-    catalog = CLOSED;
-    putBack = undefined;
-    isLoading = false;
+    stopLoading();
+    pages = [];
+    shown = undefined;
     window.LmrCatalogWorksScroll?.detach('catalog');
     recommend.sync();
     mark(false);
@@ -132,11 +139,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   const ask = (url: string) => askHome<CatalogReply>(url, { pri: 2, failed: FAILED, timeoutMs: LIMIT_MS });
 
   /** One answer, be it the one that was kept: a list must not grow twice. */
-  async function askOnce(url: string): Promise<CatalogReply> {
-    const reply = await ask(url);
-    if (!reply.success) throw new Error(reply.message || FAILED);
-    return reply;
-  }
+  const askOnce = (url: string) => ask(url).first();
 
   function report(page: Pick<Catalog, 'kind' | 'id'>, offset: number, reply?: CatalogReply): void {
     const n = reply?.items?.length ?? 0;
@@ -147,73 +150,66 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     probe(offset ? 'catalog.works.page' : 'home.catalog.load', { ...told, key: `${page.kind}:${page.id}` });
   }
 
-  function bindPaging(): void {
-    const state = catalog;
-    window.LmrCatalogWorksScroll?.wireCatalog({ state, scrollEl: scroll, listEl: list, fetchMore: loadMore });
+  function show(page: Page): void {
+    const isNew = shown !== page;
+    if (isNew) leaveScreen();
+    shown = page;
+    skeleton.hidden = true;
+    view.paint(page.kind, { ...page.reply, items: page.items });
+    recommend.sync();
+    const wiring = { state: page, scrollEl: scroll, listEl: list, fetchMore: loadMore };
+    window.LmrCatalogWorksScroll?.wireCatalog(wiring);
+    if (isNew) scroll.scrollTop = page.top;
   }
 
-  function paint({ kind, id }: Pick<Catalog, 'kind' | 'id'>, reply: CatalogReply): void {
-    const { entity = { id }, items = [], pagination } = reply;
+  function leaveScreen(): void {
+    if (shown) shown.top = scroll.scrollTop;
+    shown = undefined;
+  }
+
+  function take(page: Page, reply: CatalogReply): void {
+    const { kind = page.kind, entity = { id: page.id }, items = [], pagination } = reply;
     const total = pagination?.total ?? items.length;
-    catalog = { kind: reply.kind || kind, id: entity.id || id, entity, items, total };
-    lastReply = reply;
-    putBack = undefined;
-    skeleton.hidden = true;
-    view.paint(catalog.kind, reply);
-    recommend.sync();
-    bindPaging();
+    Object.assign(page, { kind: kind || page.kind, id: entity.id || page.id, entity, items, total, reply });
+    show(page);
   }
 
   function clear(): void {
-    const held = catalog;
-    const top = scroll.scrollTop;
-    if (held.entity) {
-      putBack = () => {
-        paint(held, { ...lastReply, items: held.items });
-        scroll.scrollTop = top;
-      };
-    }
-    catalog = CLOSED;
+    leaveScreen();
     view.clear('加载中…');
     recommend.sync();
     skeleton.hidden = false;
   }
 
   /** What is on screen stays until there is something better, or until it has taken too long. */
-  async function open(kind: string, id: WorkId, top = 0): Promise<void> {
-    const page = { kind, id };
-    wanted = page;
+  async function load(page: Page): Promise<void> {
     const isCurrent = latest.begin();
     const isWaiting = () => isCurrent() && isLoading;
+    const name = `${page.kind}:${page.id}`;
     isLoading = true;
     openPanel();
     say('');
-    let isShown = false;
-    const show = (reply: CatalogReply) => {
-      paint(page, reply);
-      if (!isShown) scroll.scrollTop = top;
-      isShown = true;
-    };
-    const known = memory.get(`${kind}:${id}`);
-    if (known) show(known);
-    else if (!catalog.entity) clear();
+    const known = memory.get(name);
+    if (known) take(page, known);
+    else if (!shown) clear();
     else setTimeout(() => isWaiting() && clear(), PATIENCE_MS);
     setTimeout(() => isWaiting() && say(SLOW), SLOW_MS);
     try {
-      await paintReply(ask(addressOf(page, 0, FIRST)), FAILED, reply => {
+      await ask(addressOf(page, 0, FIRST)).show(reply => {
         if (!isCurrent()) return;
         say('');
-        show(reply);
-        memory.put(`${kind}:${id}`, reply);
+        take(page, reply);
+        memory.put(name, reply);
         report(page, 0, reply);
       });
     } catch (error) {
       if (!isCurrent()) return;
       const isLate = (error as FetchError).code === 'LIST_TIMEOUT';
       ctx.toast(sentenceOf(error, FAILED));
-      putBack?.();
-      if (!catalog.entity) view.clear('详情');
-      say(isLate ? LATE : FAILED, () => void open(kind, id));
+      const last = pages.filter(({ entity }) => entity).at(-1);
+      if (!shown && last) show(last);
+      else if (!shown) view.clear('详情');
+      say(isLate ? LATE : FAILED, () => void load(page));
       report(page, 0);
     }
     if (!isCurrent()) return;
@@ -222,51 +218,52 @@ export function createCatalogPanel(home: Home): CatalogPanel {
   }
 
   async function loadMore(): Promise<void> {
-    if (isLoading) return;
+    const page = shown;
+    if (isLoading || !page) return;
     const isCurrent = latest.begin();
-    const offset = catalog.items.length;
+    const offset = page.items.length;
     isLoading = true;
     try {
-      const reply = await askOnce(addressOf(catalog, offset, CHUNK));
+      const reply = await askOnce(addressOf(page, offset, CHUNK));
       if (!isCurrent()) return;
       const items = reply.items ?? [];
-      catalog = { ...catalog, items: [...catalog.items, ...items] };
-      view.append(items, catalog.entity!);
-      bindPaging();
-      report(catalog, offset, reply);
+      page.items = [...page.items, ...items];
+      view.append(items, page.entity!);
+      report(page, offset, reply);
     } catch (error) {
       if (!isCurrent()) return;
       ctx.toast(sentenceOf(error, FAILED));
-      report(catalog, offset);
+      report(page, offset);
     }
     isLoading = false;
   }
 
   function openChild(kind: string, id: WorkId): void {
-    const { kind: from, id: fromId } = catalog;
-    const last = before.at(-1);
+    const page = newPage(kind, id);
     // A second tap may come before the first has led away.
-    if (last?.kind !== from || last.id !== fromId) {
-      before.push({ kind: from, id: fromId, top: scroll.scrollTop });
-      window.LmrLayers!.open({ key: layerAt(before.length), kind: 'step', element: panel, hide: leaveChild });
-    }
-    void open(kind, id);
+    if (shown === pages.at(-1)) {
+      const key = layerAt(pages.length);
+      pages.push(page);
+      window.LmrLayers!.open({ key, kind: 'step', element: panel, hide: leaveChild });
+    } else pages.splice(-1, 1, page);
+    void load(page);
   }
 
   function closeCatalog(): void {
-    before = [];
+    pages = [];
     window.LmrLayers!.close(layerAt(0));
   }
 
   function playAll(): void {
-    const { kind, id, entity, items } = catalog;
+    if (!shown) return;
+    const { kind, id, entity, items } = shown;
     void window.LmrCatalogWorksScroll?.playCatalogAll({
       kind,
       id,
       entity,
       loaded: items,
       catalogGet: askOnce,
-      catalogUrl: (_kind, _id, offset, limit) => addressOf(catalog, offset, limit),
+      catalogUrl: (_kind, _id, offset, limit) => addressOf({ kind, id }, offset, limit),
       toast: ctx.toast,
       playQueue: ctx.playQueue,
     });
@@ -274,20 +271,21 @@ export function createCatalogPanel(home: Home): CatalogPanel {
 
   // Staff are offered more on it than others.
   onAccountChange(({ from }) => {
-    if (!from || !isCatalogOpen()) return;
-    const top = scroll.scrollTop;
+    const page = pages.at(-1);
+    if (!from || !page) return;
     clear();
-    putBack = undefined;
-    void open(wanted.kind, wanted.id, top);
+    for (const known of pages) known.entity = null;
+    void load(page);
   });
   neededElement('home-catalog-back').addEventListener('click', () =>
-    window.LmrLayers!.close(layerAt(before.length)),
+    window.LmrLayers!.close(layerAt(pages.length - 1)),
   );
   neededElement('home-catalog-play-all').addEventListener('click', playAll);
   bindTaps(list, touched => {
     const id = touched.closest<HTMLElement>('.catalog-work-row')?.dataset['workId'];
-    const index = catalog.items.findIndex(work => sameWork(work, { id }));
-    const work = catalog.items[index];
+    const { items } = shown ?? CLOSED;
+    const index = items.findIndex(other => sameWork(other, { id }));
+    const work = items[index];
     if (!id || !work) return null;
     if (touched.closest('.catalog-work-add')) {
       return { key: `add-${id}`, tap: () => window.LumoraLibrary?.showAddSheet(work.id, workLabel(work)) };
@@ -295,7 +293,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     return {
       key: id,
       press: () => ctx.prefetchWork(work, { armEngine: 1, press: 1 }),
-      tap: () => void ctx.playQueue(catalog.items, index),
+      tap: () => void ctx.playQueue(items, index),
     };
   });
 
@@ -303,7 +301,9 @@ export function createCatalogPanel(home: Home): CatalogPanel {
     openCatalogFromList(kind, id) {
       if (!id || id === '0') return;
       closeCatalog();
-      void open(kind, id);
+      const page = newPage(kind, id);
+      pages = [page];
+      void load(page);
     },
     closeCatalog,
     isCatalogOpen,

@@ -61,6 +61,16 @@ test('a directory that does not come says so, and comes when it is asked for aga
   await expect.poll(() => texts('#home-genre-grid .home-dir-chip')).toEqual(['绝句']);
 });
 
+test('who pulls a directory that the server refuses hears of it, and keeps what shows', async () => {
+  let answer: object = { success: true, items: people('雪') };
+  const home = await openHome({ 'kind=type': () => answer });
+  window.LmrHomeShell!.goToPage!('type', false);
+  await expect.poll(() => texts('#home-type-grid')).toEqual(['雪']);
+  answer = { success: false };
+  await window.LmrHomeShell!.refreshActiveHomePage!();
+  expect([home.told, texts('#home-type-grid')]).toEqual([['目录加载失败'], ['雪']]);
+});
+
 test('what is missing comes with the network', async () => {
   let isDown = true;
   await openHome({ 'kind=type': () => (isDown ? 500 : { success: true, items: people('雪') }) });

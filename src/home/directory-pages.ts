@@ -6,12 +6,12 @@ import { sentenceOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import { retryLine } from '../kernel/retry-line';
 import type { WorkId } from '../kernel/work';
-import { createAnswerMemory } from './answer-memory';
 import { browseCard, nothingHere } from './browse-card';
 import { type Group, type Named, paintGroups, paintNames } from './directory-view';
-import { askHome, paintReply } from './home-requests';
+import { askHome } from './home-requests';
 import type { Home, PageId } from './home-state';
 import { loadRecommendPage, refreshRecommendPage } from './page-load-order';
+import { createAnswerMemory } from './page-memory';
 
 export interface DirectoryPages {
   /** Loads what a visit of the page needs. */
@@ -53,7 +53,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
 
   neededElement('home-btn-my-library').addEventListener('click', () => ctx.openLibrary());
 
-  const ask = <T>(query: string, failed: string) =>
+  const ask = <T extends ServerAnswer>(query: string, failed: string) =>
     askHome<T>(`${ctx.api}/catalog.php?${query}`, { pri: 2, failed, timeoutMs: LIMIT_MS });
 
   function paintDirectory(kind: Directory, reply: DirectoryReply): void {
@@ -115,7 +115,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     underWay.add(page);
     try {
       const answer = ask<T>(query, failed);
-      await paintReply(answer, failed, reply => {
+      await answer.show(reply => {
         paint(reply);
         loaded[page] = true;
       });

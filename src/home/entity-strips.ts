@@ -9,11 +9,11 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { inParallel } from '../kernel/request/in-parallel';
 import type { ServerAnswer } from '../kernel/request/request';
-import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { whenIdle } from '../kernel/when-idle';
 import type { WorkId } from '../kernel/work';
-import { askHome, isCancelled } from './home-requests';
+import { askHome, failureOf, isCancelled } from './home-requests';
 import type { Home } from './home-state';
+import { createPageMemory } from './page-memory';
 import { stripFacts } from './strip-facts';
 import { cover } from './work-cell';
 
@@ -53,7 +53,8 @@ export interface EntityStrips {
   loadGroups(): Promise<void>;
 }
 
-const memoryOf = (kind: EntityKind) => `lmr_home_strip_${kind}_v1`;
+const memoryOf = (kind: EntityKind) =>
+  createPageMemory<EntityRow[]>(`lmr_home_strip_${kind}_v1`, Array.isArray);
 
 /** The attribute that holds the entity's id, and the field that reports it. */
 const idNameOf = (kind: EntityKind, place: Place) =>
@@ -123,7 +124,7 @@ export function createEntityStrips(home: Home): EntityStrips {
   }
 
   function paintLastRows(kind: EntityKind): void {
-    const rows = readAnswer<EntityRow[] | null>(memoryOf(kind), null, Array.isArray);
+    const rows = memoryOf(kind).read();
     if (rows) paint(kind, rows);
   }
 
@@ -136,14 +137,12 @@ export function createEntityStrips(home: Home): EntityStrips {
         if (isCancelled(error) || !isDrawn(kind)) return;
         for (const strip of strips) if (strip.kind === kind) void reportStrip(strip, 'fail', 0);
       });
-      await answer.then(({ success, items = [], poolN }) => {
-        if (success) {
-          paint(kind, items, 'ok', poolN);
-          writeJson(memoryOf(kind), items);
-        } else if (!isDrawn(kind)) paint(kind, []);
+      await answer.show(({ items = [], poolN }) => {
+        paint(kind, items, 'ok', poolN);
+        memoryOf(kind).write(items);
       });
     } catch (error) {
-      if (!isCancelled(error) && !isDrawn(kind)) paint(kind, [], 'fail');
+      if (!isCancelled(error) && !isDrawn(kind)) paint(kind, [], failureOf(error));
     }
   }
 

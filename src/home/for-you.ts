@@ -1,6 +1,6 @@
 /** Works chosen for the user, in columns that scroll sideways. */
 
-import { accountId, isAccountUnknown, watchAccount } from '../kernel/account';
+import { watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
@@ -8,11 +8,11 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
-import { readAnswer, writeJson } from '../kernel/storage/storage';
 import { rowsOf } from '../kernel/text/ragged';
 import { sameWork, type WorkTrack } from '../kernel/work';
-import { askHome, isCancelled } from './home-requests';
+import { askHome, failureOf, isCancelled } from './home-requests';
 import type { Home } from './home-state';
+import { createPageMemory } from './page-memory';
 import { bindTaps } from './recommend-taps';
 import { forYouRow } from './work-cell';
 
@@ -29,8 +29,8 @@ interface ForYouReply extends ServerAnswer {
 }
 
 interface Kept {
-  items?: WorkTrack[];
-  /** For whom they were chosen; nothing for a guest. */
+  items: WorkTrack[];
+  /** Earlier versions kept a member's works among those of guests. */
   user?: number;
 }
 
@@ -40,7 +40,8 @@ interface Outcome {
   error?: unknown;
 }
 
-const KEY = 'lmr_foryou_paint_v1';
+const isKept = (kept: unknown) => rowsOf((kept as Kept).items).length > 0 && !(kept as Kept).user;
+const memory = createPageMemory<Kept>('lmr_foryou_paint_v1', isKept, { isPersonal: true });
 const ROWS = 3;
 const MOST_COLUMNS = 6;
 
@@ -70,11 +71,7 @@ export function createForYou(home: Home): ForYou {
     const note = empty ? [toElement(html`<p class="home-empty-inline">${empty}</p>`)] : [];
     renewChildren(scroller, columns.length ? columns : note);
     wrap.hidden = scroller.children.length === 0;
-    if (columns.length && !isAccountUnknown()) {
-      const kept: Kept = { items, user: accountId() || undefined };
-      writeJson(KEY, kept);
-      writeJson(KEY, kept, 'session');
-    }
+    if (columns.length) memory.write({ items });
     if (columns.length) home.grid.hideEmpty();
     const groups = columns.length;
     const err = messageOf(error).slice(0, 40);
@@ -100,15 +97,11 @@ export function createForYou(home: Home): ForYou {
   async function load(): Promise<void> {
     const sameAccount = watchAccount();
     try {
-      await askHome<ForYouReply>(`${state.ctx.libraryApi}/home-foryou.php`).then(
-        ({ success, items = [], empty }) => {
-          if (!sameAccount()) return;
-          if (success) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
-          else if (!isDrawn()) paint([], { reason: 'empty' });
-        },
-      );
+      await askHome<ForYouReply>(`${state.ctx.libraryApi}/home-foryou.php`).show(({ items = [], empty }) => {
+        if (sameAccount()) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
+      });
     } catch (error) {
-      if (!isCancelled(error) && !isDrawn()) paint([], { reason: 'fail', error });
+      if (!isCancelled(error) && !isDrawn()) paint([], { reason: failureOf(error), error });
     }
   }
 
@@ -119,11 +112,8 @@ export function createForYou(home: Home): ForYou {
 
   return {
     start() {
-      const isOwn = (kept: unknown) =>
-        rowsOf((kept as Kept).items).length > 0 && ((kept as Kept).user ?? 0) === accountId();
-      const kept =
-        readAnswer<Kept>(KEY, {}, isOwn).items ?? readAnswer<Kept>(KEY, {}, isOwn, 'session').items;
-      if (kept) paint(kept, { reason: 'ok' });
+      const kept = memory.read();
+      if (kept) paint(kept.items, { reason: 'ok' });
     },
     load,
   };

@@ -1,6 +1,6 @@
 import type { FetchTally } from '../kernel/request/abort-fetch';
 import { type Fields, postForm, type ServerAnswer } from '../kernel/request/request';
-import type { PageAnswer } from '../lanes/page-answer';
+import { PageAnswer } from '../lanes/page-answer';
 import type { HomeState } from './home-state';
 
 export interface Asking {
@@ -12,11 +12,29 @@ export interface Asking {
   timeoutMs?: number;
 }
 
-/** Asks the server for the home page; a paint attached at once also gets the answer of last time. */
-export function askHome<T>(url: string, { pri = 1, failed, tally, timeoutMs }: Asking = {}): PageAnswer<T> {
-  const start = window.LmrPageDirectFetch!.startAbort<T>(url, failed, tally, timeoutMs);
-  return window.LmrFetchLane!.run(url, pri, start, 'home');
+/** An answer came, and it says no. */
+class Refusal extends Error {}
+
+function accepted<T extends ServerAnswer>(reply: T, failed = ''): T {
+  if (reply?.success !== true) throw new Refusal(reply?.message || failed);
+  return reply;
 }
+
+/** Asks the server for the home page. A refusal counts as a failure. */
+export function askHome<T extends ServerAnswer>(
+  url: string,
+  { pri = 1, failed, tally, timeoutMs }: Asking = {},
+): PageAnswer<T> {
+  const start = window.LmrPageDirectFetch!.startAbort<T>(url, failed, tally, timeoutMs);
+  const { fresh, kept } = window.LmrFetchLane!.run(url, pri, start, 'home');
+  return new PageAnswer(
+    fresh.then(reply => accepted(reply, failed)),
+    kept?.success ? kept : undefined,
+  );
+}
+
+/** How the reports call a failure. */
+export const failureOf = (error: unknown) => (error instanceof Refusal ? 'empty' : 'fail');
 
 /** Somebody has cancelled the request: the page keeps what it shows. */
 export const isCancelled = (error: unknown) => window.LmrFetchAbort?.keepHome(error) === 1;
@@ -25,22 +43,4 @@ export const isCancelled = (error: unknown) => window.LmrFetchAbort?.keepHome(er
 export function postLibraryForm<T>({ ctx }: HomeState, file: string, fields: Fields): Promise<T> {
   const headers = window.LumoraNativeApp?.nativeRequestHeaders();
   return postForm<T>(`${ctx.libraryApi}/${file}`, fields, { headers });
-}
-
-/**
- * Paints an answer, and paints again when the server's own follows the one that was kept from last
- * time. Rejects when neither is a good one.
- */
-export async function paintReply<T extends ServerAnswer>(
-  answer: PageAnswer<T>,
-  failed: string,
-  paint: (reply: T) => void,
-): Promise<void> {
-  let painted = false;
-  await answer.then(reply => {
-    if (reply.success === true) {
-      painted = true;
-      paint(reply);
-    } else if (!painted) throw new Error(reply.message || failed);
-  });
 }

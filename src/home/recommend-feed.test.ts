@@ -121,13 +121,41 @@ test('a dead server is reported for the strips of last time too, which stay', as
   await expect.poll(cards).toEqual([1, 1]);
 });
 
-test('who pulls while the server is away hears of it, and keeps the works', async () => {
+test.each([
+  ['is away', 500],
+  ['refuses', { success: false }],
+])('who pulls while the server %s hears of it, and keeps the works', async (_name, answer) => {
   let isDown = false;
-  const home = await openHome({ [RECOMMEND]: sent => (isDown ? 500 : endless(sent)) });
+  const home = await openHome({ [RECOMMEND]: sent => (isDown ? answer : endless(sent)) });
   await expect.poll(moreText).toBe('加载更多');
   isDown = true;
   await window.LmrHomeShell!.refreshActiveHomePage!();
   expect([home.told, shownWorks().length]).toEqual([['推荐加载失败'], 12]);
+});
+
+test('who wants more before the page knows its account gets it with the first answer', async () => {
+  await openHome({ [RECOMMEND]: endless });
+  await expect.poll(moreText).toBe('加载更多');
+  document.body.replaceChildren();
+
+  localStorage.setItem('lumora_native_php_sess_v1', 'of a member');
+  let answerFirst = () => {};
+  const firstPage = new Promise<void>(resolve => {
+    answerFirst = resolve;
+  });
+  const home = await openHome({
+    [RECOMMEND]: async sent => {
+      if (query(sent).get('page') === '1') await firstPage;
+      return endless(sent);
+    },
+  });
+  await expect.poll(() => home.asked(RECOMMEND)).toHaveLength(1);
+  const more = byId('home-load-more') as HTMLButtonElement;
+  more.click();
+  expect([moreText(), more.disabled]).toEqual(['加载中...', true]);
+  answerFirst();
+  await expect.poll(shownWorks).toHaveLength(24);
+  expect([moreText(), more.disabled]).toEqual(['加载更多', false]);
 });
 
 test('a run of the app keeps its order of works; the next one has another', async () => {

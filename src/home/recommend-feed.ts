@@ -8,7 +8,7 @@ import { messageOf, sentenceOf } from '../kernel/request/message-of';
 import type { ProbeExtra } from '../kernel/telemetry/probe-channel';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { sameWork, type WorkTrack } from '../kernel/work';
-import { askHome, paintReply } from './home-requests';
+import { askHome } from './home-requests';
 import { type Home, isWork } from './home-state';
 import { loadRecommendPage } from './page-load-order';
 import { FAILED, type FeedReply, paintAnswer, paintFailure } from './recommend-paint';
@@ -28,7 +28,7 @@ export interface RecommendFeed {
   start(): void;
   /** Does nothing while a page is on its way, nor after the last one. */
   loadNext(): Promise<void>;
-  /** The same before anyone asks for it, and therefore not soon after a failure. */
+  /** For who comes near the end. Not soon after a failure. */
   loadAhead(): void;
   /** Asks for the first page anew; older requests count no more. */
   refresh(): Promise<void>;
@@ -56,6 +56,7 @@ declare global {
 }
 
 const MORE = '加载更多';
+const WAITS = '加载中...';
 const OLDER = '继续加载更早作品';
 const NO_MORE = '没有更多作品了';
 const SCREENS_AHEAD = 2;
@@ -127,7 +128,7 @@ export function createRecommendFeed(home: Home): RecommendFeed {
     let deliveries = 0;
     try {
       const answer = askHome<FeedReply>(addressOf(number), { pri: 2, failed: FAILED, tally: request.tally });
-      await paintReply(answer, FAILED, reply => {
+      await answer.show(reply => {
         trace('then', { rows: reply.items?.length ?? -1 });
         if (!isCurrent()) return;
         received = reply.items?.length ?? 0;
@@ -158,7 +159,11 @@ export function createRecommendFeed(home: Home): RecommendFeed {
 
   /** A page that isn't full was the last one of the newest works: older ones follow, up to the very last. */
   async function goOn(received: number): Promise<void> {
-    if (received >= feed.perPage) return setLoadMoreText(MORE, true);
+    if (received >= feed.perPage) {
+      const isAwaited = more.textContent === WAITS;
+      setLoadMoreText(MORE, true);
+      return isAwaited ? loadNext() : undefined;
+    }
     if (feed.pool === 'recent') {
       keepPool(feed, 'all');
       setLoadMoreText(OLDER, true);
@@ -188,14 +193,26 @@ export function createRecommendFeed(home: Home): RecommendFeed {
   }
 
   const loadNext = () => loadPage(feed.page + 1);
+
+  /** Nothing can follow the works of last time before the server has renewed them: the button remembers it. */
+  function waitForFirst(): boolean {
+    if (!feed.loading || feed.page || !feed.items.length) return false;
+    setLoadMoreText(WAITS, true);
+    more.disabled = true;
+    return true;
+  }
+
   const loadAhead = () => {
-    if (Date.now() - failedAt > REST_MS) void loadNext();
+    if (Date.now() - failedAt > REST_MS && !waitForFirst()) void loadNext();
   };
 
   // Without a first page the strips may be missing as well.
   more.addEventListener('click', async () => {
+    if (waitForFirst()) return;
     more.disabled = true;
-    await (feed.page ? loadNext() : loadRecommendPage(home));
+    const loading = feed.page ? loadNext() : loadRecommendPage(home);
+    waitForFirst();
+    await loading;
     more.disabled = !feed.hasMore;
   });
   let lookAgain = 0;

@@ -3,10 +3,11 @@
  * as long as the session storage, so a reload asks for the same works in the same order again.
  */
 import { mendAnswer } from '../kernel/request/mend-answer';
-import { readAnswer, readNumber, readText, writeJson, writeText } from '../kernel/storage/storage';
+import { readNumber, readText, writeText } from '../kernel/storage/storage';
 import { rowsOf } from '../kernel/text/ragged';
 import type { WorkTrack } from '../kernel/work';
 import type { Slide } from './home-state';
+import { createPageMemory } from './page-memory';
 
 /** "recent" holds the newest works, "all" the whole library. */
 export type Pool = 'recent' | 'all';
@@ -36,7 +37,6 @@ const LAUNCHES = 'lmr_rec_launches';
 const OPEN_ID = 'lmr_rec_open_id';
 const POOL = 'lmr_rec_pool';
 const SEED = 'lmr_rec_seed';
-const LAST_PAGE = 'lmr_rec_paint_v2';
 const PAGE_SIZE = 12;
 const WIDE = { from: 769, pageSize: 18 };
 
@@ -95,13 +95,12 @@ export function keepPool(feed: FeedState, pool: Pool): void {
   writeText(POOL, pool, 'session');
 }
 
-export function keepFirstPage({ items, pool, mode, seed }: FeedState, slideshow: Slide[]): void {
-  const page = { items, slideshow, pool, mode, seed };
-  writeJson(LAST_PAGE, page);
-  writeJson(LAST_PAGE, page, 'session');
-}
-
 const hasItems = (page: unknown) => rowsOf((page as FirstPage).items).length > 0;
+const memory = createPageMemory<FirstPage>('lmr_rec_paint_v2', hasItems);
+
+export function keepFirstPage({ items, pool, mode, seed }: FeedState, slideshow: Slide[]): void {
+  memory.write({ items, slideshow, pool, mode, seed });
+}
 
 const withRows = (page: FirstPage) => ({
   ...page,
@@ -117,9 +116,7 @@ export function sentFirstPage(): FirstPage | null {
 
 /** The first page as it was painted last. Its addresses may have run out since. */
 export function lastFirstPage(): FirstPage | null {
-  const page =
-    readAnswer<FirstPage | null>(LAST_PAGE, null, hasItems) ??
-    readAnswer<FirstPage | null>(LAST_PAGE, null, hasItems, 'session');
+  const page = memory.read();
   for (const work of page?.items ?? []) {
     if (!work.playback_url || window.LumoraAudioAccessFresh?.signedUrlStillFresh(work)) continue;
     window.LmrStateWrite?.playbackUrl(work, '');

@@ -6,6 +6,7 @@
  *   const answer = await ask();
  *   if (!sameAccount()) return;
  */
+import { buildSettings } from './build-settings';
 import { onAccountChange } from './page-events';
 import { readAnswer, readText, removeStored, writeJson } from './storage/storage';
 import { SESSION_KEY } from './storage/stored-keys';
@@ -46,6 +47,9 @@ export const viewerLevel = (): string => (isMember() && (viewer().level || viewe
 export const isOwner = (level = viewerLevel()): boolean => level === OWNER;
 /** The owner and the administrators. */
 export const isStaff = (level = viewerLevel()): boolean => STAFF.includes(level);
+/** Also to members who take system messages only. */
+export const mayWriteToAll = (): boolean =>
+  isStaff() || (isMember() && buildSettings.ownerAccounts.split(',').map(Number).includes(accountId()));
 export const isPromoter = (): boolean => isMember() && Boolean(viewer().is_promoter);
 /** Staff, editors, and whoever else may see the figures of the site. */
 export const isInternal = (): boolean =>

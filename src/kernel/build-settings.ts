@@ -36,6 +36,8 @@ export interface BuildSettings {
   formerSkinHosts: string;
   /** Name of the app's package on the phone. */
   packageName: string;
+  /** User ids (with commas) of owners who may write to whoever takes system messages only. */
+  ownerAccounts: string;
 }
 
 declare const __SETTINGS__: Partial<BuildSettings> | undefined;
@@ -65,5 +67,6 @@ export const buildSettings: Readonly<BuildSettings> = {
   storageBuckets: '',
   formerSkinHosts: '',
   packageName: 'example.lumora.app',
+  ownerAccounts: '',
   ...(typeof __SETTINGS__ === 'undefined' ? {} : __SETTINGS__),
 };

@@ -27,6 +27,8 @@ export interface PageEvents {
   /** A new revision of the app lies on the phone. */
   'lmr-update-applied': undefined;
   'lmr-toast': string;
+  /** For a page that shows the social screens without the app's search. */
+  'lmr-open-search': { q: string };
   /** The server has got or lost one of the user's recordings. */
   'lmr-takes-changed': undefined;
 }

@@ -11,11 +11,7 @@ const signIn = (id: number) => {
 let cache: PageCache;
 const deliver = (answer: unknown, url = '/works.php', scope = 'home') =>
   cache.deliver(url, scope, Promise.resolve(answer));
-const kept = async (url = '/works.php', scope = 'home') => {
-  const never = new Promise<unknown>(() => {});
-  const none = new Promise(resolve => setTimeout(resolve, 5, undefined));
-  return Promise.race([cache.deliver(url, scope, never), none]);
-};
+const kept = (url = '/works.php', scope = 'home') => cache.deliver(url, scope, new Promise(() => {})).kept;
 
 beforeEach(() => {
   localStorage.clear();
@@ -24,40 +20,40 @@ beforeEach(() => {
 });
 
 test('a page paints the kept answer and then the fresh one, also after a restart', async () => {
-  await deliver('old');
+  await deliver('old').fresh;
   dispatchEvent(new Event('pagehide'));
   cache = createPageCache();
   const painted: unknown[] = [];
   const answer = deliver('new');
-  void answer.then(text => painted.push(text));
-  expect(await answer).toBe('old');
+  void answer.show(text => painted.push(text));
+  expect(await answer.first()).toBe('old');
   expect(await answer.fresh).toBe('new');
   await soon();
   expect(painted).toEqual(['old', 'new']);
 });
 
 test('without the server the kept answer stays', async () => {
-  await deliver('old');
+  await deliver('old').fresh;
   const painted: unknown[] = [];
   const paint = (text: unknown) => painted.push(text);
-  cache.deliver('/works.php', 'home', Promise.reject(new Error('offline'))).then(paint, paint);
+  void cache.deliver('/works.php', 'home', Promise.reject(new Error('offline'))).show(paint, paint);
   await soon();
   expect(painted).toEqual(['old']);
 });
 
 test('one user never sees the answers of another', async () => {
   signIn(1);
-  await deliver('of user 1');
+  await deliver('of user 1').fresh;
   signIn(2);
-  expect(await kept()).toBeUndefined();
+  expect(kept()).toBeUndefined();
   signIn(1);
-  expect(await kept()).toBe('of user 1');
+  expect(kept()).toBe('of user 1');
 
   const late = new Promise(resolve => setTimeout(resolve, 5, 'late'));
   const answer = cache.deliver('/late/works.php', 'home', late);
   signIn(2);
   await answer.fresh;
-  expect(await kept('/late/works.php')).toBeUndefined();
+  expect(kept('/late/works.php')).toBeUndefined();
 });
 
 test.each([
@@ -68,12 +64,12 @@ test.each([
   ['a later page of the feed', { success: true }, '/works.php?page=2&exclude=7,8', 'home'],
   ['a text that is too long', 'x'.repeat(180_000), '/works.php', 'home'],
 ])('%s is not kept', async (_name, answer, url, scope) => {
-  await deliver(answer, url, scope);
+  await deliver(answer, url, scope).fresh;
   await soon();
-  expect(await kept(url, scope)).toBeUndefined();
+  expect(kept(url, scope)).toBeUndefined();
 });
 
 test('the thirteenth address takes the place of the first', async () => {
-  for (let n = 0; n <= 12; n++) await deliver(n, `/works.php?n=${n}`);
-  expect([await kept('/works.php?n=0'), await kept('/works.php?n=1')]).toEqual([undefined, 1]);
+  for (let n = 0; n <= 12; n++) await deliver(n, `/works.php?n=${n}`).fresh;
+  expect([kept('/works.php?n=0'), kept('/works.php?n=1')]).toEqual([undefined, 1]);
 });

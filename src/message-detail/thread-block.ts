@@ -1,5 +1,5 @@
 /** Blocking the peer, and the lock on the text box when the peer takes no messages. */
-import { isStaff, watchAccount } from '../kernel/account';
+import { mayWriteToAll, watchAccount } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { flag, probe } from '../kernel/probe';
@@ -42,7 +42,7 @@ async function checkBlockStatus(thread: Thread): Promise<void> {
 }
 
 async function checkDmLock(thread: Thread): Promise<void> {
-  if (isStaff()) return;
+  if (mayWriteToAll()) return;
   const { ok, data } = (await ask(`api/get-target-user-info.php?uid=${thread.peer}`)).answer;
   if (!ok || !isPlainObject(data)) return;
   thread.dmLocked = data['dm_allow'] === 'system';

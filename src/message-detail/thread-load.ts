@@ -1,8 +1,8 @@
 /** Brings a thread up to date. A failure never takes painted rows away. */
 import { flag, probe } from '../kernel/probe';
-import { readConversation } from '../messages/conversation-list';
 import { paintFailure, paintLoading } from '../messages/list-states';
 import { type Failure, fetchMessages } from '../messages/message-api';
+import { peerMessagesRead, readConversation } from '../messages/read-marks';
 import { greatestId, mergeMessages, type PrivateMessage } from '../messages/records';
 import { isOpen, storeThread, type Thread } from '../messages/thread-state';
 import { content, updateMessages } from './message-rows';
@@ -30,6 +30,7 @@ export async function loadMessages(thread: Thread): Promise<void> {
   thread.completeUpTo = Math.max(thread.completeUpTo, greatestId(messages));
   if (isOpen(thread)) addMessages(thread, messages);
   else thread.messages = mergeMessages(thread.messages, messages);
+  if (!firstUnreadByPeer(thread)) peerMessagesRead(thread.conversationId);
 }
 
 export function addMessages(thread: Thread, messages: PrivateMessage[]): void {

@@ -5,22 +5,24 @@ import { onAccountChange } from '../kernel/page-events';
 import { textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { userIdOf } from '../kernel/user';
-import { readConversation, rowOfPeer, updateConversationItem } from '../messages/conversation-list';
+import { rowOfPeer, updateConversationItem } from '../messages/conversation-list';
 import { paintEmpty } from '../messages/list-states';
 import { ask, checkUserLogin } from '../messages/message-api';
 import { resolveCachedMessages } from '../messages/message-cache';
 import { connect } from '../messages/message-socket';
+import { readConversation } from '../messages/read-marks';
 import { greatestId } from '../messages/records';
 import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from '../messages/thread-state';
 import { bindComposer, clearComposer } from './composer';
+import { addressParameter, sendErrorReport } from './error-report';
 import { content, renderMessages } from './message-rows';
 import { bindBlockMenu, initBlockFeature } from './thread-block';
 import { loadMessages, paintWaiting } from './thread-load';
 import { bindThreadUpdates, startMessagePolling, stopMessagePolling } from './thread-updates';
 
 export interface MessageDetailModule {
-  /** Without a conversation id the thread is found by its peer. */
-  init(userId: string | number, conversationId?: string | number): void;
+  /** What isn't given comes from the page's address. Without a conversation id the thread is found by its peer. */
+  init(userId?: string | number, conversationId?: string | number): void;
   cleanup(): void;
 }
 
@@ -39,7 +41,7 @@ let isBound = false;
 /** Whose bubbles and unsent text the pane holds. */
 let paneOwner = 0;
 
-function init(userId: string | number, conversationId?: string | number): void {
+function init(userId?: string | number, conversationId?: string | number): void {
   const viewer = checkUserLogin();
   if (!viewer) return;
   if (!isBound) {
@@ -49,7 +51,8 @@ function init(userId: string | number, conversationId?: string | number): void {
   }
   if (paneOwner && paneOwner !== viewer) emptyPane();
   paneOwner = viewer;
-  const peer = userIdOf(userId);
+  const linkedPeer = userIdOf(addressParameter('user_id'));
+  const peer = userId === undefined ? linkedPeer : userIdOf(userId);
   const shown = currentThread();
   if (shown?.peer === peer) return initBlockFeature(shown);
   cleanup();
@@ -58,7 +61,8 @@ function init(userId: string | number, conversationId?: string | number): void {
     return paintEmpty(content(), '选择一个联系人开始对话');
   }
 
-  const thread = createThread(viewer, peer, wholeNumber(conversationId));
+  const linkedId = peer === linkedPeer ? addressParameter('conversation_id') : 0;
+  const thread = createThread(viewer, peer, wholeNumber(conversationId ?? linkedId));
   setCurrentThread(thread);
   title().textContent = thread.name || NO_NAME;
   initBlockFeature(thread);
@@ -66,6 +70,7 @@ function init(userId: string | number, conversationId?: string | number): void {
   else paintWaiting();
   connect();
   void loadMessages(thread);
+  void sendErrorReport(thread);
   void loadName(thread);
   if (thread.conversationId) void markOpened(thread);
   startMessagePolling();

@@ -14,13 +14,16 @@ import { paintEmpty, paintFailure, paintLoading } from './list-states';
 import { ask, checkUserLogin } from './message-api';
 import { type CachedList, getCachedConversationList, saveConversationList } from './message-cache';
 import { connect, listenToSocket, type NewMessagePush } from './message-socket';
+import { hearOtherPages } from './other-pages';
 import {
-  countReadMessages,
   loadNotificationCounts,
   markAsRead,
+  ownMessagesRead,
+  readConversation,
   refreshUnreadCount,
   setConversationRead,
   setNotificationDot,
+  tellOfReading,
 } from './read-marks';
 import { type ConversationRow, mergeRows, toRows } from './records';
 import { currentThread } from './thread-state';
@@ -141,27 +144,12 @@ export function updateConversationItem(conversationId: number, patch: Partial<Co
   renderMessageList([row, ...mine.rows.filter(other => other !== row)]);
 }
 
-function clearSelfUnreadOnList(conversationId: number): void {
-  const count = rowOf(conversationId)?.self_unread_count;
-  if (!count) return;
-  setConversationRead(list().owner, conversationId, true);
-  countReadMessages(list().owner, count);
-  updateConversationItem(conversationId, { self_unread_count: 0 });
-  probe('message.list.self-dot', { reason: 'cleared', n: count, key: conversationId });
-}
-
-/** Takes the dot away at once, then tells the server. */
-export async function readConversation(conversationId: number): Promise<boolean> {
+function distrustRows(): void {
   const mine = list();
-  clearSelfUnreadOnList(conversationId);
-  const isMarked = await markAsRead(conversationId);
-  if (mine !== list()) return false;
-  if (isMarked) return true;
-  // For the server nothing has changed: only a whole list brings its count back, also after a restart.
+  // Only a whole list brings the server's counts back, also after a restart.
   mine.since = '';
   saveConversationList(mine.owner, mine);
   if (mine.loading) void loadMessageList();
-  return false;
 }
 
 function onPush(push: NewMessagePush): void {
@@ -186,10 +174,9 @@ function rowAt({ target }: Event): ConversationRow | undefined {
 function bindLongPress(): void {
   let timer = 0;
   const mark = async (conversationId: number) => {
-    const mine = list();
-    if (!(await markAsRead(conversationId)) || mine !== list()) return;
-    clearSelfUnreadOnList(conversationId);
-    toast('已标记为已读');
+    if (await readConversation(conversationId)) toast('已标记为已读');
+    // Brings the dot back.
+    else void loadMessageList();
   };
   const onTouch = (event: Event) => {
     clearTimeout(timer);
@@ -256,9 +243,18 @@ export function installConversationList(): void {
     refreshUnreadCount,
     loadNotificationCounts,
   };
+  tellOfReading({ rowOf, updateConversationItem, distrustRows });
   mendBrokenAvatars(neededElement('lmr-message-root'));
   onAccountChange(resetListForAccount);
   onReturn(catchUp);
+  hearOtherPages({
+    notificationUpdated: () => void loadNotificationCounts(),
+    messageReadUpdated() {
+      void refreshUnreadCount();
+      if (isInFront()) void loadMessageList();
+    },
+    messageBadgeUpdated: () => void refreshUnreadCount(),
+  });
   listenToSocket({
     opened() {
       catchUp();
@@ -270,6 +266,6 @@ export function installConversationList(): void {
       setTimeout(() => sameAccount() && onPush(push));
     },
     unreadCount: () => void refreshUnreadCount(),
-    messagesRead: clearSelfUnreadOnList,
+    messagesRead: ownMessagesRead,
   });
 }

@@ -10,15 +10,20 @@ const COOL_DOWN_MS = 3000;
 
 const queue = new Map<string, { viewer: number; row: ConversationRow }>();
 const startedAt = new Map<string, number>();
+/** For each viewer: threads that were last used before this time find no room in the cache. */
+const noRoomBefore = new Map<number, number>();
 let isPumping = false;
 
 const jobName = (viewer: number, row: ConversationRow) => `${row.conversation_id}-${viewer}`;
+const hasRoom = (viewer: number, row: ConversationRow) =>
+  timeOf(row.updated_at) > (noRoomBefore.get(viewer) ?? -1);
 const coolDownLeft = (name: string) => (startedAt.get(name) ?? 0) + COOL_DOWN_MS - Date.now();
 
 /** Queues the rows that are newer than their cached thread. */
 export function prefetchListed(viewer: number, rows: ConversationRow[]): void {
   const cached = cachedThreads(viewer);
   for (const row of rows) {
+    if (!hasRoom(viewer, row)) continue;
     const thread = cached(row.conversation_id, row.user_id);
     const newest = thread?.messages.find(({ id }) => id === thread.completeUpTo);
     if (!newest || timeOf(newest.created_at) < timeOf(row.updated_at)) enqueue(viewer, row);
@@ -43,7 +48,7 @@ async function pump(): Promise<void> {
     queue.delete(name);
     const cid = row.conversation_id;
     // The open thread loads itself.
-    if (viewer !== accountId() || currentThread()?.conversationId === cid) continue;
+    if (viewer !== accountId() || currentThread()?.conversationId === cid || !hasRoom(viewer, row)) continue;
     startedAt.set(name, Date.now());
     // The lane rejects a job that had to give way.
     const reason = await absorb(name, viewer, row).catch(() => 'net');
@@ -61,10 +66,12 @@ async function absorb(name: string, viewer: number, row: ConversationRow): Promi
     0,
     signal => fetchMessages(key, cached?.completeUpTo ?? 0, signal),
     'prefetch',
-  );
+  ).fresh;
   if (!sameAccount()) return 'nologin';
   if (failure) return failure === 'html' || failure === 'parse' ? failure : 'net';
   const completeUpTo = greatestId(messages);
-  saveMessagesToCache(key, { messages, completeUpTo, name: row.username, avatar: row.avatar });
+  const usedAt = timeOf(row.updated_at);
+  const given = { messages, completeUpTo, name: row.username, avatar: row.avatar, usedAt };
+  if (messages.length && !saveMessagesToCache(key, given)) noRoomBefore.set(viewer, usedAt);
   return messages.length ? 'ok' : 'empty';
 }

@@ -1,4 +1,4 @@
-/** Who asks, and how the message pages ask the server. */
+/** Who asks, and how the pages of messages, moments and members ask the server. */
 
 import { accountId } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
@@ -14,9 +14,11 @@ export interface Outcome {
   /** Empty when the server sent no JSON. */
   answer: Record<string, unknown>;
   failure?: Failure;
+  /** For the log, when it was no JSON. */
+  bad?: { http: number; bodyHead: string };
 }
 
-interface AskOptions {
+export interface AskOptions {
   /** Is posted: a form as it is, anything else as JSON. */
   body?: object;
   limitMs?: number;
@@ -43,7 +45,7 @@ export async function ask(path: string, { body, limitMs, signal }: AskOptions = 
   try {
     const url = window.LmrNativeConfig!.absApi(path);
     const response = await window.fetch(url, { ...posting(body), signal: controller.signal });
-    return read((await response.text()).trim(), response.ok);
+    return read((await response.text()).trim(), response);
   } catch {
     return { answer: {}, failure: controller.signal.aborted ? 'timeout' : 'network' };
   } finally {
@@ -88,19 +90,27 @@ export async function queryConversation({ viewer, peer }: ThreadKey): Promise<nu
 
 function posting(body?: object): RequestInit {
   if (!body) return { cache: 'no-cache' };
-  if (body instanceof FormData) return { method: 'POST', body };
+  if (body instanceof FormData || body instanceof URLSearchParams) return { method: 'POST', body };
   return { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) };
 }
 
-function read(text: string, isOk: boolean): Outcome {
+/** Mending drops the nulls of a list, but a page's length tells whether another follows. */
+function keepPlaces(this: unknown, _name: string, value: unknown): unknown {
+  return value === null && Array.isArray(this) ? false : value;
+}
+
+function read(text: string, { ok, status }: Response): Outcome {
   let answer: unknown;
   try {
-    answer = mendAnswer(JSON.parse(text));
+    answer = mendAnswer(JSON.parse(text, keepPlaces));
   } catch {
     // Told apart below.
   }
-  if (!isOk) return { answer: isPlainObject(answer) ? answer : {}, failure: 'status' };
-  if (isPlainObject(answer))
+  if (isPlainObject(answer)) {
+    if (!ok) return { answer, failure: 'status' };
     return flagOf(answer['success'] ?? true) ? { answer } : { answer, failure: 'refused' };
-  return { answer: {}, failure: !text ? 'empty' : text.startsWith('<') ? 'html' : 'parse' };
+  }
+  const bad = { http: status, bodyHead: text.replace(/\s+/g, ' ').slice(0, 80) };
+  const failure = !ok ? 'status' : !text ? 'empty' : text.startsWith('<') ? 'html' : 'parse';
+  return { answer: {}, failure, bad };
 }

@@ -63,3 +63,19 @@ test('in a full storage idle threads make room', () => {
   expect(saveMessagesToCache(KEY, { messages: [message(2)], completeUpTo: 2 })).toBe(true);
   expect(resolveCachedMessages(idle)).toBeNull();
 });
+
+test('the record leaves room for the rest of the app, and loses what was used longest ago', () => {
+  const threadWith = (peer: number, usedAt?: number) => {
+    const content = '字'.repeat(500);
+    const messages = Array.from({ length: 500 }, (_, at) => message(at + 1, { receiver_id: peer, content }));
+    return saveMessagesToCache(
+      { viewer: 5, peer, conversationId: peer },
+      { messages, completeUpTo: 500, usedAt },
+    );
+  };
+  const isKept = (peer: number) => resolveCachedMessages({ viewer: 5, peer, conversationId: peer }) !== null;
+  expect([4, 3, 2, 1].map(usedAt => threadWith(usedAt, usedAt))).toEqual([true, true, true, false]);
+  expect(threadWith(9)).toBe(true);
+  expect([4, 3, 2, 1, 9].map(isKept)).toEqual([true, true, false, false, true]);
+  expect(localStorage.getItem('messageCache_v1_5')!.length).toBeLessThan(1.1e6);
+});

@@ -39,6 +39,9 @@ interface MessageCache {
 const CACHE_VERSION = '1.0';
 const MAX_CACHE_AGE = 30 * 24 * 3_600_000;
 const MAX_CACHED_MESSAGES = 500;
+/** Characters of one user's record. The storage holds some five million, for the whole app. */
+const BUDGET = 1_000_000;
+const MOST_ROWS = 1000;
 
 const storageKey = (user: number) => `messageCache_v1_${user}`;
 const threadKey = (conversationId: number) => `conversation_${conversationId}`;
@@ -49,8 +52,11 @@ export function getCachedConversationList(user: number): CachedList {
   return { rows, since: rows.length ? textOf(list?.['since']) : '' };
 }
 
-export function saveConversationList(user: number, { rows, since }: CachedList): boolean {
-  return saveCache({ ...getCache(user), list: { rows, since, lastSync: Date.now() } }, user);
+export function saveConversationList(user: number, { rows, since }: CachedList): void {
+  // With rows left out, the next start has to ask for all.
+  const isWhole = rows.length <= MOST_ROWS;
+  const list = { rows: rows.slice(0, MOST_ROWS), since: isWhole ? since : '', lastSync: Date.now() };
+  saveCache({ ...getCache(user), list }, user);
 }
 
 /** Reads the storage once, for any number of lookups: by conversation, else the peer's newest thread. */
@@ -70,10 +76,19 @@ export function cachedThreads(user: number) {
 export const resolveCachedMessages = ({ viewer, peer, conversationId }: ThreadKey) =>
   cachedThreads(viewer)(conversationId, peer);
 
-/** Adds to what is stored. False when nothing was written. */
+interface GivenThread {
+  messages: PrivateMessage[];
+  completeUpTo: number;
+  name?: string;
+  avatar?: string;
+  /** When the user last had to do with it; now, unless told. */
+  usedAt?: number;
+}
+
+/** Adds to what is stored. False when the thread was not kept. */
 export function saveMessagesToCache(
   { viewer, peer, conversationId }: ThreadKey,
-  given: { messages: PrivateMessage[]; completeUpTo: number; name?: string; avatar?: string },
+  given: GivenThread,
 ): boolean {
   if (!conversationId || !given.messages.length) return false;
   const cache = getCache(viewer);
@@ -95,11 +110,11 @@ export function saveMessagesToCache(
     targetAvatar: given.avatar || old?.targetAvatar || null,
     messages: messages.slice(-MAX_CACHED_MESSAGES),
     completeUpTo: Math.max(given.completeUpTo, old?.completeUpTo ?? 0),
-    lastUpdateTime: Date.now(),
+    lastUpdateTime: Math.max(given.usedAt ?? Date.now(), old?.lastUpdateTime ?? 0),
     version: 1,
     lastNewMessageCount: messages.length - known.length,
   };
-  return saveCache(cache, viewer);
+  return threadKey(conversationId) in saveCache(cache, viewer);
 }
 
 function toThread(stored: Record<string, unknown>, user: number): CachedConversation | null {
@@ -126,11 +141,26 @@ function getCache(user: number): MessageCache {
   };
 }
 
-/** When the storage is full, threads that nobody has looked at for a month make room. */
-function saveCache({ conversations, list }: MessageCache, user: number): boolean {
+const usedAt = (thread: unknown) => (isPlainObject(thread) ? wholeNumber(thread['lastUpdateTime']) : 0);
+
+/** Gives the threads that were kept: those used last, as far as the budget goes. */
+function saveCache({ conversations, list }: MessageCache, user: number): Record<string, unknown> {
   const head = { userId: user, cacheVersion: CACHE_VERSION, lastSyncTime: Date.now() };
   const write = (kept: object) => writeJson(storageKey(user), { ...head, conversations: kept, list });
-  const isInUse = ([, thread]: [string, unknown]) =>
-    isPlainObject(thread) && Date.now() - wholeNumber(thread['lastUpdateTime']) <= MAX_CACHE_AGE;
-  return write(conversations) || write(Object.fromEntries(Object.entries(conversations).filter(isInUse)));
+  let room = BUDGET - JSON.stringify(list ?? {}).length;
+  const entries = Object.entries(conversations)
+    .sort(([, a], [, b]) => usedAt(b) - usedAt(a))
+    .filter(([, thread]) => {
+      const { length } = JSON.stringify(thread);
+      if (length > room) return false;
+      room -= length;
+      return true;
+    });
+  const kept = Object.fromEntries(entries);
+  if (write(kept)) return kept;
+  // The storage is full: threads that nobody has looked at for a month make room.
+  const inUse = Object.fromEntries(
+    entries.filter(([, thread]) => Date.now() - usedAt(thread) <= MAX_CACHE_AGE),
+  );
+  return write(inUse) ? inUse : {};
 }

@@ -9,6 +9,7 @@ import { relativeTime } from '../kernel/text/relative-time';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
 import { ask, checkUserLogin, refusalOf, succeeded } from './message-api';
+import { tellOtherPages } from './other-pages';
 import { hasNotificationDot, loadNotificationCounts, type NotificationKind } from './read-marks';
 import { objectsOf, shorten } from './records';
 
@@ -72,8 +73,10 @@ function createPage(kind: NotificationKind): () => void {
 
   async function markAllRead(): Promise<void> {
     const outcome = await ask(`api/mark-all-${kind}-notifications-read.php`, { body: {} });
-    if (succeeded(outcome)) void loadNotificationCounts();
-    else probe('message-list.notif', { reason: refusalOf(outcome) || 'mark-fail', key: `mark-${kind}` });
+    if (succeeded(outcome)) {
+      tellOtherPages('notificationUpdated', `${kind}_`);
+      void loadNotificationCounts();
+    } else probe('message-list.notif', { reason: refusalOf(outcome) || 'mark-fail', key: `mark-${kind}` });
   }
 
   async function start(owner: number): Promise<void> {

@@ -31,6 +31,12 @@ export function createAuthorFilter(choose: (userId: number) => void) {
     }
   }
 
+  function pick(userId: string): void {
+    chosen = userId;
+    mark();
+    choose(Number(userId));
+  }
+
   function show(answer: Raw): void {
     const items = rowsOf(answer['users'])
       .map(toEntry)
@@ -47,10 +53,7 @@ export function createAuthorFilter(choose: (userId: number) => void) {
 
   row.addEventListener('click', ({ target }) => {
     const item = (target as Element).closest<HTMLElement>('.filter-item');
-    if (!item) return;
-    chosen = item.dataset['userId']!;
-    mark();
-    choose(Number(chosen));
+    if (item) pick(item.dataset['userId']!);
   });
   for (const arrow of [prev, next]) {
     const step = arrow === prev ? -ARROW_STEP : ARROW_STEP;
@@ -60,6 +63,12 @@ export function createAuthorFilter(choose: (userId: number) => void) {
   new ResizeObserver(paintArrows).observe(row);
 
   return {
+    /** True when an author was chosen, so that the feed loads anew. */
+    showAll(): boolean {
+      const isFiltered = chosen !== '0';
+      if (isFiltered) pick('0');
+      return isFiltered;
+    },
     /** Asks until it has authors. Without them the feed can still be read. */
     load(): void {
       if (row.childElementCount > 1) return;
@@ -70,7 +79,7 @@ export function createAuthorFilter(choose: (userId: number) => void) {
         const persist = reason !== 'ok' || ms >= SLOW_MS;
         probe('moments.filter.load', { reason, key: 'moments-filter', ms, persist, ...fields });
       };
-      void readPage('moments.php', { action: 'get_users' }, 2, SCOPE).then(
+      void readPage('moments.php', { action: 'get_users' }, 2, SCOPE).show(
         answer => {
           if (!current()) return;
           show(answer);

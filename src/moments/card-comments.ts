@@ -8,13 +8,14 @@ import { relativeTime } from '../kernel/text/relative-time';
 import { deleteComment, tellerOf } from './moment-actions';
 import { avatar, levelBadge, onAction, paintNote } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
-import { act, type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
+import { type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
+import { sendComment } from './send-once';
 
 export function createCardComments(
   section: HTMLElement,
   moment: Moment,
   place: 'list' | 'home',
-  onCount: (count: number) => void,
+  onAdded: (count: number) => void,
 ) {
   const tell = tellerOf(place);
   const latest = createLatest();
@@ -44,7 +45,10 @@ export function createCardComments(
     onAction(section, {
       send,
       async 'delete-comment'({ dataset }) {
-        if (await deleteComment(comments[Number(dataset['at'])]!, moment.userId, place)) await load();
+        const comment = comments[Number(dataset['at'])]!;
+        if (!(await deleteComment(comment, moment.userId, place))) return;
+        onAdded(-1 - comment.replyCount);
+        await load();
       },
     });
   }
@@ -58,7 +62,6 @@ export function createCardComments(
     comments = found;
     if (found.length) paint(list, html`${found.map(row)}`);
     else paintNote(list, '暂无评论');
-    onCount(found.length);
   }
 
   async function send(button: HTMLElement): Promise<void> {
@@ -68,8 +71,9 @@ export function createCardComments(
     if (!content) return tell('请输入评论内容');
     field.readOnly = button.toggleAttribute('disabled', true);
     try {
-      await act('comment', { moment_id: moment.id, content });
+      await sendComment({ moment_id: moment.id, content });
       field.value = '';
+      onAdded(1);
       void load();
     } catch (error) {
       tell(reasonOf(error, '评论失败', '评论失败，请重试'));

@@ -4,6 +4,7 @@ import { html, paint, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
 import { relativeTime } from '../kernel/text/relative-time';
+import { wholeNumber } from '../kernel/text/whole-number';
 import { createCardComments } from './card-comments';
 import { deleteMoment, tellerOf } from './moment-actions';
 import {
@@ -49,6 +50,14 @@ export function showCommentCount(id: number, count: number): void {
   for (const card of cardsOf(id)) paintCommentCount(card, count);
 }
 
+/** The server counts replies too, which no list of comments tells, so its number is only added to. */
+export function addToCommentCount(id: number, added: number): void {
+  for (const card of cardsOf(id)) {
+    const shown = wholeNumber(card.querySelector('[data-do="comments"]')!.textContent);
+    paintCommentCount(card, Math.max(shown + added, 0));
+  }
+}
+
 function cardMarkup(moment: Moment, isHome: boolean) {
   const { id, userId, image, time } = moment;
   const remove =
@@ -73,8 +82,8 @@ export function momentCard(moment: Moment, place: 'list' | 'home'): HTMLElement 
   const card = toElement(cardMarkup(moment, place === 'home'));
   const tell = tellerOf(place);
   const open = () => window.switchToMomentDetailPage!(id);
-  const comments = createCardComments(card.lastElementChild as HTMLElement, moment, place, count =>
-    showCommentCount(id, count),
+  const comments = createCardComments(card.lastElementChild as HTMLElement, moment, place, added =>
+    addToCommentCount(id, added),
   );
   let isExpanded = false;
   let isLiking = false;

@@ -2,13 +2,13 @@
 
 import { isPlainObject } from '../kernel/is-plain-object';
 import { onAccountChange } from '../kernel/page-events';
-import { follow } from '../kernel/request/abort-fetch';
-import { mendAnswer } from '../kernel/request/mend-answer';
+import { abortError } from '../kernel/request/abort-fetch';
+import { sentenceOf } from '../kernel/request/message-of';
 import { encodeFields, type Fields } from '../kernel/request/request';
-import { within } from '../kernel/request/within';
 import { flagOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { PageAnswer } from '../lanes/page-answer';
+import { type AskOptions, ask } from '../messages/message-api';
 
 export type Raw = Record<string, unknown>;
 
@@ -66,7 +66,7 @@ export const rowsOf = (value: unknown): Raw[] => (Array.isArray(value) ? value.f
 
 /** The server's own sentence, never the browser's. */
 export const reasonOf = (error: unknown, refused: string, failed = refused) =>
-  error instanceof Refused ? error.message || refused : failed;
+  error instanceof Refused ? sentenceOf(error, refused) : failed;
 
 export function toEntry(raw: Raw): Entry {
   return {
@@ -107,11 +107,6 @@ export const momentsOf = (answer: Raw) =>
     .map(toMoment)
     .filter(({ id }) => id && !window.LmrDeletedMomentIds?.[id]);
 
-/** Mending drops the nulls of a list, but a page's length tells whether another follows. */
-function keepPlaces(this: unknown, _name: string, value: unknown): unknown {
-  return value === null && Array.isArray(this) ? false : value;
-}
-
 /** Each generation of endpoints has its own word for yes, and those that count and list followers have none. */
 function agrees(answer: Raw): boolean {
   const word = answer['success'] ?? answer['ok'];
@@ -119,29 +114,16 @@ function agrees(answer: Raw): boolean {
   return answer['status'] === 'success' || 'follower_count' in answer || 'items' in answer;
 }
 
-async function ask(path: string, init: RequestInit): Promise<Raw> {
-  const response = await fetch(window.LmrNativeConfig!.absApi(`api/${path}`), init);
-  const body = await response.text();
-  let answer: Raw;
-  try {
-    answer = mendAnswer({ ...JSON.parse(body, keepPlaces) });
-  } catch {
-    throw new BadAnswer({ http: response.status, bodyHead: body.replace(/\s+/g, ' ').slice(0, 80) });
-  }
+async function request(path: string, options: AskOptions): Promise<Raw> {
+  const { answer, failure, bad } = await ask(`api/${path}`, options);
+  if (options.signal?.aborted) throw abortError();
+  if (bad) throw new BadAnswer(bad);
+  if (failure === 'timeout' || failure === 'network') throw new Error(failure);
   if (!agrees(answer)) throw new Refused(answer);
   return answer;
 }
 
-/** A request that is given up is also ended, so that it holds no connection and uploads no further. */
-function request(path: string, ms: number, init: RequestInit): Promise<Raw> {
-  const controller = new AbortController();
-  follow(init.signal, controller);
-  return within(ms, ask(path, { ...init, signal: controller.signal }), 'timeout').catch(error => {
-    controller.abort();
-    throw error;
-  });
-}
-
+/** Counts what resets the screens. A renewed sign-in of the same member doesn't, and must leave none waiting. */
 let accountChanges = 0;
 
 export function countAccountChanges(): void {
@@ -155,17 +137,17 @@ function forThisAccount<T>(asking: Promise<T>): Promise<T> {
 }
 
 export const read = (file: string, fields: Fields, signal?: AbortSignal) =>
-  forThisAccount(request(`${file}?${encodeFields(fields)}`, READ_MS, { signal }));
+  forThisAccount(request(`${file}?${encodeFields(fields)}`, { limitMs: READ_MS, signal }));
 
 /** Through the lanes, where an answer of last time may come first. */
 export function readPage(file: string, fields: Fields, priority: number, scope: string): PageAnswer<Raw> {
   const path = `${file}?${encodeFields(fields)}`;
-  const start = (signal?: AbortSignal) => request(path, READ_MS, { signal });
+  const start = (signal?: AbortSignal) => request(path, { limitMs: READ_MS, signal });
   return window.LmrFetchLane!.run(window.LmrNativeConfig!.absApi(`api/${path}`), priority, start, scope);
 }
 
-const send = (path: string, body: BodyInit) =>
-  forThisAccount(request(path, WRITE_MS, { method: 'POST', body }));
+const send = (path: string, body: FormData | URLSearchParams) =>
+  forThisAccount(request(path, { limitMs: WRITE_MS, body }));
 
 export const postFields = (path: string, fields: Fields) => send(path, encodeFields(fields));
 

@@ -1,8 +1,10 @@
 /** The ways into the moments and the personal homes, which are there before their script is. */
-import { isMember } from '../kernel/account';
+import { accountId, isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
-import { html, paint } from '../kernel/html';
 import { loadScript } from '../kernel/load-script';
+import { retryLine } from '../kernel/retry-line';
+import { userIdOf } from '../kernel/user';
+import { PERSONAL_HOME } from '../personal-home/social-layers';
 import type { SocialPages } from '../personal-home/social-pages';
 
 declare global {
@@ -11,17 +13,19 @@ declare global {
     /** The tab has been opened, and can be reloaded. */
     __lmrMomentsInited?: boolean;
     reloadMomentsList?: () => void;
-    PersonalHomeModule?: { initPersonalHomePage(userId: number): void };
+    PersonalHomeModule?: { initPersonalHomePage: typeof initPersonalHomePage };
+    initPersonalHomePage?: typeof initPersonalHomePage;
   }
 }
 
-/** When the script doesn't come, the element says so; the next opening asks again. */
+/** When the script doesn't come, the element says so and offers to ask again. */
 async function withPages(noteIn: string, failed: string, run: (pages: SocialPages) => void): Promise<void> {
   try {
     if (!window.__lmrSocialPages)
       await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}social-pages.js`);
   } catch {
-    return paint(neededElement(noteIn), html`<div class="lmr-empty">${failed}</div>`);
+    const retry = () => withPages(noteIn, failed, run);
+    return neededElement(noteIn).replaceChildren(retryLine(failed, retry));
   }
   run(window.__lmrSocialPages!);
 }
@@ -40,10 +44,21 @@ export function installMoments(): void {
   );
 }
 
+let lastShown = 0;
+
+/** Without a user: whom the address names, else who was shown last, else the viewer. */
+function initPersonalHomePage(user?: number | string): void {
+  const named = userIdOf(user) || userIdOf(new URLSearchParams(location.search).get('uid'));
+  const userId = named || lastShown || accountId();
+  if (!userId) return console.warn('未指定目标用户ID');
+  lastShown = userId;
+  const { id, bodyClass } = PERSONAL_HOME;
+  if (neededElement(id).hidden) window.LmrSocialOverlay!.showOverlay(id, bodyClass);
+  void withPages('userMomentsBody', '加载失败，请重试', pages => pages.openHome(userId));
+}
+
 export function installPersonalHome(): void {
-  window.PersonalHomeModule = {
-    initPersonalHomePage: userId =>
-      void withPages('userMomentsBody', '加载失败，请重试', pages => pages.openHome(userId)),
-  };
+  window.PersonalHomeModule = { initPersonalHomePage };
+  window.initPersonalHomePage = initPersonalHomePage;
   window.LmrSocialDoor?.register('social.home', window.PersonalHomeModule);
 }

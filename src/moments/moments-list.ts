@@ -57,7 +57,7 @@ export function createMomentsList() {
     const fields = { action: 'list', page, limit: PAGE_SIZE, user_id: author || undefined };
     const answer = readPage('moments.php', fields, page === 1 ? 2 : 0, SCOPE);
     try {
-      const kept = keptFirst ? await answer : undefined;
+      const kept = keptFirst ? await answer.first() : undefined;
       if (kept && current()) show(kept, page);
       const fresh = await answer.fresh;
       if (!current()) return;

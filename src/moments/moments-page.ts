@@ -42,7 +42,8 @@ export function createMomentsPage(): () => void {
     filter.load();
   }
 
-  bindComposer(reload);
+  // Among another author's moments the new one would show nowhere.
+  bindComposer(() => filter.showAll() || reload());
   bindImageViewer();
   window.reloadMomentsList = reload;
   window.LmrMomentsDoor!.register('moments.reload', reload);

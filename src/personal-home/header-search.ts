@@ -1,5 +1,6 @@
 import { probe } from '../kernel/probe';
 import { requestJson } from '../kernel/request/request';
+import { textOf } from '../kernel/text/ragged';
 
 /** Hot words that take turns in the empty search box. */
 export interface RotatingSuggestion {
@@ -54,12 +55,12 @@ function createSuggestion(input: HTMLInputElement): RotatingSuggestion {
   };
 }
 
-type HotWords = string[] | { keywords?: string[]; data?: string[] };
+type HotWords = unknown[] | { keywords?: unknown[]; data?: unknown[] };
 
 async function loadHotWords(): Promise<string[]> {
   const answer = await requestJson<HotWords>(`${window.LMR_CONTENT_CONFIG!.apiBase}/api/hot-keywords.php`);
   const words = Array.isArray(answer) ? answer : (answer.keywords ?? answer.data ?? []);
-  return words.filter(Boolean).slice(0, MOST_WORDS);
+  return words.map(textOf).filter(Boolean).slice(0, MOST_WORDS);
 }
 
 export function bindHeaderSearch(): void {

@@ -2,6 +2,7 @@
 
 import { isMember } from '../kernel/account';
 import { html, paint } from '../kernel/html';
+import { emitPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { COMMENTS, LIKES, LIST, MESSAGES, THREAD } from './message-root';
@@ -95,7 +96,10 @@ function goBack(fromPop = false): void {
 
 export function installPageSwitcher(): void {
   const nav: SocialNav = {
-    switchToSearchPage: (query = '') => void window.LmrContentApp?.openSearchPage(query),
+    switchToSearchPage(query = '') {
+      if (window.LmrContentApp) void window.LmrContentApp.openSearchPage(query);
+      else emitPageEvent('lmr-open-search', { q: query });
+    },
     switchToMessageListPage,
     switchToMessageDetailPage,
     switchToCommentNotificationsPage() {

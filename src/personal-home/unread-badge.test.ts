@@ -8,6 +8,7 @@ import { pollUnread, updateUnreadBadge } from './unread-badge';
 test.each([
   ['no network', noNetwork, '3'],
   ['a refusal', Response.json({ success: false, unread_count: 0 }, { status: 500 }), '3'],
+  ['an empty count beside a total', { success: true, unread_count: 0, total_unread: 4 }, '4'],
   ['a count as text', { success: true, unread_count: '5' }, '5'],
 ])('the badge after %s', async (_name, answer, shown) => {
   await mountMarkup('content/header.html');

@@ -33,6 +33,7 @@ export async function pollUnread(): Promise<void> {
   if (!isMember()) return updateUnreadBadge(0);
   const url = window.LmrNativeConfig!.absApi('api/get-unread-messages.php');
   const answer = await requestJson<UnreadAnswer | null>(url).catch(() => null);
-  const count = answer?.success === false ? undefined : (answer?.unread_count ?? answer?.total_unread);
-  if (count !== undefined && isLatest()) updateUnreadBadge(count);
+  if (!answer || answer.success === false || !isLatest()) return;
+  const { unread_count, total_unread } = answer;
+  updateUnreadBadge(wholeNumber(unread_count) || total_unread);
 }

@@ -38,7 +38,7 @@ function changed(): void {
 export async function apiGet<T>(path: string): Promise<T | null> {
   const ask = () => window.LmrNativeBootstrap!.fetchJson<T>(path);
   const lane = window.LmrFetchLane;
-  return lane ? lane.run(questionOf(path), 2, ask, 'profile') : ask();
+  return lane ? lane.run(questionOf(path), 2, ask, 'profile').fresh : ask();
 }
 
 /**

@@ -38,12 +38,20 @@ function otaAuthHeaders(code: number): Record<string, string> {
   };
 }
 
-export async function fetchRemoteManifest(timeoutMs: number): Promise<Manifest> {
+async function askManifest(timeoutMs: number, headers: Record<string, string> = {}): Promise<Manifest> {
   const code = await localVersionCode();
   const url = window.LMR_APP_CONFIG?.otaManifestUrl || `${buildSettings.apiBase}/api/native-ota-manifest.php`;
-  const manifest = toManifest(
-    await timedJson(url + shellQuery(code), timeoutMs, 'remote manifest', otaAuthHeaders(code)),
-  );
+  const all = { ...headers, ...otaAuthHeaders(code) };
+  return toManifest(await timedJson(url + shellQuery(code), timeoutMs, 'remote manifest', all));
+}
+
+/** The newest release there is. It may not be meant for this account, so the engine never sees it. */
+export const fetchNewestManifest = (timeoutMs: number) =>
+  askManifest(timeoutMs, { 'X-LMR-Channel': 'latest' });
+
+/** The release that the account is offered. */
+export async function fetchRemoteManifest(timeoutMs: number): Promise<Manifest> {
+  const manifest = await askManifest(timeoutMs);
   const { revision } = manifest;
   if (revNum(revision)) writeJson(OTA_MANIFEST_CACHE_KEY, { revision, ts: Date.now(), manifest });
   return manifest;

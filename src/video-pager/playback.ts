@@ -13,7 +13,7 @@ import { isWide } from './video-records';
 
 /** What was being read stays paused afterwards. */
 function pauseListen(): void {
-  void currentCore()?.pause();
+  void currentCore()?.pause('sound');
   // The engine may sound without the page knowing; if it doesn't, there is nothing to pause.
   listedPlugin('LumoraPlayback')
     ?.pause?.()
@@ -150,7 +150,7 @@ export function createPlayback(pager: Pager) {
       if (state.phase === 'broken') void loadCurrent();
       if (state.phase !== 'showing') return;
       probe('video.pause.icon', { reason: 'tap', key: 'tap' });
-      void currentCore()?.pause();
+      void currentCore()?.pause('sound');
       surface().togglePlay();
     },
     async turnToLandscape(): Promise<void> {

@@ -1,3 +1,4 @@
+import { olderPageRoutes } from '../../older-page/routes';
 import { pageModeRoutes } from '../../page-mode/routes';
 import type { Room } from '../server';
 import { accountRoutes } from './account';
@@ -35,6 +36,7 @@ export const rooms: Room[] = [
   pictureRoutes,
   pageRoutes,
   pageModeRoutes,
+  olderPageRoutes,
   splashRoutes,
   skinRoutes,
   updateRoutes,

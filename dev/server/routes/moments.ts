@@ -28,8 +28,7 @@ export function momentRoutes(server: Server): void {
     track_title: library.text(moment.workId)?.title ?? '',
     square_share_id: readingOf(moment)?.id ?? 0,
     like_count: moment.likes.length,
-    comment_count: moments.comments.filter(({ momentId, parent }) => momentId === moment.id && !parent)
-      .length,
+    comment_count: moments.comments.filter(({ momentId }) => momentId === moment.id).length,
     is_liked: moment.likes.some(like => like.userId === viewer?.id),
     created_at: moment.time,
   });

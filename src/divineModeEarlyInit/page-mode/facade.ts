@@ -1,70 +1,15 @@
-/** A hosting page's way in: there at once, while the script of divine mode still loads. */
+/** A hosting page's way in: there at once, while the script with the page's own parts still loads. */
 import { installAssetBase } from '../../kernel/assets/asset-base';
+import { loadScript } from '../../kernel/load-script';
 import { fillGaps } from '../../kernel/older-web-views';
 import { installPartRegistries } from '../../kernel/part-registries';
 import { createLatest } from '../../kernel/request/latest';
-import { DIVINE_MODE } from '../constants';
-import { loadStack } from '../load-stack';
-import { publishPlugins, type Registration, registerAllPlugins } from '../plugin-table';
-import { applyDivineModeFull, applyMethods } from './apply';
-import { createCharColorSettingsGroup } from './char-colour-group';
+import { within } from '../../kernel/request/within';
+import { type Registration, registerAllPlugins } from '../plugin-table';
 import { undoEarlyLook } from './early-look';
-import { listSwitchMethods, releaseLists } from './list-switch';
-import { observerMethods } from './observers';
-import { orientationMethods } from './orientation';
-import { PAGE_BACKGROUNDS } from './page-backgrounds';
-import { all, type PageManager, type PageMethods, unset } from './page-manager';
-import { PluginSelectorUI } from './plugin-selector';
-import { pluginMethods, SELECTOR_METHODS } from './plugin-start';
-import { unlockScreen } from './rotation-lock';
-import { ScreenRotationManager } from './screen-rotation';
+import { type PageManager, unset } from './page-manager';
 
-/** The page's sections of the main sheet. */
-export type PageRules = Record<'fullscreen' | 'lines' | 'pinyin' | 'lists', string>;
-
-function extend(manager: PageManager, rules: PageRules): void {
-  const selector = new PluginSelectorUI(manager);
-  const methods: PageMethods = {
-    ...applyMethods,
-    ...listSwitchMethods,
-    ...observerMethods,
-    ...orientationMethods,
-    ...pluginMethods,
-  };
-  Object.assign(manager, methods, {
-    PluginSelectorUI: selector,
-    ...Object.fromEntries(SELECTOR_METHODS.map(name => [name, selector[name].bind(selector)])),
-  });
-  const buttons = window.DivineModeStyles!.generateContainerAndUIStylesCSS!();
-  window.DivineModeStyles = {
-    ...window.DivineModeStyles,
-    addDivineModeEarlyStyles: window.addDivineModeEarlyStyles,
-    generateFullscreenStylesCSS: () => rules.fullscreen,
-    generateNormalStylesCSS: () => rules.lines,
-    generatePinyinStylesCSS: () => rules.pinyin,
-    generateContainerAndUIStylesCSS: () => buttons + rules.lists,
-  };
-}
-
-function tearDown(manager: PageManager): void {
-  void manager.PluginManager.deactivateAll();
-  manager.clearAllTimers();
-  manager._isActivating = manager._hasInitialWrapped = false;
-  manager.unifiedModeObserver?.disconnect();
-  manager.unifiedLyricObserver?.disconnect();
-  manager.unifiedModeObserver = manager.unifiedLyricObserver = null;
-  manager.removeFloatingLightPoints();
-  manager.removeOldDivineStyles();
-  const keyframes = document.getElementById(DIVINE_MODE.STYLE_ID.BACKGROUND_ANIMATION);
-  for (const element of [manager.divineBackgroundLayer, manager.fontStyle, keyframes]) element?.remove();
-  manager.divineBackgroundLayer = manager.fontStyle = null;
-  // Without the main sheet all these would stand there undressed.
-  manager._screenRotationManager?.destroy();
-  manager._screenRotationManager = null;
-  manager.createPluginSelectorButton();
-  releaseLists(manager);
-  for (const text of all('.progress-time, .title-container')) unset(text, 'color -webkit-text-stroke');
-}
+const PATIENCE_MS = 5000;
 
 /** What the app's page has anyway. */
 export function installPageServices(): void {
@@ -73,14 +18,16 @@ export function installPageServices(): void {
   if (!window.LmrZanferAssetBase) installAssetBase();
 }
 
-export function installPageMode(rules: PageRules): void {
+export function installPageMode(partsUrl: string): void {
   let manager: PageManager | undefined;
   const wishes = createLatest();
 
   async function load(): Promise<PageManager | undefined> {
-    if (!(await loadStack()) || manager) return manager;
-    manager = window.DivineModeManagerEarly as PageManager;
-    extend(manager, rules);
+    await loadScript(partsUrl).catch(() => {});
+    const own = window.DivineModeManagerEarly as PageManager | undefined;
+    if (manager || !own || !window.__lmrDivinePage) return manager;
+    manager = own;
+    window.__lmrDivinePage.extend(manager);
     return manager;
   }
 
@@ -105,17 +52,17 @@ export function installPageMode(rules: PageRules): void {
   function deactivate(): void {
     wishes.drop();
     undoEarlyLook();
-    if (manager) tearDown(manager);
+    if (manager) window.__lmrDivinePage!.tearDown(manager);
   }
 
   async function preRegisterDivineModePlugins(): Promise<Registration> {
-    if (!(await load())) return { success: 0, failed: 0, total: 0, errors: ['模块加载超时'] };
-    const result = registerAllPlugins(manager!.PluginManager);
+    const loaded = await within(PATIENCE_MS, load()).catch(() => undefined);
+    if (!loaded) return { success: 0, failed: 0, total: 0, errors: ['模块加载超时'] };
+    const result = registerAllPlugins(loaded.PluginManager);
     if (window.isDev) console.log('[divineModeEarlyInit] 插件预注册完成:', result);
     return result;
   }
 
-  publishPlugins(PAGE_BACKGROUNDS);
   window.DivineModeManager = {
     getInstance: () => manager,
     init: () => manager?.init(),
@@ -123,15 +70,6 @@ export function installPageMode(rules: PageRules): void {
     deactivate,
     cleanup: deactivate,
   };
-  window.LmrPlayerWebDoor!.register('web.manager', window.DivineModeManager);
-  Object.assign(window, {
-    preRegisterDivineModePlugins,
-    PluginSelectorUI,
-    ScreenRotationManager,
-    LmrDivineApply: { applyDivineModeFull },
-    LmrDivineOrientProto: orientationMethods,
-    LmrPluginCharColor: { createCharColorSettingsGroup },
-    LmrScreenUnlock: { unlockScreen },
-  });
+  Object.assign(window, { preRegisterDivineModePlugins });
   void onceLoaded(loaded => loaded.init());
 }

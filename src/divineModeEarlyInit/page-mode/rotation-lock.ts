@@ -4,7 +4,7 @@ import { AUTO_HIDE_MS, LOCK_ID, paintLock, TURN_ID } from '../corner-buttons';
 import { bodyHas, isDivine, isPortrait, isPortraitLong } from '../page-marks';
 import { all, force, unset } from './page-manager';
 
-const OWN_KEYS = `#play-btn, #mini-play-btn, #${TURN_ID}, #${LOCK_ID}, .divine-special-effect-btn, .divine-audio-toggle-btn`;
+const OWN_KEYS = `#play-btn, #mini-play-btn, #zfpc-fp-play, #zfpc-fp-mini-play, #${TURN_ID}, #${LOCK_ID}, .divine-special-effect-btn, .divine-audio-toggle-btn`;
 const CONTROLS = `${OWN_KEYS}, button, a, input, select, textarea, [onclick], #full-btn-play, .full-mini-play`;
 /** A tap on these switches between long and short lyrics. */
 const STAGE = `#album-art-wrapper, #full-cover-art-stage, #lyrics-container, #full-lyrics-panel, #lyric-content,
@@ -17,8 +17,10 @@ const CORNER = {
   'justify-content': 'center',
 };
 
-const play = () => document.getElementById('play-btn');
-const miniPlay = () => document.getElementById('mini-play-btn');
+/** Pages of the second kind name their keys otherwise. */
+const play = () => document.getElementById('play-btn') ?? document.getElementById('zfpc-fp-play');
+const miniPlay = () =>
+  document.getElementById('mini-play-btn') ?? document.getElementById('zfpc-fp-mini-play');
 const isIn = ({ target }: Event, selector: string) =>
   target instanceof Element && target.closest(selector) !== null;
 
@@ -76,8 +78,8 @@ export class RotationLock {
 
   restoreButtonsNormalState(): void {
     unset(miniPlay(), `display ${Object.keys(CORNER).join(' ')}`);
-    const others =
-      '#play-btn, #divine-plugin-selector-btn, .jiaohu-container, .controls, .progress-container';
+    const others = `#play-btn, #zfpc-fp-play, #zfpc-fp-mini-play, #zfpc-fp-jiaohu, #zfpc-fp-controls,
+      #divine-plugin-selector-btn, .jiaohu-container, .controls, .progress-container`;
     for (const element of all(others)) unset(element, 'display');
     this._setChromeIdle(false);
     if (!this.isLocked) this._setLockAutoHidden(false);

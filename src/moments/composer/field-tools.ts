@@ -69,6 +69,7 @@ export function bindPicture(
   });
   return {
     file: () => file,
+    take,
     /** Leaves a picture that was picked while the one before was being sent. */
     remove: (sent = file) => void (sent === file && take(null)),
   };

@@ -1,9 +1,11 @@
 /** Writing a moment and publishing it. Whatever fails, what was written stays. */
+import { accountId } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
-import { act, BadAnswer, reasonOf, uploadImage } from '../moments-api';
+import { act, BadAnswer, momentsOf, read, reasonOf, uploadImage } from '../moments-api';
+import { sendOnce } from '../send-once';
 import { bindComposerLayout } from './composer-layout';
 import { bindEmojis, bindPicture, paintCounter } from './field-tools';
 import { bindWorkSearch } from './work-title-search';
@@ -15,6 +17,8 @@ function complaintAbout(content: string, title: string, hasWork: boolean): strin
   if (title.length > MOST.title) return '标题不能超过50字';
   return content.length > MOST.text ? '动态内容不能超过5000字' : '';
 }
+
+const ownMoments = async () => momentsOf(await read('moments.php', { action: 'list', user_id: accountId() }));
 
 export function bindComposer(onPublished: () => void): void {
   const field = neededElement<HTMLTextAreaElement>('publishTextarea');
@@ -62,7 +66,10 @@ export function bindComposer(onPublished: () => void): void {
     if (complaint) return toast(complaint);
     lock(true);
     try {
-      await act('publish', { content, title: title || undefined, image: await uploadImage(file), track_id });
+      const image = await uploadImage(file);
+      await sendOnce(JSON.stringify(['feed', title, track_id]), content, ownMoments, () =>
+        act('publish', { content, title: title || undefined, image, track_id }),
+      );
     } catch (error) {
       if (error instanceof BadAnswer)
         probe('moment.publish', { reason: 'bad-json', key: 'bad-json', ...error.facts });

@@ -8,7 +8,6 @@ import { toast } from '../../kernel/toast';
 import { onTapOutside } from '../composer/field-tools';
 import { confirmDialog } from '../confirm-dialog';
 import { blockQuestion, blockWord, deleteComment, flipBlock } from '../moment-actions';
-import { showCommentCount } from '../moment-card';
 import { authorButton, avatar, icon, levelBadge, onAction, paintNote, picture } from '../moment-parts';
 import { mayBlock, mayDelete } from '../moment-rules';
 import {
@@ -127,8 +126,6 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
     if (found.length)
       paint(list, html`${found.map(row => commentRow(row, about.userId, marks.has(row.userId)))}`);
     else paintNote(list, '暂无评论');
-    neededElement('commentCountBadge').textContent = String(found.length);
-    showCommentCount(about.id, found.length);
   }
 
   async function loadLikes(): Promise<void> {

@@ -12,7 +12,7 @@ import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
 import { createDialogLayer } from '../../native/layers/dialog-layer';
 import { deleteMoment } from '../moment-actions';
-import { showLikes } from '../moment-card';
+import { addToCommentCount, showCommentCount, showLikes } from '../moment-card';
 import {
   authorButton,
   onAction,
@@ -61,8 +61,12 @@ export function createMomentDetail(): (id: string | number) => void {
 
   const bar = createReplyBar({
     page,
-    momentId: () => moment?.id ?? 0,
-    onSent: id => void (id === moment?.id && tabs.loadComments()),
+    onSent(id) {
+      addToCommentCount(id, 1);
+      if (id !== moment?.id) return;
+      neededElement('commentCountBadge').textContent = String(++moment.commentCount);
+      void tabs.loadComments();
+    },
   });
   const tabs = createDetailTabs({
     area,
@@ -98,6 +102,7 @@ export function createMomentDetail(): (id: string | number) => void {
     neededElement('shareOptionDelete').hidden = !mayDelete(shown.userId);
     paint(area, blockOf(shown));
     showLikes(shown.id, shown.likes);
+    showCommentCount(shown.id, shown.commentCount);
     void Promise.all([applyBlock(shown), tabs.loadComments(), tabs.loadLikes()]);
   }
 
@@ -113,7 +118,10 @@ export function createMomentDetail(): (id: string | number) => void {
     } catch (error) {
       if (!current()) return;
       moment = null;
-      area.replaceChildren(retryLine('加载失败', () => open(wantedId)));
+      // What the server refuses, as a deleted moment, it refuses again.
+      const refusal = reasonOf(error, '');
+      if (refusal) paintNote(area, refusal);
+      else area.replaceChildren(retryLine('加载失败', () => open(wantedId)));
       if (!(error instanceof Refused)) report({ reason: 'http', err: messageOf(error).slice(0, 80) });
     }
   }
@@ -125,7 +133,7 @@ export function createMomentDetail(): (id: string | number) => void {
     hideShare();
     setLikes(false, false);
     bar.setBlocked(false);
-    bar.collapse();
+    bar.showDraftOf(wantedId);
     paintNote(area, '加载中...');
   }
 
@@ -164,7 +172,7 @@ export function createMomentDetail(): (id: string | number) => void {
     share: () => moment && share.show(),
     'hide-share': hideShare,
     async copy() {
-      const link = `${buildSettings.apiBase}/moment-detail.php?id=${wantedId}`;
+      const link = `${buildSettings.publicOrigin}/moment-detail.php?id=${wantedId}`;
       if (!(await window.LumoraNativeApp!.copyText(link))) return toast('复制失败，请手动复制链接');
       toast('链接已复制到剪贴板');
       hideShare();

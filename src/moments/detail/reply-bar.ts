@@ -1,4 +1,4 @@
-/** The bar under a moment, for a comment or a reply. What is unsent stays for the next moment. */
+/** The bar under a moment, for a comment or a reply. What is unsent waits for its own moment. */
 
 import { liftAboveKeyboard } from '../../kernel/composer-lift';
 import { neededElement } from '../../kernel/element';
@@ -6,7 +6,8 @@ import { toast } from '../../kernel/toast';
 import { bindEmojis, bindPicture, onTapOutside, paintCounter } from '../composer/field-tools';
 import { cut } from '../moment-parts';
 import { needMember } from '../moment-rules';
-import { act, type Entry, reasonOf, uploadImage } from '../moments-api';
+import { type Entry, reasonOf, uploadImage } from '../moments-api';
+import { sendComment } from '../send-once';
 
 const MOST = 500;
 const PREVIEW_LENGTH = 20;
@@ -14,28 +15,45 @@ const MOST_LINES = 5;
 const WRITE = '写评论...';
 const BLOCKED = '对方已拉黑你，无法评论';
 
+interface Draft {
+  momentId: number;
+  text: string;
+  picture: File | null;
+  target: Entry | null;
+  isSending: boolean;
+}
+
 interface ReplyBarHost {
   page: HTMLElement;
-  /** Of the moment that is painted. */
-  momentId(): number;
   onSent(momentId: number): void;
 }
+
+const emptyDraft = (momentId: number): Draft => ({
+  momentId,
+  text: '',
+  picture: null,
+  target: null,
+  isSending: false,
+});
 
 const part = <T extends HTMLElement>(name: string) => neededElement<T>(`bottom${name}`);
 export const alertUser = (text: string) => alert(text);
 
-export function createReplyBar({ page, momentId, onSent }: ReplyBarHost) {
+export function createReplyBar({ page, onSent }: ReplyBarHost) {
   const bar = part('InputBar');
   const compact = part<HTMLInputElement>('InputCompact');
   const field = part<HTMLTextAreaElement>('InputExpanded');
   const send = part<HTMLButtonElement>('SendBtn');
   const picture = bindPicture(part('ImageBtn'), part('ImageInput'), part('PreviewImage'), alertUser);
-  let target: Entry | null = null;
+  const drafts = new Map<number, Draft>();
+  let draft = emptyDraft(0);
 
   function paintBar(): void {
+    const { target, isSending } = draft;
+    field.readOnly = isSending;
     const fits = paintCounter(part('CharCount'), field, MOST);
-    send.disabled = field.disabled || field.readOnly || !fits || !field.value;
-    send.textContent = field.readOnly ? '发送中...' : '发送';
+    send.disabled = field.disabled || isSending || !fits || !field.value;
+    send.textContent = isSending ? '发送中...' : '发送';
     compact.value = field.disabled ? '' : cut(field.value.trim(), PREVIEW_LENGTH);
     compact.placeholder = field.disabled ? BLOCKED : WRITE;
     field.placeholder = target && !field.disabled ? `回复 ${target.name}：` : compact.placeholder;
@@ -46,32 +64,55 @@ export function createReplyBar({ page, momentId, onSent }: ReplyBarHost) {
   }
 
   function setExpanded(on: boolean, to: Entry | null = null): void {
-    target = to;
+    draft.target = to;
     bar.classList.toggle('is-expanded', on);
     paintBar();
     if (on) field.focus();
   }
 
-  async function sendComment(): Promise<void> {
-    const [content, moment_id, file] = [field.value.trim(), momentId(), picture.file()];
-    const reply = { parent_id: target?.id, reply_to_user_id: target?.userId };
+  function keep(): void {
+    draft.text = field.value;
+    draft.picture = picture.file();
+  }
+
+  function show(next: Draft): void {
+    draft = next;
+    field.value = next.text;
+    picture.take(next.picture);
+    bar.classList.remove('is-expanded');
+    paintBar();
+  }
+
+  async function submit(): Promise<void> {
+    keep();
+    const sent = draft;
+    const { momentId: moment_id, target, picture: file } = sent;
+    const content = sent.text.trim();
     if (!moment_id || !needMember(alertUser)) return;
     if (!content) return toast('请输入评论内容');
     if (content.length > MOST) return toast('评论内容不能超过500字');
-    field.readOnly = true;
+    sent.isSending = true;
     paintBar();
     try {
-      await act('comment', { moment_id, content, ...reply, image: await uploadImage(file) });
-      field.value = '';
-      picture.remove(file);
-      setExpanded(false);
+      const image = await uploadImage(file);
+      await sendComment({
+        moment_id,
+        content,
+        image,
+        parent_id: target?.id,
+        reply_to_user_id: target?.userId,
+      });
+      // A picture that was picked meanwhile stays.
+      if (sent === draft) keep();
+      Object.assign(sent, emptyDraft(moment_id), { picture: sent.picture === file ? null : sent.picture });
+      if (sent === draft) show(sent);
       onSent(moment_id);
     } catch (error) {
+      Object.assign(sent, { isSending: false, target });
       const why = reasonOf(error, '评论失败', '评论失败，请重试');
-      if (why.includes('拉黑') && momentId() === moment_id) setBlocked(true);
+      if (why.includes('拉黑') && sent === draft) setBlocked(true);
       toast(why);
     }
-    field.readOnly = false;
     paintBar();
   }
 
@@ -81,28 +122,31 @@ export function createReplyBar({ page, momentId, onSent }: ReplyBarHost) {
     paintBar();
   }
 
-  const expand = () => needMember(alertUser) && setExpanded(true);
+  const expand = () => needMember(alertUser) && setExpanded(true, draft.target);
   compact.addEventListener('click', expand);
   compact.addEventListener('keydown', ({ key }) => key === 'Enter' && setTimeout(expand));
   field.addEventListener('input', paintBar);
-  send.addEventListener('click', () => void sendComment());
+  send.addEventListener('click', () => void submit());
   bindEmojis(field, part('EmojiBtn'), part('EmojiPicker'), 'bottom-emoji-item');
   onTapOutside([bar], () => bar.matches('.is-expanded') && setExpanded(false));
   liftAboveKeyboard(page, bar);
 
   return {
     setBlocked,
-    collapse: () => setExpanded(false),
+    /** Each moment has its own text, and its own send under way. */
+    showDraftOf(momentId: number): void {
+      keep();
+      if (!drafts.has(momentId)) drafts.set(momentId, emptyDraft(momentId));
+      show(drafts.get(momentId)!);
+    },
     replyTo(comment: Entry): void {
-      if (field.readOnly || !needMember(alertUser)) return;
+      if (draft.isSending || !needMember(alertUser)) return;
       field.value = '';
       setExpanded(true, comment);
     },
     reset(): void {
-      field.value = '';
-      field.readOnly = false;
-      picture.remove();
-      setExpanded(false);
+      drafts.clear();
+      show(emptyDraft(0));
     },
   };
 }

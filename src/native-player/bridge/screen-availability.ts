@@ -3,6 +3,9 @@ import { hasBridge, nativePlugin } from '../../kernel/native-bridge';
 import { withinOrNull } from '../../kernel/request/within';
 import { writeText } from '../../kernel/storage/storage';
 import { wholeNumber } from '../../kernel/text/whole-number';
+import { idOf } from '../../kernel/work';
+import { currentCore } from '../../player-shell/core/current-core';
+import { isNativeEngineFlagOn } from '../../player-shell/core/engine-flag';
 import { currentFullModeId, nativeModeSpec } from '../screen/screen-reads';
 
 export interface ScreenAvailability {
@@ -28,7 +31,15 @@ const ANSWER_MS = 3000;
 
 const shellGate = () => window.LmrNativeApk!;
 const isNative = () => window.LmrNativeConfig!.isNative();
-const nativeOverlayCapable = () => isNative() && nativePlugin('LumoraPlayerUi', 'open') !== null;
+/** The screen shows and steers only the phone's engine, so it is no use while the page plays by itself. */
+function isPlayedByPage(): boolean {
+  const core = currentCore();
+  const fallback = core?._htmlFallbackFor ?? '';
+  return !isNativeEngineFlagOn() || (fallback !== '' && fallback === idOf(core!.track));
+}
+
+const nativeOverlayCapable = () =>
+  isNative() && nativePlugin('LumoraPlayerUi', 'open') !== null && !isPlayedByPage();
 
 async function probeNativePlayerUi(): Promise<boolean> {
   const answer = await withinOrNull(ANSWER_MS, nativePlugin('LumoraPlayerUi')?.isAvailable?.());

@@ -172,6 +172,9 @@ function createLoginModal(): LoginModal {
     const way = (event.target as Element).closest<HTMLElement>('[data-login-way]')?.dataset['loginWay'];
     if (way) change('login', way as Way);
   });
+  // Only some pages have these, in place of the tabs.
+  if (document.getElementById('loginGoSms')) onTap('loginGoSms', () => change('login', 'sms'));
+  if (document.getElementById('loginGoPassword')) onTap('loginGoPassword', () => change('login', 'password'));
   onTap('loginGoQuick', () => change('quick'));
   onTap('loginGoRegister', () => change('register'));
   onTap('loginGoReset', () => change('reset'));

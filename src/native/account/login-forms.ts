@@ -155,6 +155,11 @@ export function createLoginForms(host: FormsHost): LoginForms {
     }
     show('loginActionRow', way !== 'wx');
     show('loginAltRow', login && way !== 'wx');
+    // Links that some pages have in place of the tabs.
+    for (const [id, its] of Object.entries({ loginGoSms: 'sms', loginGoPassword: 'password' })) {
+      const link = document.getElementById(id);
+      if (link) link.hidden = (its === 'sms') === (way === 'sms');
+    }
     show('loginGoRegister', login || mode === 'quick');
     show('loginFooterLoginLine', mode === 'register' || mode === 'reset');
     host.changed();

@@ -29,7 +29,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test('the page makes room for the bars, and keeps it while the system tells of none', () => {
+test('the page makes room for the bars, and keeps it while the system tells of none', async () => {
   expect(inset('--lmr-sat')).toBe('0px');
   tell({ top: 24.5, bottom: 16 });
   tell({ top: 0, bottom: -3, ime: 280 });
@@ -38,6 +38,9 @@ test('the page makes room for the bars, and keeps it while the system tells of n
   root.className = 'lmr-full-player-open';
   tell({ top: 50, ime: 0 });
   expect([bar.satPx(), bar.imePx()]).toEqual([24.5, 280]);
+  root.className = '';
+  document.body.className = 'player-has-closed';
+  await expect.poll(() => [bar.satPx(), bar.imePx()]).toEqual([50, 0]);
 });
 
 test('icons are set when what lies under them changes, and only then', () => {

@@ -107,6 +107,8 @@ function reportPaleIcons(): void {
 
 export function createStatusBar(): StatusBar {
   const insets: Insets = { top: storedTopInset(), bottom: 0, ime: 0 };
+  /** What the phone has told while the layout was held. */
+  let held: Partial<Insets> | undefined;
   let lastLight: boolean | null = null;
   let frame = 0;
   let debounce = 0;
@@ -140,6 +142,7 @@ export function createStatusBar(): StatusBar {
     frame = 0;
     root.classList.toggle('lmr-chrome-light', isLightChrome());
     applyIcons(wantDecision());
+    if (held) takeInsets(held);
     if (isNativeBridge() && lastLight) reportPaleIcons();
   }
 
@@ -168,8 +171,11 @@ export function createStatusBar(): StatusBar {
     else if (isNativeBridge()) reportTop('zero', top, prev);
   }
 
-  function takeInsets(told: Partial<Insets> | undefined): void {
-    if (typeof told?.top !== 'number' || insetsRest()) return;
+  function takeInsets(news: Partial<Insets> | undefined): void {
+    if (typeof news?.top !== 'number') return;
+    const told = { ...held, ...news };
+    held = insetsRest() ? told : undefined;
+    if (held) return;
     takeTop(toPx(told.top));
     if (isGiven(told.bottom)) {
       insets.bottom = toPx(told.bottom);

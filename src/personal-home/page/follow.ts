@@ -1,5 +1,5 @@
 /** Following, the lists of who follows whom, and the way into a private talk. */
-import { isMember, isStaff } from '../../kernel/account';
+import { isMember, mayWriteToAll } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { flag, probe } from '../../kernel/probe';
@@ -116,7 +116,7 @@ export function createFollow(target: () => TargetUser) {
   return {
     paintActions(): void {
       const { id, level, onlySystemMessages } = target();
-      const mayWrite = isMember() && (!onlySystemMessages || isStaff());
+      const mayWrite = isMember() && (!onlySystemMessages || mayWriteToAll());
       neededElement('messageButtonContainer').hidden = level === undefined || isViewer(id);
       neededElement('messageButton').hidden = !mayWrite;
     },

@@ -81,7 +81,7 @@ export function loadTotals(uid: number, current: () => boolean): void {
     neededElement('onlineTotalText').lastElementChild!.textContent = online;
   };
   show('加载中...');
-  void readPage('user-stats.php', { user_id: uid, range: 'all', skip_rank: 1 }, 2, 'phome').then(
+  void readPage('user-stats.php', { user_id: uid, range: 'all', skip_rank: 1 }, 2, 'phome').show(
     answer => {
       const listenSec = wholeNumber(answer['listening_seconds']);
       show(formatTotalHourDecimal(listenSec), formatTotalHourDecimal(wholeNumber(answer['online_seconds'])));

@@ -36,7 +36,7 @@ export function createPersonalHome(): (userId: number) => void {
       if (moments.length) list.replaceChildren(...moments.map(moment => momentCard(moment, 'home')));
       else paintNote(list, '暂无动态', 'empty empty-state');
     };
-    void readPage('moments.php', { action: 'user_list', user_id: uid }, 2, 'phome').then(show, error => {
+    void readPage('moments.php', { action: 'user_list', user_id: uid }, 2, 'phome').show(show, error => {
       if (!current()) return;
       const reason = error instanceof Refused ? '加载失败' : '加载失败，请重试';
       list.replaceChildren(retryLine(reason, () => open(uid)));

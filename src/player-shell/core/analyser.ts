@@ -5,25 +5,35 @@ import type { PlayerCore } from './player-core';
 const FFT_SIZE = 256;
 const SMOOTHING = 0.72;
 
-/** The sound of the audio element, for those who draw it; null when the page may not read it. */
+/** Not every browser can copy the sound. */
+type Capturable = HTMLAudioElement & { captureStream?(): MediaStream };
+
+/**
+ * The sound of the audio element, for those who draw it; null when the page may not read it. It listens
+ * to a copy: an element that is itself routed through a context falls silent with the next address that
+ * the page may not read.
+ */
 export function getAnalyser(core: PlayerCore): AnalyserNode | null {
-  if (core._usingNative || isNativeEngineFlagOn()) return null;
-  if (core._analyser) return core._analyser;
-  if (!isReadable(core.audio)) return null;
+  const { audio } = core;
+  if (core._usingNative || isNativeEngineFlagOn() || !isReadable(audio)) return null;
+  // A copy falls silent with its source.
+  if (core._analyser && core._analysedLoad === core._htmlLoadToken) return core._analyser;
   try {
+    const [copied] = (audio as Capturable).captureStream?.().getAudioTracks() ?? [];
+    if (!copied) return null;
     core._audioCtx ??= new AudioContext();
-    // An element can be routed only once, and sounds through the context from then on.
-    core._mediaSource ??= core._audioCtx.createMediaElementSource(core.audio);
     const analyser = core._audioCtx.createAnalyser();
     analyser.fftSize = FFT_SIZE;
     analyser.smoothingTimeConstant = SMOOTHING;
-    core._mediaSource.connect(analyser).connect(core._audioCtx.destination);
+    core._audioCtx.createMediaStreamSource(new MediaStream([copied])).connect(analyser);
     resumeAnalyser(core);
+    core._analysedLoad = core._htmlLoadToken;
     core._analyser = analyser;
+    return analyser;
   } catch (error) {
     console.error('The sound can not be analysed', error);
+    return null;
   }
-  return core._analyser;
 }
 
 export function resumeAnalyser({ _audioCtx: context }: PlayerCore): void {

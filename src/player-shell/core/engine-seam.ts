@@ -1,6 +1,6 @@
 import type { Plugin } from '../../kernel/native-bridge';
 import type { WorkTrack } from '../../kernel/work';
-import type { LoadOptions, LoadRun } from './player-types';
+import type { GoOn, LoadOptions, LoadRun } from './player-types';
 
 /**
  * What the player core asks of the phone's own engine. The core decides what plays; the engine's
@@ -22,7 +22,9 @@ export interface NativeEngine {
   /** Signs anew and goes on from the same position. */
   reloadFresh(track: WorkTrack): Promise<boolean>;
   /** Goes on with the track that the engine holds, from its start when it had ended. */
-  resume(track: WorkTrack): Promise<boolean>;
+  resume(how: GoOn): Promise<boolean>;
+  /** Whether the current work sounds, and isn't still on its way. */
+  isHeard(): boolean;
   /** Gives the engine up; the audio element takes over. */
   leave(): void;
 

@@ -3,7 +3,7 @@ import { probe } from '../../kernel/probe';
 import { idOf } from '../../kernel/work';
 import { hasStreamFlag } from './address/play-address';
 import type { PlayerCore } from './player-core';
-import type { LoadRun } from './player-types';
+import type { GoOn, LoadRun } from './player-types';
 
 const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 const END_S = 0.25;
@@ -66,10 +66,10 @@ function dropOvertaken(core: PlayerCore, { track, token }: LoadRun): void {
 }
 
 /** Goes on with the element's track, from its start when it had ended. */
-export async function resumeElement(core: PlayerCore): Promise<boolean> {
+export async function resumeElement(core: PlayerCore, { fromStart, otherwise }: GoOn): Promise<boolean> {
   const { audio } = core;
-  if (audio.ended || audio.duration - audio.currentTime <= END_S) audio.currentTime = 0;
-  return !audio.paused || startElement(core, '无法自动播放，请点击播放');
+  if (fromStart || audio.ended || audio.duration - audio.currentTime <= END_S) audio.currentTime = 0;
+  return !audio.paused || startElement(core, otherwise);
 }
 
 /** During a switch the element still holds the work before. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installPageConfig } from '../../kernel/page-config';
+import { emitPageEvent } from '../../kernel/page-events';
 import { createListenReport } from './listen-report';
 import type { PlayerCore } from './player-core';
 import { setUpPlayer, works } from './player-fixture';
@@ -75,4 +76,20 @@ test('a video counts for itself, and the player is followed again after it', asy
   vi.spyOn(core.audio, 'paused', 'get').mockReturnValue(false);
   listen(() => core.audio.dispatchEvent(new Event('timeupdate')), 16);
   expect(reports[1]).toMatchObject({ work_id: 4, media: 'audio' });
+});
+
+test('what one account has listened to is never reported for the next', async () => {
+  core.track = works(4)[0]!;
+  status = 500;
+  const report = createListenReport();
+  report.tickListenDelta();
+  listen(report.tickListenDelta, 4);
+  const refusing = report.flushReport();
+  window.__lmrLogoutGen = (window.__lmrLogoutGen ?? 0) + 1;
+  emitPageEvent('lmr-account-changed', { from: 1, to: 2 });
+  await refusing;
+  status = 200;
+  listen(report.tickListenDelta, 6);
+  await report.flushReport();
+  expect(reports.map(({ seconds }) => seconds)).toEqual([4, 6]);
 });

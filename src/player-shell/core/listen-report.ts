@@ -1,3 +1,5 @@
+import { watchAccount } from '../../kernel/account';
+import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
@@ -66,6 +68,7 @@ export function createListenReport(): ListenReport {
     sentAt = Date.now();
     pending -= seconds;
     const reported = workId;
+    const sameAccount = watchAccount();
     try {
       const answer = await askJson<{ success?: boolean }>(apiUrl('api/report_listen.php', {}), {
         method: 'POST',
@@ -78,7 +81,7 @@ export function createListenReport(): ListenReport {
     } catch {
       // The seconds go out with a later report.
     }
-    pending += seconds;
+    if (sameAccount()) pending += seconds;
   }
 
   function followElement(element: HTMLMediaElement): () => void {
@@ -119,6 +122,12 @@ export function createListenReport(): ListenReport {
     tickedAt = 0;
     adoptWork();
   }
+
+  // A report goes out with the session of the moment, so that of the last listener is past.
+  onAccountChange(() => {
+    pending = 0;
+    if (tickedAt) tickedAt = Date.now();
+  });
 
   return {
     bindReporter: follow,

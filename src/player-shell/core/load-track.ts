@@ -1,15 +1,14 @@
 import { probe } from '../../kernel/probe';
-import { messageOf, sentenceOf } from '../../kernel/request/message-of';
-import { NO_NETWORK } from '../../kernel/request/request';
+import { messageOf } from '../../kernel/request/message-of';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isUnsignedYpUrl, toNativeEngineUrl } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';
 import { heldBy, shareOf, takeOf } from './held-track';
-import { loadElement, resumeElement, stripHtmlAudio } from './html-engine';
+import { loadElement, stripHtmlAudio } from './html-engine';
 import { noteFailedStart, noteRecordingPlayed } from './play-probes';
 import type { PlayerCore } from './player-core';
 import type { LoadOptions, LoadRun } from './player-types';
-import { wantSound } from './transport';
+import { goOn, NOT_BY_ITSELF, wantSound } from './transport';
 
 const PLUGIN_WAIT_MS = 1200;
 const NO_ADDRESS = '音频地址无效';
@@ -58,8 +57,7 @@ async function resume(core: PlayerCore, track: WorkTrack, { autoplay }: LoadOpti
   core.track = track;
   core.emit('trackchange', track);
   if (autoplay === false) return true;
-  core._wantPlaying = true;
-  return core._usingNative ? core.engine.resume(track) : resumeElement(core);
+  return goOn(core, { otherwise: NOT_BY_ITSELF });
 }
 
 async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions): Promise<boolean> {
@@ -81,42 +79,17 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   const overtaken = () => core._loadToken !== run.token;
   let outcome = false;
   try {
-    outcome = await playResolved(core, run, options.address ?? (await resolveWithRetry(core, track)));
+    outcome = await playResolved(core, run, options.address ?? (await core.failure.address(track)));
   } catch (error) {
     run.mark.auth ||= Date.now() - run.mark.t0;
     run.mark.authBag = track._authBag;
     if (overtaken()) return false;
-    core.missedStart = { track, from: run.from };
-    tellFailure(core, error);
+    core.failure.noAddress(run, error);
   }
   if (overtaken()) return false;
   core.inFlight = 0;
   if (!outcome) noteFailedStart(track, run.mark);
   return outcome;
-}
-
-function tellFailure(core: PlayerCore, error: unknown): void {
-  core.emit('error', sentenceOf(error, isNetTransient(error) ? NO_NETWORK : '音频加载失败'));
-}
-
-async function resolveWithRetry(core: PlayerCore, track: WorkTrack): Promise<string> {
-  try {
-    return await core._resolvePlayUrl(track);
-  } catch (error) {
-    if (!isNetTransient(error)) throw error;
-    track._authRetry = 1;
-    return core._resolvePlayUrl(track);
-  }
-}
-
-/** Whether it was the connection, so that asking once more may help. */
-function isNetTransient(error: unknown): boolean {
-  const { code, name, message = '' } = (error ?? {}) as Partial<Error & { code: string }>;
-  if (code === 'AUTH_TIMEOUT' || code === 'BAD_JSON' || name === 'AbortError') return false;
-  if (/需鉴权|登录/.test(message)) return false;
-  if (code === 'NETWORK') return true;
-  if (name === 'TypeError' && /failed to fetch|networkerror|load failed|network/i.test(message)) return true;
-  return /timeout|econnreset|err_network|err_internet_disconnected/i.test(message);
 }
 
 async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): Promise<boolean> {
@@ -148,10 +121,8 @@ async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): P
   try {
     return await core.engine.load(run, url);
   } catch (error) {
-    const message = messageOf(error);
-    if (overtaken() || message.includes('已切换作品')) return false;
-    core.emit('error', sentenceOf(error, '原生播放失败，改用网页播放器'));
-    return moveToElement(core, run, url, message);
+    if (overtaken() || messageOf(error).includes('已切换作品')) return false;
+    return core.failure.engineRefused(run, url, error);
   }
 }
 
@@ -172,14 +143,4 @@ function noteSource(core: PlayerCore, track: WorkTrack, url: string): void {
     probe('follow-read.model-ready', { reason: 'ok', urlKind: 'get_audio', gen: 0, native, key });
   }
   noteRecordingPlayed(core, track, url);
-}
-
-/** A work that the phone's engine can't play stays on the audio element. */
-function moveToElement(core: PlayerCore, run: LoadRun, url: string, reason: string): Promise<boolean> {
-  core._setUsingNative(false);
-  core.engine.leave();
-  const trackId = idOf(run.track);
-  if (trackId) core._htmlFallbackFor = trackId;
-  core.emit('html-fallback', { reason: reason || 'native-fail', trackId });
-  return loadElement(core, run, url);
 }

@@ -7,6 +7,7 @@ import { stateSource } from './play-source';
 import type { PlayerCore } from './player-core';
 import type { LoadOptions, QueueOwner } from './player-types';
 import { writeQueueSnapshot } from './queue-snapshot';
+import { goOn } from './transport';
 
 /** A press counts for the play request that follows it within this time. */
 const INTENT_MS = 3000;
@@ -107,20 +108,16 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   window.LmrCoverColorExtractor?.noteTrack(core);
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
   if (held !== 'no' && options.autoplay !== false) core._wantPlaying = true;
-  if (held === 'stale') return core.engine.reloadFresh(track);
-  if (held === 'fresh') return pressHeld(core);
-  return loadWhenFree(track);
+  return held === 'no' ? loadWhenFree(track) : pressHeld(core);
 }
 
-/** The engine has the track already: the request acts like the play/pause press. */
-function pressHeld(core: PlayerCore): boolean {
+/** The engine has the track already: a second press pauses what is heard, and nothing else. */
+async function pressHeld(core: PlayerCore): Promise<boolean> {
   core.emit('trackchange', core.track);
-  core._nativeEndedHandled = false;
-  if (core._wantPlaying) {
-    core.toggle();
-    core._startNativePoll();
-  }
-  return core._wantPlaying;
+  if (!core._wantPlaying) return false;
+  if (!core.engine.isHeard()) return goOn(core);
+  void core.pause();
+  return false;
 }
 
 function takeClickIntent(core: PlayerCore): { id: string; track: WorkTrack | null } | null {

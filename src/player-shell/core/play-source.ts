@@ -46,7 +46,7 @@ export async function resolvePlayUrl(core: PlayerCore, track: WorkTrack): Promis
     return access.resolveSquareShareUrl(track);
   }
   if (core.playbackSource === 'myRead') return ownRecordingUrl(core, track);
-  return workUrl(core, track, bag);
+  return workUrl(track, bag);
 }
 
 function ownRecordingUrl(core: PlayerCore, track: WorkTrack): Promise<string> {
@@ -63,14 +63,14 @@ function ownRecordingUrl(core: PlayerCore, track: WorkTrack): Promise<string> {
 }
 
 /** A copy on the phone wins when it is found in time; the server is asked at the same moment. */
-async function workUrl(core: PlayerCore, track: WorkTrack, bag: AuthBag): Promise<string> {
+async function workUrl(track: WorkTrack, bag: AuthBag): Promise<string> {
   const access = window.LumoraAudioAccess;
   const signing = access && idOf(track) ? access.resolveTrackUrl(track, {}, bag) : null;
   // A copy on the phone may make its failure unimportant.
   signing?.catch(() => {});
   const offline = await offlineUrl(track, bag);
   if (offline) return offline;
-  if (signing) return forAnalysis(core, track, await signing);
+  if (signing) return forAnalysis(track, await signing);
 
   const own = track.playback_url ?? '';
   if (!own) throw new Error('缺少作品 id，无法鉴权播放');
@@ -94,14 +94,11 @@ async function offlineUrl(track: WorkTrack, bag: AuthBag): Promise<string> {
   return found;
 }
 
-/**
- * The wave mode draws the sound, which only the proxy's stream lets the page read. An element that
- * was once routed through the analyser stays silent with any other address.
- */
-function forAnalysis(core: PlayerCore, track: WorkTrack, url: string): string {
+/** The wave mode draws the sound, which only the proxy's stream lets the page read. */
+function forAnalysis(track: WorkTrack, url: string): string {
   const proxy = track._audioProxyUrl;
   if (!proxy || isOfflinePlayUrl(url) || isNativeEngineFlagOn()) return url;
-  return core._mediaSource || readText(MODE_KEY) === 'wave' ? withStreamFlag(proxy) : url;
+  return readText(MODE_KEY) === 'wave' ? withStreamFlag(proxy) : url;
 }
 
 /** Whether the address that sounds now is about to expire. */

@@ -309,3 +309,92 @@ test('a work that could not be loaded begins where it was left at the next press
   core.toggle();
   expect(load.mock.calls[0]![1]).toMatchObject({ from: 12 });
 });
+
+test('a mode that is chosen while a recording plays is the one that stays', async () => {
+  const { core } = setUpPlayer();
+  core.setLoopMode('single');
+  await playList(core, works(1, 2));
+  await core.setPlaybackSource('myRead', { takeId: 4 });
+  expect(core.getLoopMode()).toBe('once');
+  core.setLoopMode('list');
+  core.stateSource('work');
+  await core.playAt(1);
+  expect([core.getLoopMode(), localStorage.getItem('lumora_loop_mode_v1')]).toEqual(['list', 'list']);
+});
+
+const gone = () => Object.assign(new Error('作品不存在'), { payload: { _httpStatus: 200 } });
+
+test('at the end of a track the next one plays that the server gives out', async () => {
+  const { core } = setUpPlayer(track => {
+    if (track.id === 2 || track.id === 3) throw gone();
+  });
+  await playList(core, works(1, 2, 3, 4));
+  await heard(core, 1);
+  core.seek(2.9);
+  await heard(core, 4);
+});
+
+test.for([
+  { name: 'a queue in which nothing can be had is tried once', error: gone, asked: ['5', '6', '4'] },
+  {
+    name: 'without a network the next work waits',
+    error: () => new TypeError('Failed to fetch'),
+    asked: ['5', '5'],
+  },
+])('$name', async ({ error, asked }) => {
+  const requests: string[] = [];
+  let broken = false;
+  const { core } = setUpPlayer(track => {
+    if (!broken) return;
+    requests.push(idOf(track));
+    throw error();
+  });
+  await playList(core, works(1, 2, 3));
+  await heard(core, 1);
+  broken = true;
+  core.submitQueue(works(4, 5, 6), 0, 'play');
+  core.seek(2.9);
+  await vi.waitFor(() => expect(requests.length).toBeGreaterThanOrEqual(asked.length), 3000);
+  await soon(100);
+  expect(requests).toEqual(asked);
+});
+
+test('who draws the sound leaves the way to the loudspeaker alone, work after work', async () => {
+  const { core } = setUpPlayer();
+  const level = async () => {
+    const analyser = await vi.waitFor(
+      () => core.getAnalyser() ?? Promise.reject(new Error('No analyser')),
+      3000,
+    );
+    const bytes = new Uint8Array(analyser.fftSize);
+    await vi.waitFor(() => {
+      analyser.getByteTimeDomainData(bytes);
+      expect(Math.max(...bytes) - 128, `work ${idOf(core.track)}`).toBeGreaterThan(3);
+    }, 2000);
+  };
+  await playList(core, works(1, 2));
+  await heard(core, 1);
+  await level();
+  await core.next();
+  await heard(core, 2);
+  await level();
+  // An element can be routed only once.
+  expect(() => new AudioContext().createMediaElementSource(core.audio)).not.toThrow();
+});
+
+test('whoever goes on by itself ends only its own pause', async () => {
+  const { core } = setUpPlayer();
+  await playList(core, works(1));
+  await heard(core, 1);
+  await core.pause('reading');
+  await core.pause('timer');
+  core.endPause('reading');
+  await core.pause('reading');
+  core.endPause('reading');
+  expect([core.pausedBy, core.getState().playing]).toEqual(['timer', false]);
+  core.toggle();
+  await heard(core, 1);
+  await core.pause('reading');
+  core.endPause('reading');
+  await heard(core, 1);
+});

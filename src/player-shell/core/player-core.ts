@@ -7,6 +7,7 @@ import { HeadStart } from './head-start';
 import { bufferedEnd, elementHolds } from './html-engine';
 import { load } from './load-track';
 import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './loop-modes';
+import { PlayFailure } from './play-failure';
 import { advanceTo, next, playAt, prev, setQueue } from './play-queue';
 import {
   isSignedUrlStale,
@@ -18,13 +19,14 @@ import {
 import type {
   LoadMark,
   LoadOptions,
+  Pauser,
   PlaybackSource,
   PlayerEvents,
   PlayerState,
   QueueOwner,
 } from './player-types';
 import { cycleLoopMode, onTrackEnded, setLoopMode } from './track-end';
-import { pause, replay, resumeIfWanted, seek, seekRatio, toggle } from './transport';
+import { goOn, pause, replay, resumeIfWanted, seek, seekRatio, toggle } from './transport';
 
 type Listener<Name extends keyof PlayerEvents> = (...args: PlayerEvents[Name]) => void;
 
@@ -41,15 +43,15 @@ export class PlayerCore {
   /** The queue is the user's own recordings. */
   _queueFromMyRead = false;
 
+  /** The user's own. `getLoopMode` tells the one that holds. */
   _loopMode: LoopMode = readStoredLoopMode();
   _stopAfterCurrent = false;
   _holdEnded = false;
   _gapEndedAt = 0;
   _recordLoopForced: 0 | 1 = 0;
-  _loopBeforeRecord: LoopMode | '' = '';
 
-  /** Whether the user wants sound, whatever the engine does at the moment. */
-  _wantPlaying = false;
+  /** Who keeps it silent; null while sound is wanted, whatever the engine does at the moment. */
+  pausedBy: Pauser | null = 'user';
   /** Until then a silent engine counts as one that is about to sound. */
   _keepPlayUntil = 0;
   /** When the page last came back to the foreground. */
@@ -90,7 +92,8 @@ export class PlayerCore {
   /** The work that failed on the phone's engine and stays on the audio element. */
   _htmlFallbackFor: string | null = null;
   _audioCtx: AudioContext | null = null;
-  _mediaSource: MediaElementAudioSourceNode | null = null;
+  /** The load whose sound the analyser hears. */
+  _analysedLoad = 0;
   _analyser: AnalyserNode | null = null;
 
   /** What the phone's engine last told. */
@@ -126,6 +129,7 @@ export class PlayerCore {
 
   readonly engine: NativeEngine;
   readonly headStart: HeadStart = new HeadStart(this);
+  readonly failure: PlayFailure = new PlayFailure(this);
   private readonly listeners = new Map<string, readonly Listener<never>[]>();
 
   constructor(
@@ -135,6 +139,7 @@ export class PlayerCore {
     this.engine = makeEngine(this);
     bindElement(this);
     bindPage(this);
+    this.failure.bind();
   }
 
   on<Name extends keyof PlayerEvents>(event: Name, listener: Listener<Name>): this {
@@ -226,8 +231,18 @@ export class PlayerCore {
 
   // Transport
 
-  pause(): Promise<void> {
-    return pause(this);
+  pause(by: Pauser = 'user'): Promise<void> {
+    return pause(this, by);
+  }
+  /** Goes on after an own pause, unless somebody else wants silence by now. */
+  endPause(by: Pauser): void {
+    if (this.pausedBy === by) void goOn(this);
+  }
+  get _wantPlaying(): boolean {
+    return this.pausedBy === null;
+  }
+  set _wantPlaying(on: boolean) {
+    if (on !== this._wantPlaying) this.pausedBy = on ? null : 'user';
   }
   /** The play/pause press. */
   toggle(): void {
@@ -265,7 +280,7 @@ export class PlayerCore {
     this._holdEnded = on;
   }
   getLoopMode(): LoopMode {
-    return this._loopMode || 'list';
+    return this._recordLoopForced ? 'once' : this._loopMode;
   }
   getLoopMeta(): LoopRow {
     return LOOP_META[this.getLoopMode()] ?? LOOP_META.list;

@@ -3,6 +3,7 @@ import { isNativeEngineFlagOn } from './engine-flag';
 import type { NativeEngine } from './engine-seam';
 import { formatTime } from './format-time';
 import { LOOP_META, type LoopMode, type LoopRow } from './loop-modes';
+import { installPageFacades } from './page-facades';
 import { PlayerCore } from './player-core';
 
 /** The way to the page's one player. Also the part `shell.playerCore`. */
@@ -47,4 +48,5 @@ export function installPlayerCore(makeEngine: (core: PlayerCore) => NativeEngine
   };
   window.LmrPlayerCore = facade;
   window.LmrShellDoor!.register('shell.playerCore', facade);
+  installPageFacades(facade);
 }

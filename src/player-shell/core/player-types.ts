@@ -20,6 +20,17 @@ export interface LoadOptions {
   _cutDone?: boolean;
 }
 
+/** How to go on with what an engine holds. */
+export interface GoOn {
+  /** Also when it hasn't ended. */
+  fromStart?: boolean;
+  /** What the user reads when it stays silent and doesn't say why. */
+  otherwise: string;
+}
+
+/** Who keeps the player silent. "reading": the pause between two sentences that are read along. */
+export type Pauser = 'user' | 'timer' | 'sound' | 'reading';
+
 /** Everything the player tells, with its arguments. Listeners run inside the step that tells it. */
 export interface PlayerEvents {
   queue: [queue: WorkTrack[], index: number];

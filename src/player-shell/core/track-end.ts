@@ -23,29 +23,39 @@ export function onTrackEnded(core: PlayerCore): void {
 }
 
 async function goOn(core: PlayerCore): Promise<void> {
-  const request = core._playAtGeneration;
   try {
-    const index = await nextIndex(core, 'ended');
-    // Who picked a track meanwhile wants that one.
-    if (core._playAtGeneration !== request) return;
-    if (index === REPLAY) await core._replayCurrent();
-    else if (index >= 0) await core._advanceTo(index);
-    else core._wantPlaying = false;
+    // A work that can't be had doesn't end the listening, but the queue is gone round only once.
+    for (let left = core.queue.length; left > 0; left--) {
+      const request = core._playAtGeneration;
+      const index = await nextIndex(core, 'ended');
+      // Who picked a track meanwhile wants that one.
+      if (core._playAtGeneration !== request) return;
+      if (index === REPLAY) return void (await core._replayCurrent());
+      if (index < 0) {
+        core._wantPlaying = false;
+        return;
+      }
+      const playing = core._advanceTo(index);
+      const own = core._playAtGeneration;
+      if ((await playing) || core._playAtGeneration !== own || !core.failure.isPassable()) return;
+    }
   } catch (error) {
     console.error('No track follows', error);
   }
 }
 
+/** What a recording forces gives way to what is chosen since, as it does to the next model reading. */
 export function setLoopMode(core: PlayerCore, mode: LoopMode): LoopMode {
   if (!isLoopMode(mode)) return core.getLoopMode();
-  applyLoopMode(core, mode);
+  core._recordLoopForced = 0;
+  core._loopMode = mode;
   writeText(LOOP_KEY, mode);
+  tellLoopMode(core);
   return mode;
 }
 
-function applyLoopMode(core: PlayerCore, mode: LoopMode): void {
-  core._loopMode = mode;
-  core.emit('loopchange', mode, core.getLoopMeta());
+function tellLoopMode(core: PlayerCore): void {
+  core.emit('loopchange', core.getLoopMode(), core.getLoopMeta());
   writeQueueSnapshot(core);
 }
 
@@ -54,23 +64,13 @@ export function cycleLoopMode(core: PlayerCore): LoopMode {
   return core.setLoopMode(LOOP_ORDER[(at + 1) % LOOP_ORDER.length]!);
 }
 
-/**
- * A recording plays once and stops; with the model reading the user's own mode comes back. The
- * forced mode isn't stored, so that closing the app meanwhile doesn't lose theirs.
- */
+/** A recording plays once and stops, whatever the user's own mode is. */
 export function settleLoopRule(core: PlayerCore): void {
   const recording = core.playbackSource !== 'work';
   if (!recording && !core._recordLoopForced) return;
-  if (recording) {
-    if (!core._recordLoopForced) core._loopBeforeRecord = core.getLoopMode();
-    core._recordLoopForced = 1;
-    if (core.getLoopMode() !== 'once') applyLoopMode(core, 'once');
-  } else {
-    const before = core._loopBeforeRecord;
-    core._recordLoopForced = 0;
-    core._loopBeforeRecord = '';
-    if (before && before !== core.getLoopMode()) core.setLoopMode(before);
-  }
+  const before = core.getLoopMode();
+  core._recordLoopForced = recording ? 1 : 0;
+  if (core.getLoopMode() !== before) tellLoopMode(core);
   showLoopOnPhone(core);
   probe('record.loop', {
     reason: recording ? 'ok' : 'restore',

@@ -1,22 +1,24 @@
 import { clamp } from '../../kernel/clamp';
-import { sentenceOf } from '../../kernel/request/message-of';
 import { type Held, heldBy } from './held-track';
-import { startElement } from './html-engine';
+import { resumeElement } from './html-engine';
 import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';
 import type { PlayerCore } from './player-core';
+import type { GoOn, Pauser } from './player-types';
 
 /** How long an engine that was told to play may stay silent before it shows as paused. */
 export const START_GRACE_MS = 1600;
 
 const UNPLAYABLE = '无法播放';
+export const NOT_BY_ITSELF = '无法自动播放，请点击播放';
 
 export function wantSound(core: PlayerCore): void {
   core._wantPlaying = true;
   core._keepPlayUntil = Date.now() + START_GRACE_MS;
 }
 
-export async function pause(core: PlayerCore): Promise<void> {
-  core._wantPlaying = false;
+export async function pause(core: PlayerCore, by: Pauser): Promise<void> {
+  // Whoever reads along doesn't take over a pause that somebody else has made.
+  if (core._wantPlaying || by !== 'reading') core.pausedBy = by;
   if (!core._usingNative) {
     // A silent element tells nothing, but whoever waited for the sound has to hear that none comes.
     if (core.audio.paused) core.emit('playstate', false);
@@ -38,6 +40,7 @@ function isSounding(core: PlayerCore): boolean {
 /** What the second player of random listening sounds must not be loaded again. */
 function heldNow(core: PlayerCore): Held {
   const standby = window.__lmrStandbyHandoff || window.LmrAudioStandby?.holding();
+  if (core._usingNative && !core.engine.plug()) return 'no';
   return core._usingNative && standby ? 'fresh' : heldBy(core, core.track);
 }
 
@@ -50,33 +53,25 @@ export function toggle(core: PlayerCore): void {
   if (core._usingNative && !core.engine.plug()) return;
   if (!core.track && !core._usingNative) return;
 
-  wantSound(core);
-  const { track } = core;
-  const held = heldNow(core);
-  if (held === 'fresh' || !track) {
-    void startHeld(core);
-    return;
-  }
-  // A load whose address is still on its way starts by itself.
-  if (core.inFlight && core.inFlight === core._loadToken) return;
-  if (held === 'stale' && core._usingNative) core.engine.reloadFresh(track).catch(() => {});
-  else {
-    const goesOn = held === 'stale' && !core.audio.ended;
-    const missed = core.missedStart?.track === track ? core.missedStart.from : 0;
-    void core.load(track, { force: true, from: missed || (goesOn ? core.audio.currentTime : 0) });
-  }
+  void goOn(core);
 }
 
-async function startHeld(core: PlayerCore): Promise<boolean> {
-  if (!core._usingNative) return startElement(core, UNPLAYABLE);
-  try {
-    await core.engine.plug()?.play?.();
-    core._startNativePoll();
-    return true;
-  } catch (error) {
-    core.emit('error', sentenceOf(error, UNPLAYABLE));
-    return false;
-  }
+/**
+ * Goes on with the current work, whoever asks: from its start when it had ended, with a new address when
+ * its own has run out. One that still loads begins by itself.
+ */
+export async function goOn(core: PlayerCore, how: GoOn = { otherwise: UNPLAYABLE }): Promise<boolean> {
+  const { track, inFlight } = core;
+  wantSound(core);
+  const held = heldNow(core);
+  if (held === 'fresh' || !track)
+    return core._usingNative ? core.engine.resume(how) : resumeElement(core, how);
+  if (how.fromStart) return core.load(track, { force: true });
+  if (inFlight && inFlight === core._loadToken) return true;
+  if (held === 'stale' && core._usingNative) return core.engine.reloadFresh(track).catch(() => false);
+  const missed = core.missedStart?.track === track ? core.missedStart.from : 0;
+  const stands = held === 'stale' && !core.audio.ended ? core.audio.currentTime : 0;
+  return core.load(track, { force: true, from: missed || stands });
 }
 
 /** Goes on after an interruption that the user didn't ask for. */
@@ -100,26 +95,7 @@ export function resumeIfWanted(core: PlayerCore): void {
 
 /** Plays the current track from its start. */
 export async function replay(core: PlayerCore): Promise<boolean> {
-  const { track } = core;
-  core._wantPlaying = true;
-  if (core._usingNative) {
-    core._nativeEndedHandled = false;
-    core._nativeTime = 0;
-  }
-  const plug = core.engine.plug();
-  const missing = core._usingNative && !plug;
-  const held = missing ? 'no' : heldNow(core);
-  if (held !== 'fresh') return track ? core.load(track, { force: true }) : false;
-  if (!core._usingNative) core.audio.currentTime = 0;
-  else {
-    try {
-      await plug?.seek?.({ seconds: 0 });
-    } catch (error) {
-      core.emit('error', sentenceOf(error, UNPLAYABLE));
-      return false;
-    }
-  }
-  return startHeld(core);
+  return core.track ? goOn(core, { fromStart: true, otherwise: UNPLAYABLE }) : false;
 }
 
 function known(duration: number): boolean {

@@ -26,8 +26,6 @@ const UNPLAYABLE = '这首暂时播不了';
 export class EngineEvents {
   pcm: { rms: number; samples: number[] | null } = { rms: 0, samples: null };
   private bound = false;
-  /** The work that was last loaded anew because its address was refused. */
-  private renewedFor = '';
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -80,21 +78,10 @@ export class EngineEvents {
     const exp = expirySeconds(told.expiresAt) || writtenExpiry(url);
     const copy = isOfflinePlayUrl(url) && isFileFault(told);
     const renewable = refused && (/OSSAccessKeyId=|Expires=/i.test(url) || isUnsignedYpUrl(url));
-    if ((copy || renewable) && core.track && wantId && this.renewedFor !== wantId) {
-      this.renewedFor = wantId;
-      const key = 'yp403-reload';
-      if (!copy) probe('native-play.cut', { reason: key, persist: true, wantId, exp, key });
-      this.renew(core.track, copy).catch(() => core.emit('error', UNPLAYABLE));
-      return;
-    }
-    core.emit('error', refused && !runsOut(exp) ? UNPLAYABLE : sentence(told.message));
-  }
-
-  /** What keeps the new start silent is told where it happens. */
-  private async renew(track: WorkTrack, copy: boolean): Promise<void> {
-    // A copy on the phone that is gone or broken would only be found again.
-    if (copy) await window.LumoraAudioCache?.removeTrack(track.id).catch(() => {});
-    await this.engine.reloadFresh(track);
+    const otherwise = refused && !runsOut(exp) ? UNPLAYABLE : sentence(told.message);
+    const renews = core.failure.sourceBroke({ copy, expired: renewable }, otherwise);
+    const key = 'yp403-reload';
+    if (renews && !copy) probe('native-play.cut', { reason: key, persist: true, wantId, exp, key });
   }
 
   private standbyFailed(): void {
@@ -162,6 +149,7 @@ export class EngineEvents {
     core._nativeStartedId = id;
     core._keepPlayUntil = Date.now() + START_GRACE_MS;
     core._nativeEndedHandled = false;
+    core.failure.heard();
     if (core._cutPending) cut.release();
     poll.start();
     void poll.pull();

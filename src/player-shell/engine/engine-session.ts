@@ -3,6 +3,7 @@ import { sentenceOf } from '../../kernel/request/message-of';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
+import type { GoOn } from '../core/player-types';
 import { type QueueSnapshot, readQueueSnapshot, writeQueueSnapshot } from '../core/queue-snapshot';
 import { settleLoopRule } from '../core/track-end';
 import { skip } from './engine-events';
@@ -107,22 +108,21 @@ export class EngineSession {
   }
 
   /** Goes on with the track that the engine holds, from its start when it had ended. */
-  async resume(track: WorkTrack): Promise<boolean> {
+  async resume({ fromStart, otherwise }: GoOn): Promise<boolean> {
     const { core, poll } = this.engine;
     const plug = this.engine.plug();
-    if (this.hasEnded()) {
+    if (fromStart || this.hasEnded()) {
       plug?.seek?.({ seconds: 0 }).catch(() => {});
       core._nativeEndedHandled = false;
       core._nativeTime = 0;
-    }
-    if (core._nativePlaying || !plug?.play) return true;
-    if (core._isSignedUrlStale(track)) return this.reloadFresh(track);
+    } else if (core._nativePlaying) return true;
     try {
-      await plug.play();
+      const starting = plug?.play?.();
       poll.start();
+      await starting;
       return true;
     } catch (error) {
-      core.emit('error', sentenceOf(error, '无法自动播放，请点击播放'));
+      core.emit('error', sentenceOf(error, otherwise));
       return false;
     }
   }

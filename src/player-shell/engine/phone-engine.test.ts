@@ -421,3 +421,54 @@ test('no model reading is put behind an own recording', async () => {
   await polled(core);
   expect(armed).not.toHaveBeenCalled();
 });
+
+test('an address that runs out again after hours of sound is renewed again', async () => {
+  const address = vi.fn();
+  const { core, phone, told } = await setUpEngine({ seconds: 30, address });
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  for (const times of [2, 3]) {
+    phone.tell('LumoraPlayback', 'engineError', { errorCode: 2004, url: 'https://a.example/1?Expires=1' });
+    await vi.waitFor(() => expect([address.mock.calls.length, core.inFlight]).toEqual([times, 0]));
+    await heardAlone(phone, 1);
+  }
+  expect(errorsOf(told)).toEqual([]);
+});
+
+test('the press starts a finished work over, also when the engine rests at its end', async () => {
+  const { core, phone, told } = await setUpEngine({ seconds: 30 });
+  core.setLoopMode('once');
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  phone.engine.seek(29.8);
+  await vi.waitFor(() => expect(told.map(([event]) => event)).toContain('ended'), 4000);
+  const play = phone.engine.play.bind(phone.engine);
+  const resting = vi
+    .spyOn(phone.engine, 'play')
+    .mockImplementation(async () => phone.engine.state().ended || play());
+  core.toggle();
+  await heardAlone(phone, 1);
+  resting.mockRestore();
+});
+
+test('a second tap on a card whose sound still loads does not turn it off', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  const loads = { ready: false, isPlaying: false, playing: true, buffering: true };
+  const state = phone.engine.state.bind(phone.engine);
+  const loading = vi.spyOn(phone.engine, 'state').mockImplementation(() => ({ ...state(), ...loads }));
+  const silent = vi.spyOn(phone.engine, 'play').mockResolvedValue(true);
+  await playList(core, [1, 2]);
+  await vi.waitFor(() => expect(core.getState().playing).toBe(true));
+  await core.playAt(0);
+  expect(core.wantsPlaying()).toBe(true);
+  loading.mockRestore();
+  silent.mockRestore();
+  void phone.engine.play();
+  await heardAlone(phone, 1);
+  await polled(core, 1);
+  await core.playAt(0);
+  expect([core.wantsPlaying(), phone.engine.state().isPlaying], 'what is heard is paused').toEqual([
+    false,
+    false,
+  ]);
+});

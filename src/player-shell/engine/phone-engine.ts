@@ -8,7 +8,7 @@ import { isNativeEngineFlagOn } from '../core/engine-flag';
 import type { NativeEngine } from '../core/engine-seam';
 import { stripHtmlAudio } from '../core/html-engine';
 import type { PlayerCore } from '../core/player-core';
-import type { LoadOptions, LoadRun } from '../core/player-types';
+import type { GoOn, LoadOptions, LoadRun } from '../core/player-types';
 import { clearQueueSnapshot } from '../core/queue-snapshot';
 import { PressArm } from '../entries/press-arm';
 import { EngineEvents } from './engine-events';
@@ -158,8 +158,12 @@ export class PhoneEngine implements NativeEngine {
   load(run: LoadRun, url: string): Promise<boolean> {
     return loadNative(this, run, url);
   }
-  resume(track: WorkTrack): Promise<boolean> {
-    return this.session.resume(track);
+  resume(how: GoOn): Promise<boolean> {
+    return this.session.resume(how);
+  }
+  isHeard(): boolean {
+    const { core, poll } = this;
+    return core._nativePlaying && poll.last?.isPlaying === true && poll.last.trackId === idOf(core.track);
   }
   reloadFresh(track: WorkTrack): Promise<boolean> {
     return this.session.reloadFresh(track);

@@ -7,7 +7,6 @@ export interface PlayWorkContext {
   player: PlayerCore;
   /** `items`: the list that becomes the queue. */
   state: { items: WorkTrack[] };
-  toast(message: string): void;
   fillTrackLyrics(track: WorkTrack, index: number): unknown;
   /** The saved position in seconds. */
   loadProgress(id: WorkId): Promise<number>;
@@ -33,22 +32,16 @@ declare global {
 }
 
 /** Turns to the user's own recording of a work, without starting it. */
-async function turnToOwnRecording(
-  player: PlayerCore,
-  workId: WorkId,
-  toast: (message: string) => void,
-): Promise<boolean> {
+async function turnToOwnRecording(player: PlayerCore, workId: WorkId): Promise<boolean> {
   const takeId = player._myReadTakeId || undefined;
-  const turned = await player.setPlaybackSource('myRead', { takeId, workId, autoplay: false });
-  if (turned === false) toast('还没有录音');
-  return turned === true;
+  return (await player.setPlaybackSource('myRead', { takeId, workId, autoplay: false })) === true;
 }
 
 function attach(context: PlayWorkContext): PlayWorkApi {
   const { player, state } = context;
 
   async function start(track: WorkTrack, index: number, own: boolean): Promise<boolean> {
-    if (own && !(await turnToOwnRecording(player, track.id, context.toast))) return false;
+    if (own && !(await turnToOwnRecording(player, track.id))) return false;
     return player.playAt(index);
   }
 

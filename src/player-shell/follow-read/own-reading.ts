@@ -4,6 +4,7 @@ import { isOn, type NativeFlag } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
+import { NO_NETWORK } from '../../kernel/request/request';
 import type { WorkId } from '../../kernel/work';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';
@@ -103,10 +104,11 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
           core.toggle();
         } else {
           leaveReading();
-          if ((await core.setPlaybackSource('myRead', { takeId })) === false) onToast(NO_RECORDING);
+          // The player tells itself what kept it silent.
+          await core.setPlaybackSource('myRead', { takeId });
         }
       } catch (error) {
-        if (isWanted()) onToast(sentenceOf(error, NO_RECORDING));
+        if (isWanted()) onToast(sentenceOf(error, NO_NETWORK));
       }
       paint();
     },

@@ -1,7 +1,8 @@
 /** Follows the player, and answers the keys that steer it. */
 
 import { probe } from '../../kernel/probe';
-import { messageOf } from '../../kernel/request/message-of';
+import { messageOf, sentenceOf } from '../../kernel/request/message-of';
+import { NO_NETWORK } from '../../kernel/request/request';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { divineManager } from './page-gates';
 import type { PageParts, PageState } from './page-state';
@@ -46,6 +47,14 @@ export function followPlayer(state: PageState, parts: PageParts): void {
     parts.view.paintTimes();
   });
 
+  // The phone's own screen shows only what its engine does.
+  core.on('html-fallback', async () => {
+    if (!state.isOpen || !window.LumoraNativeApp?.isNativePlayerUiOpen()) return;
+    await window.LumoraNativeApp.leaveNativeSurface();
+    await state.modeRegistry.setMode(state.modeRegistry.getModeId(), true, true);
+    if (state.isOpen) parts.view.syncUi();
+  });
+
   core.on('ended', parts.follow.onEnded);
 
   core.on('playstate', playing => {
@@ -66,18 +75,17 @@ export function followPlayer(state: PageState, parts: PageParts): void {
 /** The page's address asked for the user's own reading of its work. */
 async function playOwnReading({ core, onToast }: PageState, track: WorkTrack): Promise<void> {
   const path = `api/follow-read/list.php?work_id=${encodeURIComponent(track.id)}`;
-  const answer = await window
-    .LumoraNativeApp!.fetchJson<{ items?: { id: number }[] }>(path)
-    .catch(() => null);
-  if (!sameWork(core.track, track)) return;
-  const takeId = answer?.items?.[0]?.id;
   try {
-    if (takeId && (await core.setPlaybackSource('myRead', { takeId })) !== false) return;
+    const answer = await window.LumoraNativeApp!.fetchJson<{ items?: { id: number }[] }>(path);
+    if (!sameWork(core.track, track)) return;
+    const takeId = answer?.items?.[0]?.id;
+    // The player tells itself what kept a recording silent.
+    if (takeId) return void (await core.setPlaybackSource('myRead', { takeId }));
     probe('player.bind.myread', { reason: 'no-rec', via: 'query', key: 'bind-myread' });
     onToast(NO_RECORDING);
   } catch (error) {
     probe('player.bind.myread', { reason: messageOf(error) || 'fail', via: 'query', key: 'bind-myread-err' });
-    onToast(messageOf(error) || NO_RECORDING);
+    if (sameWork(core.track, track)) onToast(sentenceOf(error, NO_NETWORK));
   }
 }
 

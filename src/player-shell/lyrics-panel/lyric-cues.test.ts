@@ -124,6 +124,16 @@ describe('the rows of a work', () => {
     expect(cues.slice(1).map(cue => cue.yi)).toEqual(expected);
   });
 
+  test('a sentence of zero-width characters is no translation', () => {
+    const work = {
+      title: '题',
+      yuanwen: '甲！乙！',
+      yiwen: '一！\u200b',
+      srt: sampleSrt(['题', '甲！', '乙！']),
+    };
+    expect(buildCuePack(work).cues.map(cue => cue.yi)).toEqual(['', '一！', '']);
+  });
+
   test('quotes and brackets reach the reader as they were written', () => {
     const stored = '他说&quot;好&quot;，&amp;去。<br>a &lt; b';
     const expected = ['他说"好"，&去。', 'a < b'];

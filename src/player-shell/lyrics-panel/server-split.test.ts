@@ -68,6 +68,18 @@ test('a long text is split here, then sent to the server with the hash that it t
   expect(sent).toHaveLength(2);
 });
 
+test('a server that tells no hash gets the split once, and one that has not looked gets none', async () => {
+  const sent = server({ hit: 0 });
+  const track = work();
+  await playAgain(track);
+  await playAgain(track);
+  expect(saved(sent).map(({ cues, hash }) => [cues.length, hash])).toEqual([[SENTENCES + 1, '']]);
+
+  const refused = server({ success: false });
+  await playAgain(work(3));
+  expect(saved(refused)).toEqual([]);
+});
+
 test('a split of the server is shown as it is and not sent back', async () => {
   const cues = [{ text: '题' }, { text: '甲 &amp; 乙。' }, { text: 7 }, null];
   const sent = server({ hit: '1', cues, hash: 'h1' });

@@ -114,7 +114,7 @@ export function repush(track: WorkTrack): void {
 /** Sends a whole split to the server, once, and only when it is known to be of the text there. */
 export async function saveSplit(track: WorkTrack): Promise<void> {
   const row = splitMem.get(splitMemKey(track));
-  if (!row?.full || !row.hash || row.put || !shouldCloudSplit(track)) return;
+  if (!row?.full || row.hash === undefined || row.put || !shouldCloudSplit(track)) return;
   row.put = 1;
   const fields = { via: 'api', nCue: row.cues.length };
   try {
@@ -131,7 +131,7 @@ export async function saveSplit(track: WorkTrack): Promise<void> {
   }
 }
 
-function store(track: WorkTrack, cues: SplitRow['cues'], whole: boolean, hash: string): SplitRow {
+function store(track: WorkTrack, cues: SplitRow['cues'], whole: boolean, hash?: string): SplitRow {
   const row: SplitRow = {
     cues,
     full: whole && cues.length > 1 ? 1 : 0,
@@ -160,7 +160,7 @@ function splitRest(track: WorkTrack): void {
 
 function splitOpening(track: WorkTrack, reply: SplitAnswer): void {
   const stale = isStale(track);
-  const hash = reply.hash ?? '';
+  const { hash } = reply;
   noteServerHash(splitMemKey(track), hash);
 
   const started = performance.now();
@@ -203,7 +203,8 @@ function readCues(answer: SplitAnswer): Partial<LyricCue>[] {
 }
 
 function takeAnswer(track: WorkTrack, answer: SplitAnswer, hadText: boolean, via: SplitVia): void {
-  const hash = answer.hash ?? '';
+  const hasLooked = answer.hit !== undefined;
+  const hash = answer.hash ?? (hasLooked ? '' : undefined);
   // The phone may hold an older text than the one that the hash is of.
   const sameText = !hadText || isBlank(answer.yuanwen) || answer.yuanwen === track.yuanwen;
   const times = { via, bytes: JSON.stringify(answer).length, parseMs: track.__lyricParseMs ?? -1 };
@@ -220,7 +221,7 @@ function takeAnswer(track: WorkTrack, answer: SplitAnswer, hadText: boolean, via
     return;
   }
   if (isBlank(track.yuanwen) && !isBlank(answer.yuanwen)) track.yuanwen = answer.yuanwen!;
-  if (!hadText && !isBlank(track.yuanwen)) splitOpening(track, answer);
+  if (!hadText && !isBlank(track.yuanwen)) splitOpening(track, { ...answer, hash });
 }
 
 /** Sees to the split of a work that is about to be shown. */
@@ -230,8 +231,8 @@ export async function prefetchSplit(track: WorkTrack | null | undefined, via: Sp
   runs.set(key, { seq: ++runCount, since: performance.now() });
 
   const known = splitMem.get(key);
-  // Without the server's hash a split can't be sent.
-  if (wholeSplit(track) && (known?.hash || answered.get(key) === known?.fp)) {
+  // Before the server has looked for it a split can't be sent.
+  if (wholeSplit(track) && (known?.hash !== undefined || answered.get(key) === known?.fp)) {
     noteSeen(track);
     reportTimes(track, { via, fetchMs: 0 });
     return saveSplit(track);

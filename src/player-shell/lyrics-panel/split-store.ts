@@ -11,8 +11,8 @@ export interface SplitRow {
   fp: string;
   /** Built sentence by sentence; otherwise line by line. */
   yin: boolean;
-  /** The server's hash of the text that was split; empty until the server has told it. */
-  hash: string;
+  /** The server's hash of the text that was split, empty when it has none; nothing until it has looked. */
+  hash?: string;
   /** A save of this row is under way or done. */
   put?: 0 | 1;
 }
@@ -41,9 +41,9 @@ export function servesLayout(row: SplitRow | null, yinLayout: boolean): row is S
 }
 
 /** Drops a split whose text has changed on the server since. */
-export function noteServerHash(key: string, hash: string): void {
+export function noteServerHash(key: string, hash: string | undefined): void {
   const row = splitMem.get(key);
-  if (!row || !hash) return;
-  if (row.hash && row.hash !== hash) splitMem.delete(key);
-  else row.hash = hash;
+  if (!row || hash === undefined) return;
+  if (row.hash && hash && row.hash !== hash) splitMem.delete(key);
+  else row.hash ||= hash;
 }

@@ -6,6 +6,8 @@ const TITLE_ENTRY = '1.  ';
 const NUMBER_PREFIX = /^\d+\.\s*/;
 const BLANKS = /\s|\u200b|\u200c|\u200d|\ufeff/g;
 
+const isBlank = (text: string) => !text.replace(BLANKS, '');
+
 const bodyOf = (entry: string) => entry.replace(NUMBER_PREFIX, '').trim();
 
 export function translationTextAt(translations: readonly string[] | null | undefined, index: number): string {
@@ -18,7 +20,7 @@ export function extractNumberedTranslations(
   yiwen: string | undefined,
 ): string[] {
   if (!hasField(yiwen)) return [TITLE_ENTRY];
-  const told = splitAlignedSentences(yuanwen, yiwen).yiwens.filter(text => text.replace(BLANKS, ''));
+  const told = splitAlignedSentences(yuanwen, yiwen).yiwens.filter(text => !isBlank(text));
   return [TITLE_ENTRY, ...told.map((text, i) => `${i + 2}. ${text}`)];
 }
 
@@ -50,7 +52,7 @@ export function translationsInPlace(
   for (const [text, translation] of pairs) {
     if (at >= told.length) break;
     while (rowEnd <= at) rowEnd += rows[row++]!.length;
-    if (at >= 0) placed[row - 1] += translation;
+    if (at >= 0) placed[row - 1] += isBlank(translation) ? '' : translation;
     at += spoken(text).length;
   }
   return placed.map(text => text.trim());

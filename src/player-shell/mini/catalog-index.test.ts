@@ -60,6 +60,19 @@ test('a server that always sends the same full page is asked no third time', asy
   expect(sent).toHaveLength(2);
 });
 
+test.each([
+  ['no rows', {}],
+  ['a row too few', { items: { 1: row(1) } }],
+])('an index that was stored with %s shows what it has, and heals', async (_name, left) => {
+  localStorage.setItem('lmr_catalog_index_v1', JSON.stringify({ since: '', order: ['1', '2'], ...left }));
+  fakeServer({ 'catalog-index.php': { success: true, items: rows(1, 3) } });
+  installCatalogIndex();
+  const around = () => storedAround('genre', row(1)).map(({ id }) => id);
+  expect(around()).toEqual('items' in left ? [1] : []);
+  await pass(2600);
+  expect(around()).toEqual([1, 2, 3]);
+});
+
 test("soon after the start the phone has a member's history", async () => {
   fakeServer({
     'catalog-index.php': { success: true, items: [] },

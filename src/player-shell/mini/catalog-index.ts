@@ -1,6 +1,7 @@
 /** Rows of the catalogue on the phone, so that a shelf shows at once and also without the network. */
 
 import { isMember } from '../../kernel/account';
+import { isPlainObject } from '../../kernel/is-plain-object';
 import { onPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
@@ -55,10 +56,17 @@ const FIELDS = {
 
 let index: CatalogIndex | undefined;
 
+function isIndex(stored: unknown): boolean {
+  const { order, items } = (stored ?? {}) as Partial<CatalogIndex>;
+  return Array.isArray(order) && isPlainObject(items);
+}
+
 function open(): CatalogIndex {
-  index ??= readAnswer<CatalogIndex>(KEY, { since: '', items: {}, order: [] }, value =>
-    Array.isArray((value as CatalogIndex | null)?.order),
-  );
+  if (!index) {
+    index = readAnswer<CatalogIndex>(KEY, { since: '', items: {}, order: [] }, isIndex);
+    const { items, order } = index;
+    index.order = order.filter(id => isPlainObject(items[id]));
+  }
   return index;
 }
 
@@ -80,10 +88,13 @@ function merge(rows: IndexRow[]): void {
   for (const id of order.splice(0, order.length - MAX_ITEMS)) delete items[id];
 }
 
+/** The lists that the phone keeps don't tell which shelves a work stands on. */
+export const withShelves = (track: WorkTrack): WorkTrack => ({ ...open().items[idOf(track)], ...track });
+
 /** The works around one on its shelf, in the order of the index; none when it isn't stored. */
 export function storedAround(shelf: Shelf, track: WorkTrack): WorkTrack[] {
   const { items, order } = open();
-  const wanted = Number(track[FIELDS[shelf][0]]);
+  const wanted = Number(withShelves(track)[FIELDS[shelf][0]]);
   const isThere = (row: IndexRow) => FIELDS[shelf].some(field => Number(row[field]) === wanted);
   const works = order.map(id => items[id]!).filter(isThere);
   const at = works.findIndex(row => idOf(row) === idOf(track));

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Answer, fakeServer, noNetwork } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { QUIET_APP } from '../../../test/quiet-app';
@@ -10,6 +10,7 @@ import { plays } from '../../sync/list-storage';
 import { installPlayBinding } from '../core/address/play-url-binding';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer } from '../core/player-fixture';
+import { installCatalogIndex } from './catalog-index';
 import { createMiniBar, type MiniBar } from './mini-player-bar';
 
 /** A shelf of the catalogue with sixty works, and an author who wrote the first two. */
@@ -102,6 +103,18 @@ test('the sheet opens on the shelf of the work, with the work in its middle', as
   const source = { keepTingdan: true, listPick: true };
   expect(onPlayQueue).toHaveBeenCalledWith(SHELF.slice(19, 40), 11, source);
   expect([window.__lmrUserQueueTab, window.__lmrUserQueueItems?.length]).toEqual(['genre', 21]);
+});
+
+test('a work that was stored without its shelves has them all the same, also without a network', async () => {
+  const items = Object.fromEntries(SHELF.map(work => [work.id, { ...work, genre_name: '诗' }]));
+  const index = { since: '', items, order: Object.keys(items) };
+  localStorage.setItem('lmr_catalog_index_v1', JSON.stringify(index));
+  onTestFinished(() => localStorage.removeItem('lmr_catalog_index_v1'));
+  installCatalogIndex();
+  server({ 'works.php': noNetwork });
+  await open({ id: WORK.id, title: WORK.title! });
+  expect($('.mini-queue-tab.is-active').textContent).toBe('诗');
+  expect(titles('genre')).toHaveLength(21);
 });
 
 test('what plays is looked for on other shelves, until the user chooses a list', async () => {

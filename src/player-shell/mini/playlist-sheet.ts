@@ -4,6 +4,7 @@ import { neededElement } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
 import { createPager } from '../../kernel/pager';
+import { paintIcon } from '../../kernel/paint-icon';
 import { flag, probe } from '../../kernel/probe';
 import { renewChildren } from '../../kernel/renew-children';
 import { createLatest } from '../../kernel/request/latest';
@@ -41,8 +42,17 @@ const tabButton = ({ type, name }: SheetTab, isActive: boolean) =>
     html`<button class="mini-queue-tab${isActive && ' is-active'}" type="button" role="tab" aria-selected="${String(isActive)}" data-tab="${type}">${name}</button>`,
   );
 
+/** Some pages have one plain list in place of the pager. It takes the pager in. */
+function completeSheet(): void {
+  const list = document.getElementById('mini-queue-list');
+  if (!list || document.getElementById('mini-queue-pager')) return;
+  const pager = html`<div id="mini-queue-pager" class="mini-queue-pager"><div id="mini-queue-track" class="mini-queue-track"></div></div>`;
+  list.replaceChildren(toElement(pager));
+}
+
 export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   const { core, currentTrack } = options;
+  completeSheet();
   const strip = neededElement('mini-queue-tabs');
   const rail = neededElement('mini-queue-track');
   const slide = createSlide();
@@ -269,6 +279,10 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     });
   }
   button.addEventListener('click', () => (slide.isOpen() ? slide.close() : void open()));
+  // Only some pages have a button of its own to close the sheet.
+  document.getElementById('mini-queue-close')?.addEventListener('click', () => slide.close());
+  const closeIcon = document.getElementById('mini-queue-close-icon') as HTMLImageElement | null;
+  paintIcon(closeIcon, window.LMR_CONTENT_IMAGES?.['close']);
 
   return { open: () => void open(), close: slide.close, followTrack: () => void followTrack() };
 }

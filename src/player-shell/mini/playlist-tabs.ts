@@ -2,6 +2,7 @@
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkTrack } from '../../kernel/work';
+import { withShelves } from './catalog-index';
 
 const SHELVES = ['genre', 'author', 'collection', 'book'] as const;
 /** The lists of the catalogue that a work stands in. */
@@ -44,11 +45,12 @@ function reportBook({ gid, book_name = '' }: WorkTrack): void {
   probe('playlist.book-tab', { reason, n: 1, hid: 0, name, gid, key: `book-${gid}` });
 }
 
-export function tabsOf(track: WorkTrack | null): SheetTab[] {
+export function tabsOf(current: WorkTrack | null): SheetTab[] {
   const list = window.__LMR_TINGDAN__;
   const playing: SheetTab[] = list?.items.length
     ? [{ type: 'tingdan', name: list.name || '当前听单', scope: String(list.id) }]
     : [];
+  const track = current && withShelves(current);
   const shelves = track ? shelvesOf(track) : [];
   if (track && shelves.some(({ type }) => type === 'book')) reportBook(track);
   return [...playing, ...OWN_LISTS, ...shelves];

@@ -127,7 +127,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
   function expire(): void {
     if (!endsAt) return;
     arm(0, 'off');
-    void core.pause();
+    void core.pause('timer');
     window.LumoraNativeApp?.stopAmbient().catch(() => {});
     hushBackground();
     core.clearStopAfterCurrent();
@@ -163,7 +163,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     if (at > Date.now()) arm(at, readText(OPTION, 'off', 'session'));
     else if (at > 0) {
       arm(0, 'off');
-      void core.pause();
+      void core.pause('timer');
     }
   }
 

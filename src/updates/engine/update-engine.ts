@@ -2,7 +2,7 @@
 
 import { isNativeBridge } from '../../kernel/native-bridge';
 import { messageOf } from '../../kernel/request/message-of';
-import { fetchRemoteManifest, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
+import { fetchRemoteManifest, type Manifest, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
 import { isWeakNetwork, type OnProgress, type OtaEntry, type RunEnd } from '../outcome';
 import { bundledEntry } from '../places';
 import { appliedRevision, persistOtaDebug } from '../records';
@@ -26,8 +26,6 @@ export interface UpdateOptions {
   bootFast?: boolean;
   /** The user is in the app: there is time. */
   hotUpdate?: boolean;
-  /** A manifest that came at this time or later is not asked for again. */
-  manifestSince?: number;
 }
 
 /** None of these rejects: in the last resort the entry is the package's. */
@@ -92,7 +90,7 @@ export function createUpdateEngine(): UpdateEngine {
       return conclude(local, 'skip-offline', { detail: 'offline' });
     }
 
-    let remote = manifestSince(options.manifestSince ?? 0);
+    let remote: Manifest | null = null;
     const cached = bootFast ? manifestSince(Date.now() - OTA_MANIFEST_CACHE_TTL_MS) : null;
     if (cached && revNum(cached.revision) <= local.revision) {
       onProgress({ phase: 'skip-network', reason: 'manifest-cached' });

@@ -25,9 +25,6 @@ export interface CheckOptions {
   reloadAfter?: boolean;
 }
 
-/** The version line has just seen the manifest that makes it ask for a check. */
-const JUST_NOW_MS = 5000;
-
 function ensureAppConfigForOta(): void {
   if (window.LMR_APP_CONFIG?.otaManifestUrl) return;
   installAppConfig();
@@ -68,14 +65,13 @@ export function createUpdateChecks() {
   const page = createPageRevision();
   const reload = createReload(page, refreshBuildInfoUi);
   let isFrameDue = false;
-  let manifestSince = 0;
   let hasShownFailure = false;
   let running: Promise<CheckOutcome> = Promise.resolve('none');
 
   const buildInfo = () => parts.part<BuildInfo>('ota.buildInfo');
 
   function refreshBuildInfoUi(): void {
-    void buildInfo()?.refresh({ manifestSince });
+    void buildInfo()?.refresh();
     window.LmrNativeApk!.promptApkIfRequired();
   }
 
@@ -109,7 +105,7 @@ export function createUpdateChecks() {
       if ((await offerShell(from, !hasAskedShell)) && from !== 'settings-tap') return 'shell';
       const engine = await loadOtaEngine();
       const onProgress = updateOtaDownloadProgress;
-      const end = await engine.ensureUpdated({ hotUpdate: true, onProgress, manifestSince });
+      const end = await engine.ensureUpdated({ hotUpdate: true, onProgress });
       reload.stageOtaHotReload(end, from);
       const outcome = outcomeOf(end);
       return outcome === 'failed' ? fail(end.error ?? '', isAsked) : outcome;
@@ -124,7 +120,6 @@ export function createUpdateChecks() {
   async function check({ from = 'check', hasAskedShell, reloadAfter }: CheckOptions): Promise<CheckOutcome> {
     const now = Date.now();
     Object.assign(otaHotState, { checking: true, lastCheckAt: now, download: null });
-    manifestSince = from === 'auto-behind' ? now - JUST_NOW_MS : now;
     const gate = window.LmrNativeApk!.apkGate;
     probe('ota.check.start', {
       reason: 'start',
@@ -138,7 +133,6 @@ export function createUpdateChecks() {
     otaHotState.checking = false;
     page.rememberPageBootRevision();
     refreshBuildInfoUi();
-    manifestSince = 0;
     if (!page.hasPendingOtaReload()) return outcome;
     if (reloadAfter && (!gate.required || from === 'settings-tap')) reload.reloadAppliedOta({ from });
     return 'waiting';

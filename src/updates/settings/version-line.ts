@@ -8,7 +8,7 @@ import { ENTRY_META_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { toast } from '../../kernel/toast';
 import { INDEX_FILE, toIndex } from '../bundle-files';
 import { localVersionCode } from '../installed-shell';
-import { fetchRemoteManifest, isOnOffer, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
+import { fetchNewestManifest, isOnOffer, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
 import type { OtaEntry } from '../outcome';
 import type { DownloadProgress } from '../page/download-progress';
 import { tellOutcome } from '../page/tell-outcome';
@@ -27,8 +27,7 @@ import { removeOldSwitches } from './old-switches';
 import { createUpdateBox } from './update-box';
 
 export interface BuildInfo {
-  /** A manifest that came at `manifestSince` or later is not asked for again. */
-  refresh(options?: { manifestSince?: number }): Promise<void>;
+  refresh(): Promise<void>;
   /** What is known without asking; false when that is nothing. */
   paintCachedNow(): boolean;
   renderOtaDownload(progress: DownloadProgress | null): void;
@@ -106,9 +105,8 @@ function createBuildInfo(): BuildInfo {
   let lastDisplayText = '';
 
   /** The newest revision that this phone can have; 0 when the server doesn't say. */
-  async function askServer(since: number): Promise<number> {
-    const manifest =
-      manifestSince(since) ?? (await fetchRemoteManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null));
+  async function askServer(): Promise<number> {
+    const manifest = await fetchNewestManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
     if (!manifest) return 0;
     return isOnOffer(manifest, await localVersionCode()) ? revNum(manifest.revision) : liveRevision();
   }
@@ -156,7 +154,7 @@ function createBuildInfo(): BuildInfo {
     else box.hide();
   }
 
-  async function refresh({ manifestSince = 0 } = {}): Promise<void> {
+  async function refresh(): Promise<void> {
     if (!isAtHome()) return;
     removeOldSwitches();
     // The phone's own facts don't wait for a slow server.
@@ -166,7 +164,7 @@ function createBuildInfo(): BuildInfo {
     render(revisions);
 
     const session = readText(SESSION_KEY);
-    const asking = shared(`server ${session}`, () => askServer(manifestSince));
+    const asking = shared(`server ${session}`, askServer);
     const [remote] = await Promise.all([asking, shell.resolveApkRequired({ force: true })]);
     if (session !== readText(SESSION_KEY)) return;
     if (remote) window.__LMR_OTA_REMOTE_REV__ = String(remote);

@@ -1,0 +1,133 @@
+import { messageOf, sentenceOf } from '../../kernel/request/message-of';
+import { NO_NETWORK } from '../../kernel/request/request';
+import { idOf, type WorkTrack } from '../../kernel/work';
+import { heldBy } from './held-track';
+import { loadElement } from './html-engine';
+import type { PlayerCore } from './player-core';
+import type { LoadRun } from './player-types';
+
+/** For so long after a failure the sound comes back by itself with the connection. */
+const RECONNECT_MS = 180_000;
+const SERVER_FAULT = 500;
+
+/** A source that stopped working. */
+export interface BrokenSource {
+  /** It is a copy on the phone, which is gone or can't be read. */
+  copy: boolean;
+  /** Its address has run out. */
+  expired: boolean;
+}
+
+/**
+ * The one place that decides what a failure leads to: the address signed anew, the other engine, the
+ * next work, or a sentence for the user.
+ */
+export class PlayFailure {
+  /** The work whose source was renewed, until it is heard again: a second failure in a row is told. */
+  private renewedFor = '';
+  /** The server was reached, and doesn't give this work out. */
+  private refused: WorkTrack | null = null;
+  private toldAt = 0;
+
+  constructor(private readonly core: PlayerCore) {}
+
+  /** Sound that the connection has cost comes back with it. */
+  bind(): void {
+    const { core } = this;
+    core.on('error', () => {
+      this.toldAt = Date.now();
+    });
+    window.addEventListener('online', () => {
+      const lost = core._wantPlaying && heldBy(core, core.track) === 'no';
+      if (lost && Date.now() - this.toldAt < RECONNECT_MS) void this.loadElsewhere(core.track);
+    });
+  }
+
+  /** The track's address, asked for twice when it was the connection. */
+  async address(track: WorkTrack): Promise<string> {
+    this.refused = null;
+    try {
+      return await this.core._resolvePlayUrl(track);
+    } catch (error) {
+      if (!isConnection(error)) throw error;
+      track._authRetry = 1;
+      return this.core._resolvePlayUrl(track);
+    }
+  }
+
+  /** The next press begins where this load was to begin. */
+  noAddress({ track, from }: LoadRun, error: unknown): void {
+    this.core.missedStart = { track, from };
+    if (isRefusal(error)) this.refused = track;
+    this.core.emit('error', sentenceOf(error, isConnection(error) ? NO_NETWORK : '音频加载失败'));
+  }
+
+  /** Whether the queue may pass over the current work. After a press the user is to read why. */
+  isPassable(): boolean {
+    return this.refused !== null && this.refused === this.core.track;
+  }
+
+  /** A work that the phone's engine can't play stays on the audio element. */
+  engineRefused(run: LoadRun, url: string, error: unknown): Promise<boolean> {
+    const { core } = this;
+    const trackId = idOf(run.track);
+    core.emit('error', sentenceOf(error, '原生播放失败，改用网页播放器'));
+    core._setUsingNative(false);
+    core.engine.leave();
+    if (trackId) core._htmlFallbackFor = trackId;
+    core.emit('html-fallback', { reason: messageOf(error) || 'native-fail', trackId });
+    return loadElement(core, run, url);
+  }
+
+  /** The current work is heard. */
+  heard(): void {
+    this.renewedFor = '';
+  }
+
+  /** A source that breaks for a reason that passes is loaded again from where it stood. False: it stays silent. */
+  sourceBroke({ copy, expired }: BrokenSource, otherwise: string): boolean {
+    const { core } = this;
+    const { track } = core;
+    const id = idOf(track);
+    if (!track || !id || !(copy || expired) || this.renewedFor === id) {
+      core.emit('error', otherwise);
+      return false;
+    }
+    this.renewedFor = id;
+    void this.renew(track, copy).catch(() => core.emit('error', otherwise));
+    return true;
+  }
+
+  /** What keeps the new start silent is told where it happens. */
+  private async renew(track: WorkTrack, copy: boolean): Promise<void> {
+    // A copy on the phone that is gone or broken would only be found again.
+    if (copy) await window.LumoraAudioCache?.removeTrack(track.id).catch(() => {});
+    if (this.core._usingNative) await this.core.engine.reloadFresh(track);
+    else await this.loadElsewhere(track);
+  }
+
+  private loadElsewhere(track: WorkTrack | null): Promise<boolean> {
+    const { core } = this;
+    return core.load(track, {
+      force: true,
+      autoplay: core._wantPlaying,
+      from: core.getState().currentTime,
+    });
+  }
+}
+
+/** Whether it was the connection, so that asking once more may help. */
+function isConnection(error: unknown): boolean {
+  const { code, name, message = '' } = (error ?? {}) as Partial<Error & { code: string }>;
+  if (code === 'AUTH_TIMEOUT' || code === 'BAD_JSON' || name === 'AbortError') return false;
+  if (/需鉴权|登录/.test(message)) return false;
+  if (code === 'NETWORK') return true;
+  if (name === 'TypeError' && /failed to fetch|networkerror|load failed|network/i.test(message)) return true;
+  return /timeout|econnreset|err_network|err_internet_disconnected/i.test(message);
+}
+
+/** The server's word on this one work. Without a session, or with the server down, the next fares no better. */
+function isRefusal(error: unknown): boolean {
+  const { code, payload } = Object(error) as { code?: string; payload?: { _httpStatus?: number } };
+  return Boolean(payload) && code !== 'LOGIN_REQUIRED' && (payload?._httpStatus ?? 0) < SERVER_FAULT;
+}

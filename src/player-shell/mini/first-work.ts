@@ -1,0 +1,119 @@
+/** The mini player's first work: the one heard last, silent, where it was left. */
+import { isMember, watchAccount } from '../../kernel/account';
+import { onAccountChange, onPageEvent } from '../../kernel/page-events';
+import { pause } from '../../kernel/pause';
+import type { ServerAnswer } from '../../kernel/request/request';
+import { sameWork, WORTH_SEEKING_S, type WorkTrack } from '../../kernel/work';
+import { isAbort } from '../../lanes/fetch-abort';
+import { ownsPlayer } from '../../random/play-slots';
+import { currentCore } from '../core/current-core';
+import type { PlayerCore } from '../core/player-core';
+
+export interface FirstWork {
+  /** A work is on its way there, or was found there. */
+  isDone(): boolean;
+  /** The work heard last. Never rejects. */
+  showLastHeard(): Promise<void>;
+  show(track: WorkTrack): Promise<void>;
+}
+
+interface History extends ServerAnswer {
+  items?: WorkTrack[];
+}
+
+const HISTORY = 'api/library/history.php';
+const REST_MS = 200;
+
+/** Without an answer, as the phone remembers it. */
+async function lastHeard(): Promise<WorkTrack | undefined> {
+  const url = window.LmrNativeConfig!.absApi(HISTORY);
+  const start = window.LmrPageDirectFetch!.startAbort<History>(url);
+  try {
+    const { items } = await window.LmrFetchLane!.run(url, 1, start, 'home').fresh;
+    if (items) return items[0];
+  } catch (error) {
+    // The user has left the home page; the next look at it asks again.
+    if (isAbort(error)) return undefined;
+  }
+  return window.LumoraUserWorks?.lastPlayed();
+}
+
+/** A work in the player brings requests of its own, and the browser has few connections to share. */
+async function homeRests(): Promise<void> {
+  while (window.LmrPageDirectFetch!.liveN()) await pause(REST_MS);
+}
+
+async function leftAt(track: WorkTrack): Promise<number> {
+  const seconds = (await window.LumoraSync?.loadProgress(track.id)) ?? 0;
+  return seconds > WORTH_SEEKING_S ? seconds : 0;
+}
+
+/**
+ * The work shows before the cloud has answered. Until it is touched it goes where another phone has
+ * left it, and it leaves with its account.
+ */
+function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number, loading: Promise<unknown>): void {
+  const sameAccount = watchAccount();
+  let at = shownAt;
+  let isTouched = false;
+  core.on('playstate', playing => {
+    isTouched ||= playing;
+  });
+  core.on('seek', seconds => {
+    isTouched ||= Math.abs(seconds - at) > 1;
+  });
+  const isWaiting = () => !isTouched && !core.wantsPlaying() && sameWork(core.track, track);
+  onAccountChange(() => void (isWaiting() && core.load(null)), { once: true });
+  const follow = async () => {
+    await loading;
+    const left = await leftAt(track);
+    if (!isWaiting() || !sameAccount()) return;
+    if (core.missedStart && left !== core.missedStart.from) {
+      at = left;
+      return void core.load(track, { autoplay: false, force: true, from: left });
+    }
+    // The audio element takes no position before it knows its length.
+    if (left === at || (!core._usingNative && !core.audio.duration)) return;
+    at = left;
+    core.seek(left);
+  };
+  onPageEvent('lmr-positions-pulled', () => void follow());
+  core.audio.addEventListener('loadedmetadata', () => void follow(), { once: true });
+  void follow();
+}
+
+/** For one account. */
+export function createFirstWork(): FirstWork {
+  const sameAccount = watchAccount();
+  let isDone = false;
+
+  async function show(track: WorkTrack): Promise<void> {
+    if (isDone || ownsPlayer() || !sameAccount()) return;
+    isDone = true;
+    await homeRests();
+    const core = currentCore();
+    const from = await leftAt(track);
+    // The phone's engine may still sound from before, and a quick finger has chosen already.
+    await core?.tryAdoptNativeSession();
+    // Random listening only borrows the player: the next look at the home page tries again.
+    if (ownsPlayer()) isDone = false;
+    if (!core || core.track || !sameAccount()) return;
+    const activateTok = core._homeActivateTok;
+    core.submitQueue([track], 0, 'play');
+    const loading = core.playAt(0, { autoplay: false, from });
+    followCloud(core, track, from, loading);
+    await loading;
+    if (!sameAccount()) return;
+    // A queue of one work would play it for ever.
+    void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok });
+    void window.LmrHomeIdleAhead?.pump(core);
+  }
+
+  async function showLastHeard(): Promise<void> {
+    if (isDone || !isMember()) return;
+    const track = await lastHeard();
+    if (track) await show(track);
+  }
+
+  return { isDone: () => isDone, showLastHeard, show };
+}

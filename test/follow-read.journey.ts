@@ -156,8 +156,11 @@ test('whoever reads aloud is asked about the recording by whatever road they lea
   await answer(page, '丢弃');
 });
 
-test('who wants silence while it is the reader’s turn is not overruled', async () => {
-  const { page } = await openApp({ user: 'demo', path: '?id=101' });
+test.each([
+  ['a browser', false],
+  ['the shell', true],
+])('in %s nobody who wants silence in the reader’s turn is overruled', async (_, shell) => {
+  const { page } = await openApp({ user: 'demo', shell, path: '?id=101' });
   await page.locator('#panel-player.is-expanded').waitFor();
   const isPlaying = () => page.evaluate(() => window.__lmrMiniCore!.getState().playing);
   const turn = page.getByText('跟读中', { exact: true }).first();

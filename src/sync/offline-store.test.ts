@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createOfflineStore } from './offline-store';
+import type { OutboxOp } from './outbox';
 
 const NAME = 'lumora_offline_v1';
 
@@ -52,6 +53,20 @@ test('a connection that the browser closed is opened anew', async () => {
   });
   expect(await store.getProgressMeta('7')).toMatchObject({ t: 30 });
   expect(accept.mock.calls).toMatchObject([['offline.idb', { reason: 'tx-closed', store: 'play_progress' }]]);
+});
+
+test('what a page could not clear before it ended is gone for the next', async () => {
+  const store = createOfflineStore();
+  await store.appendOutbox({ client_op_id: 'prog_7_1', local_id: '7' } as OutboxOp);
+  const ended = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('The database connection is closing.', 'InvalidStateError');
+  });
+  await expect(store.clearUserData()).rejects.toThrow();
+  ended.mockRestore();
+  const next = createOfflineStore();
+  expect(await next.getOutbox()).toEqual([]);
+  await next.setProgress(7, 30);
+  expect(await createOfflineStore().getProgressMeta(7)).toMatchObject({ t: 30 });
 });
 
 test('the catalogue keeps what a new copy leaves out', async () => {

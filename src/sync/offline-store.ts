@@ -2,7 +2,7 @@
 
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
-import { readText, writeText } from '../kernel/storage/storage';
+import { readText, removeStored, writeText } from '../kernel/storage/storage';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import type { AudioCacheMeta } from '../player-shell/core/address/offline-audio';
 import { type OutboxOp, storedCursors, storedOutbox } from './outbox';
@@ -45,10 +45,28 @@ const KEY_PATHS = {
 /** Lists of which there is only one row. */
 const ONLY = 'main';
 const MIGRATED_KEY = 'lumora_idb_migrated_v1';
+/** Set until the data of a user who has left are gone. */
+const CLEARING_KEY = 'lumora_idb_clearing_v1';
 const ERROR_LENGTH = 80;
 
 type StoreName = keyof typeof KEY_PATHS;
 type Stores = (name: StoreName) => IDBObjectStore;
+
+/** What belongs to a user; copies of works and the catalogue stay. */
+const OF_USER: StoreName[] = ['playlists_list', 'playlist_detail', 'play_progress', 'sync_cursors', 'outbox'];
+
+function clearUser(stores: Stores): void {
+  for (const name of OF_USER) stores(name).clear();
+}
+
+/** The page before may have ended too early. Whatever is asked from now on comes after it. */
+function finishClearing(database: IDBDatabase): IDBDatabase {
+  if (!readText(CLEARING_KEY)) return database;
+  const transaction = database.transaction(OF_USER, 'readwrite');
+  clearUser(name => transaction.objectStore(name));
+  transaction.oncomplete = () => removeStored(CLEARING_KEY);
+  return database;
+}
 
 function openDatabase(): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
@@ -72,7 +90,7 @@ export function createOfflineStore() {
 
   async function open(): Promise<IDBDatabase> {
     if (!window.indexedDB) throw new Error('indexedDB unavailable');
-    connection ??= openDatabase();
+    connection ??= openDatabase().then(finishClearing);
     return connection;
   }
 
@@ -116,10 +134,6 @@ export function createOfflineStore() {
   }
   const change = (names: StoreName[], work: (stores: Stores) => void) => transact(names, 'readwrite', work);
   const write = (name: StoreName, row: object) => change([name], stores => void stores(name).put(row));
-  const clear = (...names: StoreName[]) =>
-    change(names, stores => {
-      for (const name of names) stores(name).clear();
-    });
 
   /** Earlier versions kept the library among the page's stored values. */
   async function migrate(): Promise<void> {
@@ -224,9 +238,11 @@ export function createOfflineStore() {
       return (await read<{ blob: Blob }>('audio_blob', workId))?.blob ?? null;
     },
 
-    /** What belongs to a user; copies of works and the catalogue stay. */
-    clearUserData: () =>
-      clear('playlists_list', 'playlist_detail', 'play_progress', 'sync_cursors', 'outbox'),
+    async clearUserData(): Promise<void> {
+      writeText(CLEARING_KEY, '1');
+      await change(OF_USER, clearUser);
+      removeStored(CLEARING_KEY);
+    },
   };
 }
 

@@ -184,6 +184,8 @@ export function createPartRecorder({
       };
     },
     async hasParts() {
+      // Asked once the reading is over, and the reader may take their time to answer.
+      closeMicrophone();
       const held = [...parts].sort(([a], [b]) => a - b);
       const order = held.map(([cue]) => `p-${cue}`).join(',');
       const lens = held.map(([cue, { byteLength }]) => `p-${cue}=${byteLength}`).join(',');

@@ -71,6 +71,7 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     async showPage() {
       if (!state.isOpen) await parts.layer.show();
     },
+    holdsVoice: (): boolean => (aloud.isRecording() || along.isRecording()) && recorder.hasSound(),
   });
   const log = createReadingProbes(state, {
     isAlong: (): boolean => along.isOn(),

@@ -66,7 +66,7 @@ beforeEach(async () => {
       save,
       discard,
     } as unknown as Recorder,
-    { onSaved() {}, showPage },
+    { onSaved() {}, showPage, holdsVoice: () => false },
   );
   await saver.ask({ kind: 'follow', track: { id: 7, title: '静夜思' }, lengths: [400] }, decided);
 });

@@ -40,6 +40,8 @@ interface Host {
   onSaved(): void;
   /** Brings the player to the front, with nothing over it, for a question. */
   showPage(): Promise<void>;
+  /** Something was said that the reader has not been asked about yet. */
+  holdsVoice(): boolean;
 }
 
 /** A take whose fate is open. */
@@ -90,7 +92,7 @@ function reportFailure(reason: string, workId: WorkId, err?: string): void {
 export function createTakeSaver(
   state: PageState,
   recorder: Recorder,
-  { onSaved, showPage }: Host,
+  { onSaved, showPage, holdsVoice }: Host,
 ): TakeSaver {
   const { core, els, onToast } = state;
   const note = els.followSaveSheet.querySelector('.full-follow-praise')!;
@@ -252,7 +254,7 @@ export function createTakeSaver(
   });
   // In a browser the page holds the only copy.
   window.addEventListener('beforeunload', event => {
-    if (!waiting || isNativeApp()) return;
+    if (!(waiting || holdsVoice()) || isNativeApp()) return;
     event.preventDefault();
     event.returnValue = STILL_SAVING;
   });

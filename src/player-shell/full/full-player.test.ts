@@ -259,17 +259,20 @@ test('reading aloud: the next work waits, however long the reader takes', async 
   $('full-btn-study').click();
   pick('full-study-sheet', 'aloud');
   const hint = $('full-follow-read-hint');
+  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   await vi.waitFor(() => expect(hint.textContent).toBe('请点击录制键，开始录制'));
+  expect(mayLeave()).toBe(true);
   $('full-btn-play').click();
   await vi.waitFor(() => expect(hint.textContent).toBe('录制中'));
+  expect(mayLeave()).toBe(false);
   core._onTrackEnded();
   await pause(100);
   expect([core.track?.id, hint.textContent]).toEqual([7, '录制中']);
   $('full-btn-follow-exit').click();
   expect([hint.hidden, core.audio.volume]).toEqual([true, 1]);
   await vi.waitFor(() => expect($('full-follow-save-sheet').hidden).toBe(false));
-  pick('full-follow-save-sheet', 'drop');
   expect(microphone.active).toBe(false);
+  pick('full-follow-save-sheet', 'drop');
 });
 
 test('a layout of the words that nobody knows is ignored', async () => {

@@ -3,7 +3,6 @@
 import { isOn } from '../../kernel/native-bridge';
 import { isScreenOpen, isScreenReady } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
-import { trackArtworkUrl } from '../../kernel/work';
 import { specPaintHex } from './cover-colour';
 import { armFogChecks, syncNativeCloudChrome } from './immersive-chrome';
 import { FIRST_CUES, nativePlayerCuesPayload } from './lyrics-payload';
@@ -35,7 +34,7 @@ export async function applyNativeVisual(id: string): Promise<void> {
   const sending = tell('setVisual', {
     id,
     immersive: spec.chrome === 'immersive',
-    coverHex: specPaintHex(id, trackArtworkUrl(track)),
+    coverHex: specPaintHex(id, track),
     scenicUrl: spec.bg === 'image' ? scenicUrlForTrack(track) : '',
     spec,
     specJson: JSON.stringify(spec),

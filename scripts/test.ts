@@ -1,4 +1,7 @@
-/** All checks and all tests: what `npm test` runs. The last line alone tells the outcome. */
+/**
+ * All checks and all tests: what `npm test` runs. The last line alone tells the outcome. With words
+ * (`npm test -- messages`) only the tests whose path holds one of them.
+ */
 import { spawn } from 'node:child_process';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -7,6 +10,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from './build';
 
 const ROOT = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const WORDS = process.argv.slice(2);
 const scratch = await mkdtemp(join(tmpdir(), 'lumora-test-'));
 const dist = join(scratch, 'dist');
 const results = join(scratch, 'results.json');
@@ -63,7 +67,7 @@ async function runChecks(): Promise<string[]> {
 async function runTests(projects: string[]): Promise<{ passed: number; failed: number }> {
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${results}`];
   const chosen = projects.map(name => `--project=${name}`);
-  const { failed } = await run(['vitest', 'run', ...reporters, ...chosen], { live: true });
+  const { failed } = await run(['vitest', 'run', ...WORDS, ...reporters, ...chosen], { live: true });
   const report = await readFile(results, 'utf8').then(JSON.parse, () => null);
   const failures: number = report?.numFailedTests ?? 0;
   return { passed: report?.numPassedTests ?? 0, failed: failed ? Math.max(failures, 1) : failures };

@@ -157,10 +157,15 @@ test('a post and a comment whose answers are lost stand there once', async () =>
   // Among another author's moments it would show nowhere.
   await page.locator('.filter-item', { hasText: '林深' }).tap();
   await loseAnswer(/action=publish/);
-  await publish(page, '只发一次');
   const mine = cards(page).filter({ hasText: '只发一次' });
+  await publish(page, '只发一次\n换行也是');
   await mine.waitFor();
-  await publish(page, '只发一次');
+  // The same words again, which never leave the phone, are not the ones that stand there.
+  await page.route(/action=publish/, route => route.abort(), { times: 1 });
+  await publish(page, '只发一次\n换行也是');
+  await sees(page, '发布失败');
+  expect(await mine.count()).toBe(1);
+  await page.locator('#sendBtn').tap();
   await expect.poll(() => mine.count()).toBe(2);
 
   // The network stays away for a while: the second try looks first.
@@ -180,6 +185,15 @@ test('a post and a comment whose answers are lost stand there once', async () =>
   await page.locator('#bottomSendBtn').tap();
   await page.locator('#commentsList').getByText('好').waitFor();
   expect(sends()).toBe(1);
+
+  // A send that is answered needs no list.
+  await page.route(/action=get_comments/, route => route.abort());
+  await page.unroute(/action=comment/);
+  await page.locator('#bottomInputCompact').tap();
+  await page.locator('#bottomInputExpanded').fill('再好');
+  await page.locator('#bottomSendBtn').tap();
+  await expect.poll(() => page.locator('#bottomInputExpanded').inputValue()).toBe('');
+  expect(sends()).toBe(2);
 });
 
 test('each moment has its own draft and its own send, and replies count as comments', async () => {

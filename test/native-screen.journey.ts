@@ -402,6 +402,30 @@ test('work after work takes the colour of its own cover', async () => {
   }
 });
 
+test.each(['color', 'cloud'])('in "%s" a colour that comes late still reaches the screen', async look => {
+  const { page, open } = await listen();
+  await open();
+  await wear(page, look);
+  const cover = await page.evaluate(() => {
+    const { queue } = window.__lmrMiniCore!;
+    // Nobody fetches the colour of the work after the next one ahead.
+    return queue[2]!.player_cover_url || queue[2]!.cover_url!;
+  });
+  await page.route('**/cover-proxy.php*', async route => {
+    await new Promise(resolve => setTimeout(resolve, 4000));
+    await route.fulfill({ json: { ok: true, hex: '#bb4433' } });
+  });
+  await page.evaluate(() => window.__lmrMiniCore!.playAt(2));
+  await page.waitForFunction(url => window.LmrCoverColorExtractor!.hexForUrl(url) === '#bb4433', cover);
+  const wanted =
+    look === 'cloud'
+      ? '#bb4433'
+      : await page.evaluate(() => window.LmrCoverColorExtractor!.liftToLightRange('#bb4433'));
+  await expect
+    .poll(() => page.evaluate(() => window.__shell!.screen!.model.coverHex), { timeout: 5000 })
+    .toBe(wanted);
+});
+
 test("a tap waits for the screen's script, and without it the web player serves", async () => {
   const { page, errors } = await openApp({ user: 'demo', screen: true });
   errors.expect(/ERR_FAILED/);

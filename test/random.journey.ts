@@ -193,6 +193,26 @@ test('the fog comes with the next work when its script has failed once', async (
   await canvas.first().waitFor({ state: 'attached' });
 });
 
+test('a low window has room for a line of the text and all keys', async () => {
+  const { page, picture } = await paused();
+  await enter(page);
+  for (const [width, height] of [
+    [360, 560],
+    [360, 640],
+    [390, 664],
+    [360, 720],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    const keys = page.locator('#full-btn-random-pick, #full-btn-sleep');
+    const edges = () =>
+      keys.evaluateAll(all => all.map(key => Math.round(innerHeight - key.getBoundingClientRect().bottom)));
+    await expect.poll(async () => Math.min(...(await edges()))).toBeGreaterThanOrEqual(0);
+    const line = await page.locator('#lmr-random-cue').boundingBox();
+    expect(line?.height, `line at ${height}`).toBeGreaterThan(30);
+    await picture(`random ${width} ${height}`);
+  }
+});
+
 test('tags that hold no work can be changed although the page does not open', async () => {
   const { page } = await paused();
   await warmed(page);

@@ -226,7 +226,11 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.runs('third');
 
   phone.errors.expect(/uncaught/);
-  await phone.change(SCRIPTS[1], 'throw new Error("broken")');
+  // Its home page fails half-way through.
+  await phone.change(
+    SCRIPTS[1],
+    'Object.defineProperty(window, "LmrHomeShellState", { set() { throw new Error("broken"); } })',
+  );
   await phone.check();
   const before = phone.fetched().length;
   await page.getByRole('button', { name: '刷新', exact: true }).click();
@@ -296,6 +300,20 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   await islandsSettled(page);
   expect(await control(page, 'btn-auto-apk').isVisible()).toBe(false);
   await phone.picture('store settings');
+
+  // A failure is told once unasked, and again to who waits for that very check.
+  const failure = page.getByText('检查更新失败');
+  server.weather.set(MANIFEST, 'fail');
+  await phone.check();
+  await failure.waitFor();
+  await failure.waitFor({ state: 'hidden' });
+  await page.evaluate(async () => {
+    const { checkOtaHotUpdate } = window.LmrNativeOta!;
+    void checkOtaHotUpdate({ force: true });
+    await checkOtaHotUpdate({ force: true, from: 'settings-tap' });
+  });
+  await failure.waitFor();
+  server.weather.clear();
 
   const { revision } = await phone.release('new');
   let answer = () => {};

@@ -169,18 +169,21 @@ test('a tap tries a linked video again; once closed, it does not come back with 
   await expect.poll(() => page.url()).not.toContain('video=');
 });
 
-test('a pager that loads slowly does not open over another tab', async () => {
-  const { page } = await openApp({ user: 'demo', path: '?page=video' });
-  let answer = () => {};
-  const held = new Promise<void>(resolve => (answer = resolve));
-  await page.route('**/video-pager.js', route => held.then(() => route.continue()));
-  await page.reload({ waitUntil: 'commit' });
-  await page.locator('.home-video-card').first().tap();
-  await page.getByRole('button', { name: '我的', exact: true }).tap();
-  answer();
-  await page.waitForFunction(() => window.__lmrVideoPager);
-  expect(await page.evaluate(() => window.LmrVideoPager!.isOpen())).toBe(false);
-});
+test.each(['.bottom-nav-item[data-tab="profile"]', '#search-input'])(
+  'a pager that loads slowly does not open over another tab: %s',
+  async next => {
+    const { page } = await openApp({ user: 'demo', path: '?page=video' });
+    let answer = () => {};
+    const held = new Promise<void>(resolve => (answer = resolve));
+    await page.route('**/video-pager.js', route => held.then(() => route.continue()));
+    await page.reload({ waitUntil: 'commit' });
+    await page.locator('.home-video-card').first().tap();
+    await page.locator(next).tap();
+    answer();
+    await page.waitForFunction(() => window.__lmrVideoPager);
+    expect(await page.evaluate(() => window.LmrVideoPager!.isOpen())).toBe(false);
+  },
+);
 
 test('a swipe moves on although the server does not answer, and so does the next', async () => {
   const { page, server } = await openApp({ path: `?video=${FIRST}` });

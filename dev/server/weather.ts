@@ -3,7 +3,7 @@ import { matches, type Routes } from './routing';
 
 /**
  * slow: answers later · fail: status 500 · rubbish: no JSON · vanish: the connection breaks ·
- * ragged: the good answer as a database gives it, with null for empty texts and numbers as text.
+ * ragged: the good answer as a careless server gives it: numbers as text, and for empty texts null, false or a list.
  */
 export type WeatherMode = 'slow' | 'fail' | 'rubbish' | 'vanish' | 'ragged';
 
@@ -55,11 +55,15 @@ export class Weather {
   }
 }
 
+const NO_TEXT = [null, [], false];
+
 function ragged(reply: Reply): Reply {
   const { body, options } = reply;
   if (typeof body !== 'string' || !body || !(options.type ?? 'json').includes('json')) return reply;
-  const fray = (_: string, value: unknown) =>
-    typeof value === 'number' ? String(value) : value === '' ? null : value;
+  const fray = (field: string, value: unknown) => {
+    if (typeof value === 'number') return String(value);
+    return value === '' ? NO_TEXT[field.length % NO_TEXT.length] : value;
+  };
   return new Reply(JSON.stringify(JSON.parse(body), fray), options);
 }
 

@@ -13,9 +13,10 @@ function onTap(id: string, run: () => unknown): void {
 }
 
 function tapTab(hub: Hub, { action, tab = '' }: DOMStringMap): void {
-  // One that still loads must not open over what the user has gone on to.
-  window.LmrVideoPager?.close();
-  if (action === 'random') return void hub.playRandom();
+  if (action === 'random') {
+    window.LmrVideoPager?.close();
+    return void hub.playRandom();
+  }
   if (tab === 'moments' && !isMember()) return;
   if (tab === 'home') hub.goHome();
   else if (tab === 'discover') hub.openDiscoverFromNav();

@@ -55,6 +55,8 @@ export function tabSwitch(hub: Hub): TabSwitch {
 
   async function switchTab(name: string): Promise<void> {
     const askedAt = Date.now();
+    // A video that still loads must not open over what the user has gone on to.
+    window.LmrVideoPager?.close();
     let tab: Tab = isTab(name) ? name : 'home';
     if (tab === 'moments' && !isMember()) {
       hub.reportAccessDeny('moments-tab', { level: 'guest', key: 'deny-moments-tab' });

@@ -101,7 +101,8 @@ export function createForYou(home: Home): ForYou {
         if (sameAccount()) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
       });
     } catch (error) {
-      if (!isCancelled(error) && !isDrawn()) paint([], { reason: failureOf(error), error });
+      if (!sameAccount() || isCancelled(error) || isDrawn()) return;
+      paint([], { reason: failureOf(error), error });
     }
   }
 

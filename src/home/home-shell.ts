@@ -47,7 +47,11 @@ export interface HomePage {
 
 declare global {
   interface Window {
-    LmrHomeShell?: { init(context: HomeContext): void } & Partial<HomePage>;
+    LmrHomeShell?: {
+      init(context: HomeContext): void;
+      /** The page stands, though it may still wait for what it shows. */
+      hasStarted?: boolean;
+    } & Partial<HomePage>;
   }
 }
 
@@ -150,6 +154,7 @@ export function installHomeShell(): void {
       for (const [name, part] of Object.entries(parts)) door.register(`home.${name}`, part);
       Object.assign(this, homePage({ state, ...parts }));
       startHome({ state, ...parts });
+      this.hasStarted = true;
     },
   };
 }

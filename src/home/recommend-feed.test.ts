@@ -158,6 +158,21 @@ test('who wants more before the page knows its account gets it with the first an
   expect([moreText(), more.disabled]).toEqual(['加载更多', false]);
 });
 
+test('who waits for more gets the button back when the first request is cancelled', async () => {
+  await openHome({ [RECOMMEND]: endless });
+  await expect.poll(moreText).toBe('加载更多');
+  document.body.replaceChildren();
+
+  sessionStorage.clear();
+  const home = await openHome({ [RECOMMEND]: () => new Promise<never>(() => {}) });
+  await expect.poll(() => home.asked(RECOMMEND)).toHaveLength(1);
+  const more = byId('home-load-more') as HTMLButtonElement;
+  more.click();
+  expect([moreText(), more.disabled]).toEqual(['加载中...', true]);
+  window.LmrPageDirectFetch!.abortScope('home');
+  await expect.poll(() => [moreText(), more.disabled]).toEqual(['加载更多', false]);
+});
+
 test('a run of the app keeps its order of works; the next one has another', async () => {
   const seedOf = async () => {
     const home = await openHome({ [RECOMMEND]: endless });

@@ -142,6 +142,8 @@ export function createRecommendFeed(home: Home): RecommendFeed {
       failedAt = Date.now();
       trace('catch', { err: messageOf(error).slice(0, 60) });
       if (isCurrent()) paintFailure(home, request, error as Error);
+      // Of a cancelled request nothing is said, but nobody waits for it any more.
+      if (isCurrent() && more.textContent === WAITS) setLoadMoreText(MORE, true);
     }
     trace('finally', { hasMore: feed.hasMore ? 1 : 0 });
     if (!isCurrent()) return;

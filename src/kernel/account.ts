@@ -7,8 +7,7 @@
  *   if (!sameAccount()) return;
  */
 import { buildSettings } from './build-settings';
-import { onAccountChange } from './page-events';
-import { readAnswer, readText, removeStored, writeJson } from './storage/storage';
+import { readText } from './storage/storage';
 import { SESSION_KEY } from './storage/stored-keys';
 import { type UserRecord, userIdOf } from './user';
 
@@ -70,35 +69,3 @@ export function watchAccount(): () => boolean {
 
 /** The stored key of what waits on the phone until the account comes back. */
 export const ownKey = (name: string, account = accountId()): string => `${name}:${account}`;
-
-export interface Kept<Value> {
-  read(): Value;
-  write(value: Value): void;
-}
-
-/**
- * A value for as long as this tab has its member, for a key that can't name them. What a guest has kept
- * stays when they sign in. Tabs share none of it, so what stands in the page is the newest.
- */
-export function keepForAccount<Value extends object>(
-  key: string,
-  nothing: () => Value,
-  accept: (value: unknown) => boolean,
-): Kept<Value> {
-  let value: Value | undefined;
-  onAccountChange(({ from }) => {
-    if (!from) return;
-    value = undefined;
-    removeStored(key, 'session');
-  });
-  return {
-    read() {
-      value ??= readAnswer(key, nothing(), accept, 'session');
-      return value;
-    },
-    write(next) {
-      value = next;
-      writeJson(key, next, 'session');
-    },
-  };
-}

@@ -125,3 +125,9 @@ test.each([
 ])('%s names the work "%s"', (key, work) => {
   expect(workOf(key)).toBe(work);
 });
+
+test('other pages take a request for the promise of its answer', async () => {
+  const asked = lane.run('a', 1, net.start('a'), 'sheet');
+  net.fail.get('a')!.resolve('answer');
+  expect(await asked).toBe('answer');
+});

@@ -1,5 +1,5 @@
 /** The answer to a page's request: the one that was kept from last time, and the server's own. */
-export class PageAnswer<T> {
+export class PageAnswer<T> implements PromiseLike<T> {
   constructor(
     /** The server's own. */
     readonly fresh: Promise<T>,
@@ -11,6 +11,14 @@ export class PageAnswer<T> {
   /** The kept answer, or else the server's own. */
   first(): Promise<T> {
     return this.kept === undefined ? this.fresh : Promise.resolve(this.kept);
+  }
+
+  /** Other pages know a request as a promise. It gives the first answer, and only that. */
+  // biome-ignore lint/suspicious/noThenProperty: it is meant to be one.
+  then: PromiseLike<T>['then'] = (done, failed) => this.first().then(done, failed);
+
+  catch<Other>(failed: (error: unknown) => Other): Promise<T | Other> {
+    return this.first().catch(failed);
   }
 
   /**

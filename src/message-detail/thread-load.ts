@@ -1,4 +1,5 @@
 /** Brings a thread up to date. A failure never takes painted rows away. */
+import { accountId } from '../kernel/account';
 import { flag, probe } from '../kernel/probe';
 import { paintFailure, paintLoading } from '../messages/list-states';
 import { type Failure, fetchMessages } from '../messages/message-api';
@@ -30,7 +31,8 @@ export async function loadMessages(thread: Thread): Promise<void> {
   thread.completeUpTo = Math.max(thread.completeUpTo, greatestId(messages));
   if (isOpen(thread)) addMessages(thread, messages);
   else thread.messages = mergeMessages(thread.messages, messages);
-  if (!firstUnreadByPeer(thread)) peerMessagesRead(thread.conversationId);
+  // The peer may have signed in here meanwhile, with a row of the same conversation.
+  if (thread.viewer === accountId() && !firstUnreadByPeer(thread)) peerMessagesRead(thread.conversationId);
 }
 
 export function addMessages(thread: Thread, messages: PrivateMessage[]): void {

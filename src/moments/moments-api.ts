@@ -101,11 +101,19 @@ export function toMoment(raw: Raw): Moment {
   };
 }
 
+/** The greatest ids that the page was told of. Whatever is published later gets a greater one. */
+export const newestId = { moment: 0, comment: 0 };
+
+function countIn(kind: keyof typeof newestId, entries: (Entry | null)[]): void {
+  newestId[kind] = Math.max(newestId[kind], ...entries.map(entry => entry?.id ?? 0));
+}
+
 /** Stored lists may still hold moments that were deleted since. */
-export const momentsOf = (answer: Raw) =>
-  rowsOf(answer['moments'])
-    .map(toMoment)
-    .filter(({ id }) => id && !window.LmrDeletedMomentIds?.[id]);
+export function momentsOf(answer: Raw): Moment[] {
+  const moments = rowsOf(answer['moments']).map(toMoment);
+  countIn('moment', moments);
+  return moments.filter(({ id }) => id && !window.LmrDeletedMomentIds?.[id]);
+}
 
 /** Each generation of endpoints has its own word for yes, and those that count and list followers have none. */
 function agrees(answer: Raw): boolean {
@@ -169,11 +177,13 @@ export const toggleLike = (moment_id: number) => act('like', { moment_id }).then
 
 export async function readComments(moment_id: number): Promise<MomentComment[]> {
   const answer = await read('moments.php', { action: 'get_comments', moment_id });
-  return rowsOf(answer['comments']).map(raw => ({
+  const comments = rowsOf(answer['comments']).map(raw => ({
     ...toEntry(raw),
     replyCount: wholeNumber(raw['reply_count']),
     latestReply: rowsOf([raw['latest_reply']]).map(toEntry)[0] ?? null,
   }));
+  countIn('comment', [...comments, ...comments.map(({ latestReply }) => latestReply)]);
+  return comments;
 }
 
 /** Gives the picture's address; nothing without a picture. */

@@ -1,34 +1,52 @@
 /**
- * What got no answer may have arrived, and a second try would publish it twice. So the viewer's own same text
- * counts as sent when it is new in the list.
+ * What got no answer may have arrived, and a second try would publish it twice. So the list is asked, and the
+ * viewer's own same text counts as sent when it is newer than all that the page knew before.
  */
 import { accountId } from '../kernel/account';
+import { parseTime } from '../kernel/text/relative-time';
 import { isViewer } from './moment-rules';
-import { act, type Entry, Refused, read, readComments, rowsOf, toEntry } from './moments-api';
+import { act, type Entry, newestId, Refused, read, readComments, rowsOf, toEntry } from './moments-api';
 
-/** Of sends in doubt: the same texts that were there before them. */
-const doubts = new Map<string, Set<number>>();
+/** A page that knows little tells yesterday's same text by its time, which may be that of another time zone. */
+const RECENT_MS = 6 * 3_600_000;
+
+/** A send without an answer that was not found in the list either. */
+interface Doubt {
+  newest: number;
+  at: number;
+}
+
+const doubts = new Map<string, Doubt>();
+
+/** A form sends its line ends as two characters. */
+const plain = (text: string) => text.replaceAll('\r\n', '\n');
 
 export async function sendOnce(
+  kind: keyof typeof newestId,
   place: string,
   text: string,
   list: () => Promise<Entry[]>,
   post: () => Promise<unknown>,
 ): Promise<void> {
-  const same = async () =>
-    (await list()).filter(({ userId, content }) => isViewer(userId) && content === text).map(({ id }) => id);
   const key = JSON.stringify([accountId(), place, text]);
-  const before = await same();
-  const known = doubts.get(key) ?? new Set(before);
-  const hasArrived = (ids: number[]) => ids.some(id => !known.has(id));
+  const earlier = doubts.get(key);
+  const sent = earlier ?? { newest: newestId[kind], at: Date.now() };
+  const isSent = ({ id, userId, content, time }: Entry) =>
+    id > sent.newest &&
+    isViewer(userId) &&
+    plain(content) === plain(text) &&
+    Number(parseTime(time)) > sent.at - RECENT_MS;
+  const hasArrived = async () => (await list()).some(isSent);
+
+  const isThere = earlier !== undefined && (await hasArrived());
   doubts.delete(key);
-  if (hasArrived(before)) return;
+  if (isThere) return;
   try {
     await post();
   } catch (error) {
     if (error instanceof Refused) throw error;
-    if (hasArrived(await same().catch(() => []))) return;
-    doubts.set(key, known);
+    if (await hasArrived().catch(() => false)) return;
+    doubts.set(key, sent);
     throw error;
   }
 }
@@ -48,5 +66,6 @@ export function sendComment(comment: Comment): Promise<void> {
     parent_id
       ? rowsOf((await read('moment-replies.php', { parent_id }))['replies']).map(toEntry)
       : readComments(moment_id);
-  return sendOnce(`${moment_id} ${parent_id ?? 0}`, content, list, () => act('comment', { ...comment }));
+  const post = () => act('comment', { ...comment });
+  return sendOnce('comment', `${moment_id} ${parent_id ?? 0}`, content, list, post);
 }

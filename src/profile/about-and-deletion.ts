@@ -76,22 +76,25 @@ function bindDeletion(): void {
   async function remove(): Promise<void> {
     const sms_code = typedIn('delete-account-sms');
     if (!isCode(sms_code)) return tell('请输入6位短信验证码');
+    const id = accountId();
+    const ask = async () => {
+      const answer = await postParts('api/delete-account.php', { sms_code });
+      if (answer.success) window.LmrNativeAccounts!.forgetDeviceAccount(id);
+      return answer;
+    };
     const removed = await askServer({
       button: button('delete-account-submit'),
-      ask: () => postParts('api/delete-account.php', { sms_code }),
+      ask,
       tell,
       refused: '注销失败',
       report: reason => probe('delete-account.save', { reason, key: 'save' }),
     });
     if (!removed) return;
-    // The session has ended with the account; now the phone forgets both.
-    const id = accountId();
+    // The session has ended with the account.
     closeOverlay('profile-delete-account');
     closeOverlay('profile-settings');
-    const leaving = window.LmrNativeAuth!.logout();
-    window.LmrNativeAccounts!.forgetDeviceAccount(id);
     toast('账号已注销');
-    await leaving.catch(() => {});
+    await window.LmrNativeAuth!.logout().catch(() => {});
   }
 
   bindOverlay('btn-delete-account', 'profile-delete-account', () => {

@@ -315,6 +315,74 @@ test('who gives up the first binding leaves neither ticket nor session, and is n
   expect(window.LmrNativeAuth!.currentUser().logged_in).toBe(false);
 });
 
+test('who closes the login dialog while a visit to WeChat is being confirmed is not signed in', async () => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const sent = fakeServer({ 'app-state.php': () => late, 'api/': OK });
+  window.LmrLayers!.open({ key: 'login', kind: 'dialog', element: document.createElement('div') });
+  const entering = window.LmrWxBind!.onNativeResult({ ok: true, session: 's' });
+  window.LmrLayers!.close('login');
+  answer(Response.json({ ...OK, user: { logged_in: true, id: 1 } }));
+  await entering;
+  expect(window.LmrNativeAuth!.currentUser().logged_in).toBe(false);
+  expect([asked(sent, 'logout.php').length, toasts]).toEqual([1, []]);
+});
+
+test.each([
+  ['left the page', () => $('profile-switch-account-close').click()],
+  ['signed out', () => void window.LmrNativeAuth!.logout()],
+])('who has %s is not switched to another account later', async (_name, leave) => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const { handleLoginResult, currentUser } = window.LmrNativeAuth!;
+  window.LumoraBridge = { isNative: () => true, plugins: {} };
+  fakeServer({ 'api/': OK });
+  for (const id of [2, 1])
+    await handleLoginResult({ ...OK, native_session: `s${id}`, data: { user_id: id } });
+  fakeServer({ 'app-state.php': () => late, 'api/': OK });
+  $('btn-switch-account').click();
+  document.querySelector<HTMLElement>('[data-user-id="2"]')!.click();
+  leave();
+  const { id } = currentUser();
+  answer(Response.json({ ...OK, user: { logged_in: true, id: 2 } }));
+  await new Promise(done => setTimeout(done, 300));
+  expect([currentUser().id, toasts]).toEqual([id, []]);
+});
+
+test('a second tap does not cost the first binding its answer', async () => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const answers = [late, { success: false, error: 'wx_bind_expired' }];
+  fakeServer({ 'wx-bind.php': () => answers.shift()!, 'api/': OK });
+  await window.LmrWxBind!.onNativeResult({ needBind: true, ticket: 't', session: 's' });
+  $('wxBindPhone').value = '13800000001';
+  $('wxBindSmsCode').value = '123456';
+  $('wxBindSubmit').click();
+  $('wxBindSubmit').click();
+  answer(Response.json({ ...OK, native_session: 's', data: { user_id: 1 } }));
+  await vi.waitFor(() => expect(shown('wx-bind')).toBe(false));
+  expect(window.LmrNativeAuth!.currentUser().id).toBe(1);
+});
+
+test('a deletion that is answered after a switch of accounts signs out nobody else', async () => {
+  const signIn = (user_id: number) =>
+    window.LmrNativeAuth!.handleLoginResult({ ...OK, native_session: `s${user_id}`, data: { user_id } });
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  fakeServer({ 'delete-account.php': () => late, 'api/': OK });
+  const { currentUser } = window.LmrNativeAuth!;
+  window.LumoraNativeApp = { ...window.LumoraNativeApp, currentUser } as never;
+  await signIn(1);
+  $('btn-delete-account').click();
+  $('delete-account-sms').value = '123456';
+  $('delete-account-submit').click();
+  await signIn(2);
+  answer(Response.json(OK));
+  const left = () => window.LmrNativeAccounts!.readDeviceAccounts().map(({ id }) => id);
+  await vi.waitFor(() => expect(left()).toHaveLength(1));
+  expect([left(), window.LmrNativeAuth!.currentUser().id]).toEqual([[2], 2]);
+});
+
 test('a first binding bears a list that is null, and through an account leaves no ticket', async () => {
   fakeServer({
     'wx-bind.php': { need_candidates: true },

@@ -138,10 +138,8 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
     const text = typedIn(input.id);
     const reason = wrong?.(text);
     if (reason) return tell(reason);
-    const sameAccount = watchAccount();
     const ask = async () => (await postJson('api/update-profile.php', { [key]: text })).json();
     if (!(await askServer({ button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' }))) return;
-    if (!sameAccount()) return;
     saved?.(text);
     void paintAccount();
     closeOverlay(page);

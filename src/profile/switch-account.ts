@@ -1,6 +1,6 @@
 /** "切换账号": the accounts that have signed in on this phone. */
 
-import { accountId, isMember, viewer } from '../kernel/account';
+import { accountId, isMember, viewer, watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
@@ -44,14 +44,17 @@ async function switchTo(id: number): Promise<void> {
   const cur = accountId();
   if (!account || id === cur) return;
   probe('account.switch', { reason: 'switch-tap', key: String(id), uid: id, cur });
+  const sameAccount = watchAccount();
+  const isWanted = () => isOverlayOpen(PAGE) && sameAccount();
   try {
-    await accounts().switchDeviceAccount(id);
+    await accounts().switchDeviceAccount(id, isWanted);
     closeOverlay(PAGE);
     closeOverlay('profile-settings');
     toast('已切换');
   } catch (error) {
     const { message } = error as Error;
     probe('account.switch', { reason: message || 'fail', key: String(id), uid: id, cur });
+    if (!isWanted()) return;
     if (message === 'need-login') signInAs(nameOf(account));
     else toast(message);
   }

@@ -4,7 +4,6 @@ import { accountId } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
 import { emitPageEvent } from '../kernel/page-events';
-import { createLatest } from '../kernel/request/latest';
 import { readText, removeStored } from '../kernel/storage/storage';
 import { isCode } from '../native/account/code-button';
 import { empty, field, messageLine, onTap, typedIn } from '../native/account/form-parts';
@@ -16,7 +15,8 @@ export const TICKET_KEY = 'lmr_wx_bind_ticket';
 const PAGE = 'wx-bind';
 
 const tell = messageLine('wx-bind-msg');
-const attempts = createLatest();
+/** The attempt under way. The page that is closed gives it up. */
+let attempt: object | null = null;
 
 function showStep(step: 'phone' | 'account' | 'candidates'): void {
   for (const id of ['wx-bind-phone-step', 'wxBindSubmit', 'wxBindShowAccount']) {
@@ -32,7 +32,7 @@ function forget(): void {
 }
 
 function leave(): void {
-  attempts.drop();
+  attempt = null;
   forget();
   removeStored(TICKET_KEY);
   void window.LmrNativeAccounts!.cancelAddDeviceAccount();
@@ -71,7 +71,18 @@ async function chooseAccount(): Promise<void> {
   tell('请选择要绑定的账号', 'plain');
 }
 
-async function bindPhone(): Promise<void> {
+/** A second tap would find the ticket used, while the first is being signed in. */
+async function alone(run: (isWanted: () => boolean) => Promise<void>): Promise<void> {
+  if (attempt) return;
+  const mine = {};
+  attempt = mine;
+  const isWanted = () => attempt === mine;
+  await run(isWanted).finally(() => {
+    if (isWanted()) attempt = null;
+  });
+}
+
+async function bindPhone(isWanted: () => boolean): Promise<void> {
   const phone = typedIn('wxBindPhone');
   const sms_code = typedIn('wxBindSmsCode');
   if (!isWholePhone(phone)) return tell('请输入11位手机号');
@@ -80,7 +91,6 @@ async function bindPhone(): Promise<void> {
   const ticket = readText(TICKET_KEY);
   const candidate_id = field('wxBindCandidateId').value;
   const fields = { action: 'bind_phone', ticket, phone, sms_code, candidate_id };
-  const isWanted = attempts.begin();
   const answer = await ask('api/wx-bind.php', fields, tell);
   if (!answer) return;
   if (answer.need_candidates) return chooseAccount();
@@ -89,12 +99,11 @@ async function bindPhone(): Promise<void> {
 }
 
 /** Signs in by account, and then ties the WeChat user to it with a second authorisation. */
-async function bindAccount(): Promise<void> {
+async function bindAccount(isWanted: () => boolean): Promise<void> {
   const username = typedIn('wxBindUsername');
   const password = field('wxBindPassword').value;
   if (!username || !password) return tell('请输入账号和密码');
   tell('登录中…', 'plain');
-  const isWanted = attempts.begin();
   const answer = await ask('api/login.php', { username, password }, tell);
   if (!answer) return;
   if (!answer.success) return tell(answer.message || '登录失败');
@@ -104,17 +113,17 @@ async function bindAccount(): Promise<void> {
 export function bindFirstBinding(): void {
   bindBackButton(PAGE);
   onTap('wxBindSendSms', () => void sendCode(typedIn('wxBindPhone'), tell));
-  onTap('wxBindSubmit', () => void bindPhone());
+  onTap('wxBindSubmit', () => void alone(bindPhone));
   onTap('wxBindShowAccount', () => {
     showStep('account');
     tell('');
   });
-  onTap('wxBindAccountLogin', () => void bindAccount());
+  onTap('wxBindAccountLogin', () => void alone(bindAccount));
   element('wx-bind-candidates')?.addEventListener('click', event => {
     const row = (event.target as Element).closest<HTMLElement>('[data-candidate]');
     if (!row) return;
     for (const other of row.parentElement!.children) other.classList.toggle('is-selected', other === row);
     field('wxBindCandidateId').value = row.dataset['candidate']!;
-    void bindPhone();
+    void alone(bindPhone);
   });
 }

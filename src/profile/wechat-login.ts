@@ -61,9 +61,12 @@ function refreshLoginButton(): void {
 }
 
 async function enter(session = ''): Promise<void> {
-  if (!(await window.LmrNativeAuth!.enterSession(session))) {
+  const isOpen = () => window.LmrLayers!.isOpen('login');
+  // The app may have been ended meanwhile: then no dialog was open, and none has been closed.
+  const isWanted = isOpen() ? isOpen : () => true;
+  if (!(await window.LmrNativeAuth!.enterSession(session, isWanted))) {
     window.LumoraLoginModal?.hidePass();
-    return toast(NO_NETWORK);
+    return isWanted() ? toast(NO_NETWORK) : undefined;
   }
   window.LumoraLoginModal?.hide();
   const detail = { source: 'wx', id: accountId() };

@@ -8,6 +8,7 @@ import { createPager, type Pager } from '../kernel/pager';
 import { flag, probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { NO_NETWORK } from '../kernel/request/request';
+import { retryLine } from '../kernel/retry-line';
 import { rowsOf, textOf } from '../kernel/text/ragged';
 import type { Leaving } from '../native/layers/layers';
 import { itemsToShow } from './page-open';
@@ -160,7 +161,13 @@ export function installTagPicker(): void {
       .catch(() => null);
     if (!isNewest()) return;
     if (!isOpen()) report('js', 'ui-miss', { pickV: 0 });
-    if (!ranks) return isOpen() ? tell(NO_NETWORK) : undefined;
+    if (!ranks) {
+      // The chips of the last opening still serve.
+      if (overlay.querySelector('[data-key]')) return;
+      for (const box of overlay.querySelectorAll('[data-pick-page] > *'))
+        box.replaceChildren(retryLine(NO_NETWORK, () => loadChips(overlay)));
+      return;
+    }
     for (const { list, prefix } of GROUPS) {
       const items = rowsOf(ranks[list]).slice(0, MOST_CHIPS);
       const box = overlay.querySelector(`[data-pick-page="${list}"] > *`)!;

@@ -17,11 +17,13 @@ export function revNum(revision: unknown): number {
   return Math.floor(Number(digits) / (digits.length >= 13 ? 1000 : 1));
 }
 
-export const liveRevision = (): number => revNum(window.__LMR_OTA_REVISION__);
-export const bootRevision = (): number => revNum(window.__LMR_PAGE_BOOT_REV__);
+/** What the page runs, however many updates are written meanwhile; 0 until it is known. */
+export const runningRevision = (): number => revNum(window.__LMR_PAGE_BOOT_REV__);
+/** What was last found or written on the disk. Above the running one, it waits for a reload. */
+export const diskRevision = (): number => revNum(window.__LMR_OTA_REVISION__);
 export const serverRevision = (): number => revNum(window.__LMR_OTA_REMOTE_REV__);
 
-export function setLiveRevision(revision: string | number): void {
+export function setDiskRevision(revision: string | number): void {
   window.__LMR_OTA_REVISION__ = String(revision);
   window.LumoraCrashLog?.register?.('ota.revision', String(revision));
 }

@@ -56,7 +56,7 @@ export class ScreenView {
     page.document.documentElement.append(this.frame);
     page.document.body.append(this.pagePaint);
     const own = this.frame.contentDocument!;
-    own.write('<!doctype html><html lang="zh-CN"><style></style><body>');
+    own.write('<!doctype html><html lang="zh-CN"><title>播放器</title><style></style><body>');
     own.close();
     own.querySelector('style')!.textContent = styles + BRUSH_FONT;
     paint(own.body, SCREEN);

@@ -43,9 +43,9 @@ function hold(tries: number): void {
 export function holdSplash(): void {
   hold(0);
   setTimeout(uncover, LAST_LIMIT_MS);
-  // Once all scripts have run there is nothing more to wait for.
+  // By now all scripts have run, however slow the phone, and the last of them has built the home page.
   addEventListener('load', () => {
-    const hasStarted = window.LumoraNativeApp && window.LmrContentApp && window.LmrHomeShell;
+    const hasStarted = window.LumoraNativeApp && window.LmrContentApp && window.LmrHomeShell?.hasStarted;
     if (!hasStarted) leaveBrokenCopy();
   });
 }

@@ -1,3 +1,4 @@
+import { watchAccount } from '../account';
 import { messageOf } from './message-of';
 import type { ServerAnswer } from './request';
 
@@ -15,15 +16,18 @@ export interface Question {
   report?(reason: string): void;
 }
 
-/** True when the server has agreed. Otherwise the user reads why. */
+/** True when the server has agreed. Otherwise the user reads why, unless another has come meanwhile. */
 export async function askServer({ button, ask, tell, refused, failed, report }: Question): Promise<boolean> {
+  const sameAccount = watchAccount();
   if (button) button.disabled = true;
   try {
     const answer = await ask();
+    if (!sameAccount()) return false;
     tell(answer?.success ? '' : answer?.message || refused);
     if (!answer?.success) report?.(answer?.message || 'fail');
     return answer?.success === true;
   } catch (error) {
+    if (!sameAccount()) return false;
     tell(failed ?? refused);
     report?.(messageOf(error) || 'fail');
     return false;

@@ -15,6 +15,10 @@ test.each([
     { items: [{ title: '' }], replies: [] },
   ],
   [{ user: { nickname: 7 } }, { user: { nickname: '7' } }],
+  [
+    { playback_url: [], artist: false, title: { a: 1 }, sync_api_base: 7 },
+    { playback_url: '', artist: '', title: '', sync_api_base: '7' },
+  ],
 ])('mends %j', (sent, mended) => expect(mendAnswer<object>(sent)).toEqual(mended));
 
 test.each([

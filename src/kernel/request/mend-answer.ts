@@ -3,6 +3,7 @@
  * in every record, so one table serves works, users, comments and all others.
  */
 import { isPlainObject } from '../is-plain-object';
+import { textOf } from '../text/ragged';
 
 type Kind = 'text' | 'number' | 'list' | 'opaque' | 'other';
 
@@ -13,7 +14,7 @@ const KINDS: [Kind, RegExp][] = [
   ['opaque', named('cursors')],
   [
     'text',
-    named(`name username nickname nicheng title subtitle label text url artist pinyin ava avatar cover image
+    named(`name username nickname nicheng title subtitle label text url base artist pinyin ava avatar cover image
       intro jianjie jianxi shangxi zhushi vtlshuo snippet signature phone email message content neirong reason
       srt yuanwen yiwen zhuyintxt biaotizhuyin srt_head yuanwen_head masked_wx dm_allow user_level`),
   ],
@@ -47,7 +48,7 @@ const asNumber = (text: string) => (Number.isFinite(+text) && String(+text) === 
 
 function mendField(kind: Kind, value: unknown): unknown {
   if (kind === 'opaque') return value;
-  if (kind === 'text' && (value === null || typeof value === 'number')) return String(value ?? '');
+  if (kind === 'text') return textOf(value);
   if (kind === 'number' && typeof value === 'string') return asNumber(value);
   if (kind === 'list' && value === null) return [];
   return mendAnswer(value);

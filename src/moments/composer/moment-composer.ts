@@ -67,7 +67,7 @@ export function bindComposer(onPublished: () => void): void {
     lock(true);
     try {
       const image = await uploadImage(file);
-      await sendOnce(JSON.stringify(['feed', title, track_id]), content, ownMoments, () =>
+      await sendOnce('moment', JSON.stringify([title, track_id]), content, ownMoments, () =>
         act('publish', { content, title: title || undefined, image, track_id }),
       );
     } catch (error) {

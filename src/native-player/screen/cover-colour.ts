@@ -1,8 +1,7 @@
 /** Which colour the screen takes from a cover: a light tint under black words, the colour itself for the fog. */
 import { probe } from '../../kernel/probe';
-import { withinOrNull } from '../../kernel/request/within';
 import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
-import { nativeModeSpec, PATIENCE_MS } from './screen-reads';
+import { nativeModeSpec } from './screen-reads';
 
 /** They stand in for a missing colour. */
 const STOCK = /^#?(bbc7a4|747b66|88c710)$/i;
@@ -18,23 +17,31 @@ export function nativeColorPaintHex(): string {
   return ownColour(colours()?.lastLightHex) || (natural && ownColour(colours()!.liftToLightRange(natural)));
 }
 
+/** However long it takes: the screen keeps the colour before it until then. */
+const measure = async (cover: string) =>
+  colours()
+    ?.getDominantColor(cover)
+    .catch(() => null);
+
 export async function resolveColorHex(coverUrl: string): Promise<string> {
-  await withinOrNull(PATIENCE_MS, colours()?.getDominantColor(coverUrl));
+  await measure(coverUrl);
   return nativeColorPaintHex();
 }
 
-const nativeFogCoverHex = (coverUrl: string) => ownColour(colours()?.hexForUrl(coverUrl));
-
-/** A work that brings the field decides itself, also when it is empty. */
-export async function resolveFogHex(track: WorkTrack): Promise<string> {
+/** The fog's colour, as far as it is known. A work that brings the field decides itself, also when it is empty. */
+function knownFogHex(track: WorkTrack): string {
   if (Object.hasOwn(track, 'fog_hex')) return track.fog_hex ?? '';
+  return ownColour(colours()?.hexForUrl(trackArtworkUrl(track)));
+}
+
+export async function resolveFogHex(track: WorkTrack): Promise<string> {
   const cover = trackArtworkUrl(track);
-  if (!cover || nativeFogCoverHex(cover)) return nativeFogCoverHex(cover);
-  await withinOrNull(PATIENCE_MS, colours()?.getDominantColor(cover));
-  const hex = nativeFogCoverHex(cover);
+  if (!cover || Object.hasOwn(track, 'fog_hex') || knownFogHex(track)) return knownFogHex(track);
+  await measure(cover);
+  const hex = knownFogHex(track);
   if (!hex) probe('random.fog', { reason: 'miss-hex', key: cover.slice(0, 180) });
   return hex;
 }
 
-export const specPaintHex = (modeId: string, coverUrl: string) =>
-  nativeModeSpec(modeId).bg === 'color' ? nativeColorPaintHex() : nativeFogCoverHex(coverUrl);
+export const specPaintHex = (modeId: string, track: WorkTrack | null) =>
+  nativeModeSpec(modeId).bg === 'color' ? nativeColorPaintHex() : track ? knownFogHex(track) : '';

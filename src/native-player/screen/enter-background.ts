@@ -1,11 +1,12 @@
 /** What follows an opening or a change of mode: the mode's background, its keys, and the screen on top. */
 import { flag, probe } from '../../kernel/probe';
+import { withinOrNull } from '../../kernel/request/within';
 import type { WorkTrack } from '../../kernel/work';
 import { settleModeSurfaceAccept } from '../accept/mode-surface';
 import { nativeColorPaintHex, resolveFogHex } from './cover-colour';
 import { setNativeGlBg } from './gl-background';
 import { syncNativeCloudChrome } from './immersive-chrome';
-import { nativeModeSpec, usesNativeImmersiveChrome } from './screen-reads';
+import { nativeModeSpec, PATIENCE_MS, usesNativeImmersiveChrome } from './screen-reads';
 import { env } from './screen-state';
 import { scenicUrlForTrack } from './track-snapshot';
 import { applyNativeVisual, pinHeldGifVisual, pushNativeFxChrome, readNativeFx } from './visual-effects';
@@ -25,7 +26,8 @@ declare global {
 
 async function raiseFog(track: WorkTrack): Promise<void> {
   const { signal } = env.opening;
-  const hex = await resolveFogHex(track);
+  // The fog takes on a colour that comes later.
+  const hex = (await withinOrNull(PATIENCE_MS, resolveFogHex(track))) ?? '';
   if (signal.aborted || (await setNativeGlBg(true, 'cloud', hex))) return;
   probe('native-gl.bg', { reason: 'inactive', kind: 'cloud', key: 'surface' });
 }

@@ -52,7 +52,7 @@ export function nativePlayerUiFields(track: WorkTrack, { lite, lyricsPack }: Pus
     modeId,
     immersive: chrome === 'immersive',
     chromeLayout,
-    coverHex: specPaintHex(modeId, coverUrl),
+    coverHex: specPaintHex(modeId, track),
     scenicUrl: bg === 'image' ? scenicUrlForTrack(track) : '',
     sheet: true,
   };
@@ -93,9 +93,7 @@ async function pushNativeCover(track: WorkTrack, fields: ScreenTrack): Promise<v
   const since = Date.now();
   const isPaper = bg === 'color' && offers('setVisual');
   const finding = isPaper ? resolveColorHex(coverUrl) : bg === 'fog' && resolveFogHex(track);
-  const found = finding && (await finding);
-  // A work that says that it has no colour doesn't get its cover's.
-  const coverHex = found || (finding && !isPaper && Object.hasOwn(track, 'fog_hex') ? '' : fields.coverHex);
+  const coverHex = (finding && (await finding)) || fields.coverHex;
   if (!env.nativePlayerUiOpen || pushedId !== trackId || modeId !== currentFullModeId()) return;
   if (!isPaper) return void tell('bindCover', { coverUrl, coverHex });
   const colorMs = Date.now() - since;

@@ -1,7 +1,6 @@
 /** Tells the screen which mode to draw, and works the mode's effect and ambient sound. */
 import { isOn } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
-import { trackArtworkUrl } from '../../kernel/work';
 import { specPaintHex } from './cover-colour';
 import { armFogChecks, syncNativeCloudChrome } from './immersive-chrome';
 import { FIRST_CUES, nativePlayerCuesPayload } from './lyrics-payload';
@@ -33,7 +32,7 @@ export async function applyNativeVisual(id: string): Promise<void> {
   const sending = tell('setVisual', {
     id,
     immersive: spec.chrome === 'immersive',
-    coverHex: specPaintHex(id, trackArtworkUrl(track)),
+    coverHex: specPaintHex(id, track),
     scenicUrl: spec.bg === 'image' ? scenicUrlForTrack(track) : '',
     spec,
     specJson: JSON.stringify(spec),

@@ -155,6 +155,26 @@ test('an app that was ended during 添加账号 comes back with the account that
   expect(everywhere()).toMatchObject({ user: undefined, session: '' });
 });
 
+test('the way back from 添加账号 outlasts a late confirmation, and a start at which the phone keeps its sessions to itself', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  const { Vault, Cookies } = window.LumoraBridge!.plugins as Record<string, Record<string, unknown>>;
+  Cookies!['remove'] = () => window.LmrNativeBootstrap!.bootstrap(true);
+  await accounts().beginAddDeviceAccount();
+  const { get } = Vault!;
+  for (const [reading, user] of [
+    [lost, undefined],
+    [get, 1],
+  ]) {
+    Vault!['get'] = reading;
+    window.LMR_BOOTSTRAP = undefined;
+    start();
+    await window.LmrNativeBootstrap!.bootstrap();
+    expect(everywhere().user).toBe(user);
+  }
+  // The question that the last start has asked is answered by then.
+  await window.LmrNativeBootstrap!.bootstrap(true);
+});
+
 test('what a guest has begun and given up leaves no session, also when the app was ended', async () => {
   for (const giveUp of [accounts().cancelAddDeviceAccount, start]) {
     await accounts().beginAddDeviceAccount();

@@ -1,5 +1,6 @@
 /** The accounts that have signed in on this phone, and the ways from one to the other. */
 
+import { watchAccount } from '../../kernel/account';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { emitPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
@@ -29,8 +30,11 @@ export interface NativeAccounts {
   /** The account stays in the list and must sign in again. */
   clearDeviceAccountSession(userId: unknown): void;
   forgetDeviceAccount(userId: number): void;
-  /** Rejects with "need-login" when the account must sign in again; the old one then stays. */
-  switchDeviceAccount(userId: number | string): Promise<UserBootstrap>;
+  /**
+   * Rejects with "need-login" when the account must sign in again; the old one then stays. It also
+   * stays when nobody wants the other any longer as the server answers, or someone else has come.
+   */
+  switchDeviceAccount(userId: number | string, isWanted?: () => boolean): Promise<UserBootstrap>;
   /** Makes room for another account to sign in. The current one is left, and not signed out. */
   beginAddDeviceAccount(): Promise<void>;
   /** Nobody has signed in after all: the page is again whose it was, a member's or nobody's. */
@@ -102,7 +106,7 @@ function createDeviceAccounts(): NativeAccounts {
     );
   }
 
-  async function switchDeviceAccount(userId: number | string): Promise<UserBootstrap> {
+  async function switchDeviceAccount(userId: number | string, isWanted = () => true): Promise<UserBootstrap> {
     const uid = userIdOf(userId);
     const row = readDeviceAccounts().find(({ id }) => id === uid);
     if (!row) throw new Error('没有这台机上的账号');
@@ -111,13 +115,15 @@ function createDeviceAccounts(): NativeAccounts {
       throw new Error('need-login');
     }
     // The page stays with its old account until the server has confirmed the new one.
+    const sameAccount = watchAccount();
     const answer = await askAppState(row.session).catch(() => null);
     if (!answer?.success) throw new Error(NO_NETWORK);
     if (!isSignedIn(answer) || userIdOf(answer.user.id) !== uid) {
       clearDeviceAccountSession(uid);
       throw new Error('need-login');
     }
-    await becomeSignedIn(answer, row.session);
+    const isIn = await becomeSignedIn(answer, row.session, () => sameAccount() && isWanted());
+    if (!isIn) throw new Error('given-up');
     announce(answer.user);
     const { level = '', can_view_site_stats } = answer.user;
     const stats = can_view_site_stats ? 1 : 0;
@@ -133,13 +139,14 @@ function createDeviceAccounts(): NativeAccounts {
       return;
     }
     await flushSync();
+    await dropSessionCookie();
     const user = currentUser();
     rememberDeviceAccount(user);
     // The session has a place of its own.
     const known = { ...window.LMR_BOOTSTRAP, unknown: undefined, native_session: undefined };
-    writeJson(LEFT_KEY, { ...known, success: true, user });
-    await dropSessionCookie();
     becomeGuest();
+    // Last, for a confirmation of the account takes it away, and a full phone has room for it now.
+    writeJson(LEFT_KEY, { ...known, success: true, user });
   }
 
   /** The member to whom the page has gone back. */
@@ -149,12 +156,14 @@ function createDeviceAccounts(): NativeAccounts {
     await sessions.ready;
     // Somebody may have been quicker.
     if (!readText(LEFT_KEY)) return null;
-    removeStored(LEFT_KEY);
     const session = isSignedIn(left) && sessions.get(userIdOf(left.user.id));
+    // Without its session, which the phone may hand over another time, a member's way back stays.
+    if (session || !isSignedIn(left)) removeStored(LEFT_KEY);
     if (session) {
       await becomeSignedIn(left, session);
       return left.user;
     }
+    if (!readNativeSession()) return null;
     // What a binding has left behind is nobody's session.
     removeStored(SESSION_KEY);
     await dropSessionCookie();

@@ -30,8 +30,8 @@ export interface NativeAuth {
    * signs nobody in, and its session ends.
    */
   handleLoginResult(answer: SignInAnswer | null, isWanted?: () => boolean): Promise<boolean>;
-  /** For an answer that tells no more than a session: false while the server doesn't say whose it is. */
-  enterSession(session: string): Promise<boolean>;
+  /** For an answer that tells no more than a session: false also while the server doesn't say whose it is. */
+  enterSession(session: string, isWanted?: () => boolean): Promise<boolean>;
   /** The phone forgets the user at once; settles like the server's answer. */
   logout(): Promise<unknown>;
   currentUser(): UserRecord;
@@ -52,22 +52,22 @@ const isMember = (user: UserRecord = currentUser()) => user.logged_in === true;
 /** Without a network the browser's error page would take the app's place; of an unsaved take the page has the only copy. */
 const mayReload = () => !isNative() && navigator.onLine && !window.LmrFullPlayerView?.active?.holdsTake();
 
-/** The answer may have put its cookie in the place of the page's own. */
-async function refuse({ native_session: session }: SignInAnswer): Promise<void> {
+/** False when nobody wants it any longer: its session ends. */
+async function admit(record: UserBootstrap, session = '', isWanted?: () => boolean): Promise<boolean> {
+  if (await becomeSignedIn(record, session, isWanted)) return true;
   // Without a session to name, a member's request would end their own.
   const canEnd = session || !isMember();
   const path = 'api/logout.php';
   if (canEnd) await window.LmrNativeBootstrap!.fetchJson(path, { method: 'POST', session }).catch(() => {});
+  // The answer may have put its cookie in the place of the page's own.
   await setSessionCookie();
+  return false;
 }
 
 /** Signs in with what the answer tells and asks the server for the rest. */
 async function enter(answer: SignInAnswer, isWanted?: () => boolean): Promise<UserBootstrap | null> {
   const record = buildLoggedInBootstrap(answer);
-  if (!(await becomeSignedIn(record, answer.native_session, isWanted))) {
-    await refuse(answer);
-    return null;
-  }
+  if (!(await admit(record, answer.native_session, isWanted))) return null;
   const sameAccount = watchAccount();
   const fresh = await fetchBootstrapFromServer(true);
   if ((fresh?.user?.logged_in && !fresh.unknown) || !sameAccount()) return window.LMR_BOOTSTRAP!;
@@ -95,14 +95,11 @@ async function login(username: string, password: string): Promise<UserBootstrap>
   return record;
 }
 
-async function enterSession(session: string): Promise<boolean> {
+async function enterSession(session: string, isWanted = () => true): Promise<boolean> {
   const answer = await askAppState(session).catch(() => null);
-  if (isSignedIn(answer)) {
-    await becomeSignedIn(answer, session);
-    return true;
-  }
+  if (isSignedIn(answer)) return admit(answer, session, isWanted);
   // Unheard, it is kept for the next question to the server, unless someone else is signed in.
-  if (!answer && !currentUser().logged_in) writeText(SESSION_KEY, session);
+  if (!answer && isWanted() && !currentUser().logged_in) writeText(SESSION_KEY, session);
   return false;
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fakeServer } from '../../../test/fake-server';
 import { createNativeConfig } from '../native-config';
 import { downloadMissingAnimation } from './splash-disk';
@@ -34,4 +34,21 @@ test('one missing animation a start is fetched, from where the catalogue says', 
     'https://a.example/l/app/mobile/native/zanfer-assets/images/splash/B.GIF',
     'https://a.example/l/splash/empty.gif',
   ]);
+});
+
+test.each([
+  [{ apkFallback: null, gifs: ['a.gif'] }, 1],
+  [{ gifs: { 0: 'a.gif' } }, 0],
+])('a catalogue like %j stops nothing', async (catalogue, fetched) => {
+  window.LmrNativeConfig = createNativeConfig();
+  fakeServer({ 'catalog.json': catalogue });
+  const download = vi.fn(async () => {});
+  const Files = {
+    stat: () => Promise.reject(new Error('missing')),
+    uri: async () => ({ uri: '' }),
+    download,
+  };
+  window.LumoraBridge = { isNative: () => true, plugins: { Files } };
+  await downloadMissingAnimation();
+  expect(download).toHaveBeenCalledTimes(fetched);
 });

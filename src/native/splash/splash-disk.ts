@@ -2,15 +2,17 @@
 import { nativePlugin } from '../../kernel/native-bridge';
 import type { FilesService } from '../../kernel/native-plugins';
 import { probe } from '../../kernel/probe';
+import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 
+/** Written by hand, so any field may hold anything. */
 interface Catalogue {
   /** Carried by the app's package, so it is never missing. */
-  apkFallback?: string;
+  apkFallback?: unknown;
   /** Carried by the web bundle. */
-  ota?: string[];
+  ota?: unknown;
   /** All animations in use. */
-  gifs?: string[];
+  gifs?: unknown;
 }
 
 type Files = Pick<FilesService, 'stat' | 'uri' | 'download'>;
@@ -25,6 +27,8 @@ const URI_LENGTH = 96;
 /** Names come from the server and become paths. */
 const PLAIN_GIF = /^[^/\\]+\.gif$/i;
 
+const textsOf = (list: unknown): string[] => (Array.isArray(list) ? list.map(textOf) : []);
+
 const serverUrl = (path: string) => `${window.LmrNativeConfig?.apiBase()}/${path}`;
 
 async function loadFrom(folder: string): Promise<Catalogue | null | undefined> {
@@ -34,7 +38,8 @@ async function loadFrom(folder: string): Promise<Catalogue | null | undefined> {
 
 const loadCatalogue = () => loadFrom(SITE_FOLDER).catch(() => loadFrom(BUNDLE_FOLDER));
 
-function animationUrl(name: string, { ota = [] }: Catalogue): string {
+function animationUrl(name: string, catalogue: Catalogue): string {
+  const ota = textsOf(catalogue.ota);
   const inBundle = ota.length === 0 || ota.includes(name);
   return serverUrl((inBundle ? BUNDLE_FOLDER : SITE_FOLDER) + encodeURIComponent(name));
 }
@@ -53,7 +58,7 @@ async function uriOf(files: Files, path: string): Promise<string> {
   return (found?.uri ?? '').slice(-URI_LENGTH);
 }
 
-async function findMissing(files: Files, names: string[], fallback = ''): Promise<string[]> {
+async function findMissing(files: Files, names: string[], fallback: string): Promise<string[]> {
   const missing: string[] = [];
   for (const name of names) {
     if (name.toLowerCase() === fallback.toLowerCase()) continue;
@@ -84,10 +89,10 @@ export async function downloadMissingAnimation(): Promise<void> {
   if (!files) return report('no-fs');
   const catalogue = await loadCatalogue().catch(() => null);
   if (!catalogue) return report('catalog-miss');
-  const names = (catalogue.gifs ?? []).filter(name => PLAIN_GIF.test(name));
+  const names = textsOf(catalogue.gifs).filter(name => PLAIN_GIF.test(name));
   if (!names.length) return report('catalog-empty');
 
-  const missing = await findMissing(files, names, catalogue.apkFallback);
+  const missing = await findMissing(files, names, textOf(catalogue.apkFallback));
   const haveN = names.length - missing.length;
   const disk = await describeDisk(files);
   const name = missing[Math.floor(Math.random() * missing.length)];

@@ -8,9 +8,9 @@ const LONGEST_WAY = 1.2;
 /** While the text is scrolled, pinyin is ready for this many rows above the first one in sight. */
 const ROWS_ABOVE = 4;
 
-/** How far letters may shrink, and by how much at a time. */
-const LEAST_FIT = 0.45;
-const FIT_STEP = 0.1;
+/** How far letters may shrink, and by how much at a time, in percent. */
+const LEAST_FIT = 45;
+const FIT_STEP = 5;
 
 /** How much of the box its edge fades. */
 const fadeOf = (height: number) => Math.min(40, height * 0.09);
@@ -19,11 +19,16 @@ const ease = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - (2 - 2 * sha
 export const moveTo = ({ scroller }: PanelView, top: number) =>
   window.LmrStateWrite!.scrollTop(scroller, top);
 
-/** Where a row begins and ends, with its translation. */
-function extentOf(line: HTMLElement): { top: number; bottom: number } {
-  const next = line.nextElementSibling;
-  const last = next?.matches('.translation') && next.getClientRects().length ? next : line;
-  return { top: line.getBoundingClientRect().top, bottom: last.getBoundingClientRect().bottom };
+/** The row's last box: its translation, if that is shown. */
+function endOf(line: HTMLElement): HTMLElement {
+  const next = line.nextElementSibling as HTMLElement | null;
+  return next?.matches('.translation') && next.offsetHeight ? next : line;
+}
+
+/** Also right on a page that is drawn turned, unlike the boxes on the screen. */
+function heightOf(line: HTMLElement): number {
+  const last = endOf(line);
+  return last.offsetTop + last.offsetHeight - line.offsetTop;
 }
 
 /**
@@ -34,7 +39,8 @@ function restingPlace({ lines, scroller }: PanelView, index: number): number | n
   const line = lines[index];
   const box = scroller.getBoundingClientRect();
   if (!line || !box.height) return null;
-  const { top, bottom } = extentOf(line);
+  const { top } = line.getBoundingClientRect();
+  const { bottom } = endOf(line).getBoundingClientRect();
   const end = Math.max(0, scroller.scrollHeight - scroller.clientHeight);
   const aim = Math.min((top + bottom - box.height) / 2, top - fadeOf(box.height));
   return clamp(scroller.scrollTop + aim - box.top, 0, end);
@@ -51,10 +57,9 @@ function fitRow(view: PanelView): void {
   const room = scroller.clientHeight - 2 * fadeOf(scroller.clientHeight);
   if (!line || room <= 0 || !standsAlone(view)) return;
   body.style.removeProperty('--fit');
-  for (let fit = 1 - FIT_STEP; fit > LEAST_FIT; fit -= FIT_STEP) {
-    const { top, bottom } = extentOf(line);
-    if (bottom - top <= room) return;
-    body.style.setProperty('--fit', fit.toFixed(2));
+  for (let fit = 100 - FIT_STEP; fit >= LEAST_FIT; fit -= FIT_STEP) {
+    if (heightOf(line) <= room) return;
+    body.style.setProperty('--fit', String(fit / 100));
   }
 }
 

@@ -146,6 +146,17 @@ test('a line that is too long for its box begins in sight; where it stands alone
   await expect.poll(edges).toEqual([true, true]);
 });
 
+test('on a page that is drawn turned, letters shrink no more than on an upright one', async () => {
+  await show({ id: 9, title: '江雪', yuanwen: '千山鸟飞绝', srt: sampleSrt(['江雪', '千山鸟飞绝']) });
+  $('panel-player').classList.replace('is-bg-color', 'is-bg-divine');
+  $('panel-player').style.transform = 'rotate(90deg)';
+  $('full-lyrics-scroll').parentElement!.style.cssText = 'flex: none; height: 200px';
+  panel.updateTime(6);
+  await frame();
+  await frame();
+  expect(getComputedStyle(document.querySelector('.lyric-line.active')!).fontSize).toBe('40px');
+});
+
 test('who reads without a voice begins at the top and keeps the place', async () => {
   await show({ ...long(1), srt: '' });
   const scroller = $('full-lyrics-scroll');

@@ -88,8 +88,11 @@ function merge(rows: IndexRow[]): void {
   for (const id of order.splice(0, order.length - MAX_ITEMS)) delete items[id];
 }
 
-/** The lists that the phone keeps don't tell which shelves a work stands on. */
-export const withShelves = (track: WorkTrack): WorkTrack => ({ ...open().items[idOf(track)], ...track });
+/** The lists that the phone keeps don't tell which shelves a work stands on, and leave names empty. */
+export function withShelves(track: WorkTrack): WorkTrack {
+  const told = Object.entries(track).filter(([, value]) => (value ?? '') !== '');
+  return { ...open().items[idOf(track)], ...Object.fromEntries(told) } as WorkTrack;
+}
 
 /** The works around one on its shelf, in the order of the index; none when it isn't stored. */
 export function storedAround(shelf: Shelf, track: WorkTrack): WorkTrack[] {

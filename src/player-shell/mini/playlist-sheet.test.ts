@@ -7,6 +7,7 @@ import type { WorkTrack } from '../../kernel/work';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import { installLayers } from '../../native/layers/overlay-stack';
 import { plays } from '../../sync/list-storage';
+import { snapshotOf } from '../../sync/user-lists';
 import { installPlayBinding } from '../core/address/play-url-binding';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer } from '../core/player-fixture';
@@ -112,7 +113,7 @@ test('a work that was stored without its shelves has them all the same, also wit
   onTestFinished(() => localStorage.removeItem('lmr_catalog_index_v1'));
   installCatalogIndex();
   server({ 'works.php': noNetwork });
-  await open({ id: WORK.id, title: WORK.title! });
+  await open(snapshotOf({ id: WORK.id, title: WORK.title! }));
   expect($('.mini-queue-tab.is-active').textContent).toBe('诗');
   expect(titles('genre')).toHaveLength(21);
 });

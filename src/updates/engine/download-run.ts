@@ -6,7 +6,7 @@ import { type FileRow, listFilesToDownload, wantOtaRow } from '../bundle-files';
 import type { Manifest } from '../manifest';
 import { bundleError, isWeakNetwork, type OnProgress, shortMessage } from '../outcome';
 import { persistOtaDebug } from '../records';
-import { setLiveRevision } from '../revision';
+import { setDiskRevision } from '../revision';
 import { tryFreshZip, zipReady } from './archive-install';
 import { type LocalState, setAppliedRevision } from './entry-choice';
 import { downloadTodoParallel, probeDownloadConnectivity } from './file-download';
@@ -57,7 +57,7 @@ async function finish({ remote, todo, onProgress }: DownloadRun, pack: string, v
   }
   await setAppliedRevision(remote.revision);
   onProgress({ phase: 'done', total: todo.length, revision: remote.revision });
-  setLiveRevision(remote.revision);
+  setDiskRevision(remote.revision);
   reportOtaStep('ota.pack.promote', 'ok', started, { pack, via });
   return Date.now() - started;
 }

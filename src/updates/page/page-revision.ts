@@ -5,7 +5,7 @@ import { ENTRY_META_KEY } from '../../kernel/storage/stored-keys';
 import type { OtaEntry } from '../outcome';
 import { bareUrl, isOtaFileUrl, isRunningFromOtaDir } from '../places';
 import { NEED_RELOAD_KEY, RELOAD_TRY_KEY, readRecord, storedRevision, writeRecord } from '../records';
-import { bootRevision, liveRevision, revNum, setLiveRevision } from '../revision';
+import { diskRevision, revNum, runningRevision, setDiskRevision } from '../revision';
 
 export type PageRevision = ReturnType<typeof createPageRevision>;
 export type ReloadPack = Pick<OtaEntry, 'entryUrl' | 'revision'>;
@@ -20,7 +20,7 @@ function notedRevision(): number {
   return meta?.source === 'ota' && !isRunningFromOtaDir() ? 0 : revNum(meta?.revision);
 }
 
-const pageContentRevision = () => liveRevision() || notedRevision();
+const pageContentRevision = () => diskRevision() || notedRevision();
 
 function persistNeedReload({ entryUrl, revision }: ReloadPack): void {
   if (entryUrl) writeRecord(NEED_RELOAD_KEY, { entryUrl, revision: revision || '0' });
@@ -28,7 +28,7 @@ function persistNeedReload({ entryUrl, revision }: ReloadPack): void {
 
 function clearNeedIfCaughtUp(): void {
   const wanted = revNum(readNeedReload()?.revision);
-  if (wanted && bootRevision() >= wanted) removeStored(NEED_RELOAD_KEY, 'session');
+  if (wanted && runningRevision() >= wanted) removeStored(NEED_RELOAD_KEY, 'session');
 }
 
 function inferOtaEntryUrl(): string {
@@ -41,8 +41,8 @@ function inferOtaEntryUrl(): string {
 function ensureNeedReloadPack(): Partial<ReloadPack> | null {
   const pack = readNeedReload();
   const packed = revNum(pack?.revision);
-  const wanted = Math.max(packed, liveRevision());
-  if (!bootRevision() || wanted <= bootRevision() || (pack?.entryUrl && packed === wanted)) return pack;
+  const wanted = Math.max(packed, diskRevision());
+  if (!runningRevision() || wanted <= runningRevision() || (pack?.entryUrl && packed === wanted)) return pack;
   persistNeedReload({ entryUrl: pack?.entryUrl || inferOtaEntryUrl(), revision: String(wanted) });
   return readNeedReload();
 }
@@ -63,7 +63,7 @@ function settleBootRevision(revision: number): void {
 
 export function createPageRevision() {
   // Taken now: an update overwrites both with a revision that this page doesn't run.
-  const snapshot = Math.max(notedRevision(), liveRevision());
+  const snapshot = Math.max(notedRevision(), diskRevision());
   const reported = new Set<string>();
   let appliedThisSession = false;
 
@@ -75,7 +75,7 @@ export function createPageRevision() {
   function hasPendingOtaReload(): boolean {
     const pack = ensureNeedReloadPack();
     const want = revNum(pack?.revision);
-    const boot = bootRevision();
+    const boot = runningRevision();
     if (!pack?.entryUrl || !want) return false;
     if (boot) {
       clearNeedIfCaughtUp();
@@ -107,22 +107,22 @@ export function createPageRevision() {
     hasPendingOtaReload,
     hasAppliedThisSession: () => appliedThisSession,
     hydrateOtaRevisionFromMeta(): void {
-      if (!liveRevision() && notedRevision()) setLiveRevision(notedRevision());
+      if (!diskRevision() && notedRevision()) setDiskRevision(notedRevision());
     },
     rememberPageBootRevision(): void {
-      if (bootRevision()) return;
+      if (runningRevision()) return;
       if (snapshot) settleBootRevision(snapshot);
       else reportOnce('ota.boot-rev-unknown', { reason: 'boot-unknown', key: 'boot-rev', meta: 0 });
     },
     /** After a cold start the page learns its revision from outside. */
     adoptPageBootRevision(revision: string | number): void {
-      if (!bootRevision() && !appliedThisSession && revNum(revision)) settleBootRevision(revNum(revision));
+      if (!runningRevision() && !appliedThisSession && revNum(revision)) settleBootRevision(revNum(revision));
     },
     pendingAfterApply(result: OtaEntry): boolean {
       if (!result.entryUrl) return false;
       appliedThisSession = true;
       const want = revNum(result.revision);
-      if (want && want !== bootRevision())
+      if (want && want !== runningRevision())
         persistNeedReload({ entryUrl: result.entryUrl, revision: String(want) });
       return hasPendingOtaReload();
     },

@@ -11,7 +11,7 @@ import { createDialog, type Dialog } from '../dialog';
 import type { OtaEntry } from '../outcome';
 import { isRunningFromOtaDir, toAbsoluteAppEntryUrl } from '../places';
 import { RELOAD_TRY_KEY, storedRevision, writeRecord } from '../records';
-import { bootRevision, liveRevision, revNum } from '../revision';
+import { diskRevision, revNum, runningRevision } from '../revision';
 import type { PageRevision } from './page-revision';
 
 const BANNER = 'lmr-ota-refresh-banner';
@@ -56,7 +56,7 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
   function reloadAppliedOta({ from = '' } = {}): void {
     if (!isNativeApp()) return;
     if (window.LmrFullPlayerView?.active?.holdsTake()) return void toast('正在保存录音');
-    const boot = bootRevision();
+    const boot = runningRevision();
     if (!page.hasPendingOtaReload()) {
       const reason = boot ? 'no-pending' : 'blocked-unknown-boot';
       probe('profile.ota-refresh', {
@@ -90,7 +90,7 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
       reason: 'show',
       key: 'refresh-show',
       rev: wantedRevision(),
-      boot: bootRevision(),
+      boot: runningRevision(),
     });
     return createDialog({
       id: 'lmr-ota-reload-dialog',
@@ -107,7 +107,7 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
   }
 
   function offerReload(): void {
-    const [want, boot, disk] = [wantedRevision(), bootRevision(), liveRevision()];
+    const [want, boot, disk] = [wantedRevision(), runningRevision(), diskRevision()];
     const facts = {
       want,
       boot,

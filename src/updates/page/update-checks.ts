@@ -8,7 +8,7 @@ import type { UpdateEngine } from '../engine/update-engine';
 import { leaveBrokenCopy } from '../failed-start';
 import { type CheckOutcome, outcomeOf, type ProgressEvent } from '../outcome';
 import { persistOtaDebug } from '../records';
-import { liveRevision } from '../revision';
+import { diskRevision } from '../revision';
 import type { BuildInfo } from '../settings/version-line';
 import { advance, type DownloadProgress } from './download-progress';
 import { createPageRevision } from './page-revision';
@@ -66,6 +66,8 @@ export function createUpdateChecks() {
   const reload = createReload(page, refreshBuildInfoUi);
   let isFrameDue = false;
   let hasShownFailure = false;
+  /** The user waits for the outcome of the check that runs. */
+  let isAsked = false;
   let running: Promise<CheckOutcome> = Promise.resolve('none');
 
   const buildInfo = () => parts.part<BuildInfo>('ota.buildInfo');
@@ -93,14 +95,13 @@ export function createUpdateChecks() {
   }
 
   /** Who didn't ask hears of a failure once, not every two minutes. */
-  function fail(message: string, isAsked: boolean): CheckOutcome {
+  function fail(message: string): CheckOutcome {
     if (isAsked || !hasShownFailure) reload.showOtaErrorBanner(message);
     hasShownFailure = true;
     return 'failed';
   }
 
   async function update(from: string, hasAskedShell = false): Promise<CheckOutcome> {
-    const isAsked = from.endsWith('-tap');
     try {
       if ((await offerShell(from, !hasAskedShell)) && from !== 'settings-tap') return 'shell';
       const engine = await loadOtaEngine();
@@ -108,12 +109,12 @@ export function createUpdateChecks() {
       const end = await engine.ensureUpdated({ hotUpdate: true, onProgress });
       reload.stageOtaHotReload(end, from);
       const outcome = outcomeOf(end);
-      return outcome === 'failed' ? fail(end.error ?? '', isAsked) : outcome;
+      return outcome === 'failed' ? fail(end.error ?? '') : outcome;
     } catch (error) {
       const message = messageOf(error) || '热更失败';
       console.warn(`[lumora] OTA hot update failed: ${message}`);
       persistOtaDebug({ ok: false, phase: 'check-failed', error: message });
-      return fail(message, isAsked);
+      return fail(message);
     }
   }
 
@@ -125,12 +126,13 @@ export function createUpdateChecks() {
       reason: 'start',
       key: from,
       from,
-      rev: String(liveRevision()),
+      rev: String(diskRevision()),
       channel: gate.releaseChannel,
     });
 
     const outcome = await update(from, hasAskedShell);
     otaHotState.checking = false;
+    isAsked = false;
     page.rememberPageBootRevision();
     refreshBuildInfoUi();
     if (!page.hasPendingOtaReload()) return outcome;
@@ -141,11 +143,13 @@ export function createUpdateChecks() {
   /** Who asks during a check gets its outcome. */
   async function checkOtaHotUpdate(options: CheckOptions = {}): Promise<CheckOutcome> {
     if (!isNativeApp()) return 'none';
-    if (otaHotState.checking) return running;
-    if (navigator.onLine === false) return 'offline';
-    const isEarly = Date.now() - otaHotState.lastCheckAt < otaHotState.minIntervalMs;
-    if (isEarly && !options.force) return 'none';
-    running = check(options);
+    if (!otaHotState.checking) {
+      if (navigator.onLine === false) return 'offline';
+      const isEarly = Date.now() - otaHotState.lastCheckAt < otaHotState.minIntervalMs;
+      if (isEarly && !options.force) return 'none';
+      running = check(options);
+    }
+    isAsked ||= options.from?.endsWith('-tap') === true;
     return running;
   }
 

@@ -3,7 +3,7 @@ import { emitPageEvent } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
 import type { OtaEntry } from '../outcome';
 import { isRunningFromOtaDir } from '../places';
-import { bootRevision, setLiveRevision } from '../revision';
+import { runningRevision, setDiskRevision } from '../revision';
 import type { PageRevision } from './page-revision';
 
 export interface StayContext extends Pick<PageRevision, 'persistEntryMetaHot' | 'pendingAfterApply'> {
@@ -19,13 +19,13 @@ declare global {
 function applyOtaDiskStay(page: StayContext, result: OtaEntry, from = 'bg'): void {
   const { revision } = result;
   page.persistEntryMetaHot(result);
-  if (revision) setLiveRevision(revision);
+  if (revision) setDiskRevision(revision);
   const pending = flag(page.pendingAfterApply(result));
   probe('ota.stay', {
     reason: 'disk-applied',
     key: `stay-${revision || 0}`,
     rev: revision || 0,
-    already: bootRevision(),
+    already: runningRevision(),
     onOta: flag(isRunningFromOtaDir()),
     didDownload: flag(result.didDownload),
     replace: 0,

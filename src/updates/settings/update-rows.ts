@@ -10,7 +10,7 @@ import { toast } from '../../kernel/toast';
 import { bindOverlay } from '../../native/layers/profile-pages';
 import { tellOutcome } from '../page/tell-outcome';
 import { storedRevision } from '../records';
-import { anyVersionLine, bootRevision, liveRevision, serverRevision } from '../revision';
+import { anyVersionLine, diskRevision, runningRevision, serverRevision } from '../revision';
 
 /** "1": the user has started the package's download, and needs no reminder. */
 const DOT_HIDDEN_KEY = 'lmr_apk_dot_hide';
@@ -28,7 +28,7 @@ function paintDots(required: boolean, fromOpen: boolean): void {
   const reload = isReloadPending();
   const isShellOld = required || window.LmrNativeApk?.hasOptionalUpdate() === true;
   const apk = isShellOld && readText(DOT_HIDDEN_KEY, '', 'session') !== '1';
-  const running = bootRevision() || storedRevision();
+  const running = runningRevision() || storedRevision();
   const ota = reload || (running > 0 && serverRevision() > running);
   show('update-dot-apk', apk);
   show('update-dot-ota', ota && !apk);
@@ -40,7 +40,7 @@ function paintDots(required: boolean, fromOpen: boolean): void {
     reason,
     key: `open-${Date.now()}`,
     ...lit,
-    boot: String(bootRevision()),
+    boot: String(runningRevision()),
     see: '没拉到版号前不亮红点',
   });
 }
@@ -63,7 +63,7 @@ async function checkForUpdates(): Promise<void> {
   const required = isAsking && (await shell.resolveApkRequired({ force: true }));
   const isNewer = shell.hasOptionalUpdate() && !shell.apkGate.unanswered;
   const auto = shell.isAutoApkDownload();
-  const [remote, boot, active] = [serverRevision(), bootRevision(), liveRevision()];
+  const [remote, boot, active] = [serverRevision(), runningRevision(), diskRevision()];
   const isBehind = remote > boot || remote > active;
   const pending = flag(isReloadPending());
   const branch = required
@@ -107,7 +107,7 @@ function paintAboutVersions(): void {
   show('about-row-beta', tester);
   show('about-row-stable', tester);
   const { betaName, betaOta, stableName, stableOta } = shell.getAboutDualVersions();
-  const [current, remote] = [liveRevision(), serverRevision() || liveRevision()];
+  const [current, remote] = [diskRevision(), serverRevision() || diskRevision()];
   const latest = anyVersionLine(shell.formatRemoteShellLabel(), remote);
   const lines = {
     current: anyVersionLine(shell.formatInstalledShellLabel(), current) || latest,

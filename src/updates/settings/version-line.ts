@@ -15,12 +15,12 @@ import { tellOutcome } from '../page/tell-outcome';
 import { isRunningFromOtaDir } from '../places';
 import { appliedRevision, LAST_RUN_KEY, type LastRun, readRecord } from '../records';
 import {
-  bootRevision,
+  diskRevision,
   formatShellOtaLine,
-  liveRevision,
   revNum,
+  runningRevision,
   serverRevision,
-  setLiveRevision,
+  setDiskRevision,
 } from '../revision';
 import { timedJson } from '../timed-fetch';
 import { removeOldSwitches } from './old-switches';
@@ -84,7 +84,7 @@ function standingFailure(remote: number, { bundled, applied, active }: Revisions
 }
 
 function catchUp(active: number): void {
-  const [remote, boot] = [serverRevision(), bootRevision()];
+  const [remote, boot] = [serverRevision(), runningRevision()];
   const running = boot || active;
   if (!running || remote <= running || window.LmrNativeOta!.isOtaHotChecking()) return;
   probe('ota.auto-behind', {
@@ -111,7 +111,7 @@ function createBuildInfo(): BuildInfo {
     if (manifest && revNum(manifest.revision) > liveRevision())
       manifest = await fetchRemoteManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
     if (!manifest) return 0;
-    return isOnOffer(manifest, await localVersionCode()) ? revNum(manifest.revision) : liveRevision();
+    return isOnOffer(manifest, await localVersionCode()) ? revNum(manifest.revision) : diskRevision();
   }
 
   function paintLine(line: string, facts: object): void {
@@ -124,14 +124,14 @@ function createBuildInfo(): BuildInfo {
       key: `vl-${line}-p${pending}`,
       line,
       pending,
-      boot: bootRevision(),
+      boot: runningRevision(),
       ...facts,
     });
   }
 
   function render(revisions: Revisions): void {
     const { active } = revisions;
-    if (active) setLiveRevision(active);
+    if (active) setDiskRevision(active);
     ota.adoptPageBootRevision(active);
     lastDisplayText = formatShellOtaLine(shell.formatInstalledShellLabel(), active);
     paintLine(lastDisplayText || lineElement()?.textContent || '…', {
@@ -141,7 +141,7 @@ function createBuildInfo(): BuildInfo {
 
     const pending = flag(ota.hasPendingOtaReload());
     const progress = ota.getOtaDownloadProgress();
-    const [boot, disk, remote] = [bootRevision(), liveRevision(), serverRevision()];
+    const [boot, disk, remote] = [runningRevision(), diskRevision(), serverRevision()];
     probe('settings.ota-reload', {
       reason: pending ? 'show' : 'hide',
       key: `rl-${pending}-${boot}-${disk}`,
@@ -220,7 +220,7 @@ function createBuildInfo(): BuildInfo {
   return {
     refresh,
     paintCachedNow() {
-      const active = liveRevision();
+      const active = diskRevision();
       const line = formatShellOtaLine(shell.formatInstalledShellLabel(), active) || String(active || '');
       if (line) {
         lastDisplayText = line;
@@ -243,7 +243,7 @@ function createBuildInfo(): BuildInfo {
     ensureBadgeElements: removeOldSwitches,
     formatShellOtaLine,
     isNative: isNativeApp,
-    getActiveRevision: liveRevision,
+    getActiveRevision: diskRevision,
   };
 }
 

@@ -108,7 +108,7 @@ function createBuildInfo(): BuildInfo {
   async function askServer(): Promise<number> {
     let manifest = await fetchNewestManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
     // What is new may not be meant for this account, which would then wait for it in vain.
-    if (manifest && revNum(manifest.revision) > liveRevision())
+    if (manifest && revNum(manifest.revision) > diskRevision())
       manifest = await fetchRemoteManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
     if (!manifest) return 0;
     return isOnOffer(manifest, await localVersionCode()) ? revNum(manifest.revision) : diskRevision();

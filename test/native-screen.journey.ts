@@ -490,6 +490,8 @@ test('a work that the engine refuses is shown by the web player, the next one by
   await control(page, 'full-btn-play')
     .and(page.getByRole('button', { name: '暂停' }))
     .waitFor();
+  const title = await page.evaluate(() => window.__lmrMiniCore!.track!.title!);
+  await page.locator('#full-lyrics-body').getByText(title).first().waitFor();
   await picture('played by the page');
   await page.evaluate(() => window.__shell!.mend());
   await page.locator('#full-player-close').tap();

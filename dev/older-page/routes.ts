@@ -33,7 +33,8 @@ const SCRIPT = `<script>
 export function olderPageRoutes({ on, dist }: Server): void {
   on.get('older-page', async exchange => {
     const page = await sitePage(dist, { ...exchange, headers: {}, path: 'index.html' });
-    const text = Buffer.from(page!.body as Uint8Array).toString('utf8');
+    if (!page) return null;
+    const text = Buffer.from(page.body as Uint8Array).toString('utf8');
     const older = text
       .replace(/<div id="mini-queue-pager".*?<\/div>\s*<\/div>/s, `<div id="mini-queue-list"></div>${CLOSE}`)
       .replace(/<div id="loginTabs".*?<\/div>/s, LINKS)

@@ -15,6 +15,8 @@ export const PLUGIN_TABLE = [
   ['CharColorStylePlugin', 'char-color-style', '字符颜色样式插件'],
 ] as const;
 
+export type PluginId = (typeof PLUGIN_TABLE)[number][1];
+
 /** Plugin classes under the names that they get on `window`. */
 export type PluginClasses = Record<string, PluginClass>;
 

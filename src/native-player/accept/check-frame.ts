@@ -1,5 +1,7 @@
 /** What all checks share: wait, read what the screen reports, hold it against a table, record. */
+
 import { pause } from '../../kernel/pause';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { probe } from '../../kernel/probe';
 import { afterFrame, nativeChromeState, type Report, type ReportKind } from '../screen/screen-reads';
 import type { ScreenState } from '../screen/screen-state';
@@ -19,7 +21,7 @@ export interface Check {
 
 export function check(env: ScreenState, how: Check, judge: (report: Report) => void): void {
   const { when, frames, ms, read } = how;
-  const applies = () => env.nativePlayerUiOpen && (when?.() ?? true);
+  const applies = () => isScreenOpen() && (when?.() ?? true);
   async function run(): Promise<void> {
     if (!applies()) return;
     if (frames) await afterFrame(env, frames);

@@ -6,7 +6,7 @@ import type { Loose, ScreenTrack } from '../../kernel/native-bridge';
 import { nativeModeSpec } from '../../player-shell/mode/mode-spec';
 import { packNativeSpec } from '../screen/mode-table';
 import { readReport } from '../screen/screen-reads';
-import { env } from '../screen/screen-state';
+import { env, setScreenPhase } from '../screen/screen-state';
 import { createChecks, type ScreenChecks } from './checks';
 
 const SOUND = { trackId: '1', playing: true, currentTime: 1 };
@@ -67,10 +67,10 @@ async function recorded(setting: string, run: Run, overruled: Loose | Error): Pr
   };
   const state = {
     ...env,
-    nativePlayerUiOpen: true,
     nativeFakeLandscape: model.rotated,
     nativeActionChrome: { favorited: true },
   };
+  setScreenPhase('open');
   const checks = createChecks(state, () => seen.push('lyrics pushed'));
   run(checks, mode, { ...chromeReport(model, SOUND), ...lyricsReport(model, SOUND), ...overruled });
   await vi.runAllTimersAsync();

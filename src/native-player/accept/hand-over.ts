@@ -1,5 +1,7 @@
 /** The moments at which screen and page hand over to each other, and the screen's lock. */
+
 import type { NativeEvents } from '../../kernel/native-bridge';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import {
   afterFrame,
@@ -47,10 +49,10 @@ function judgeLock({ n, on, has, text, texts, flags }: Report): void {
   });
 }
 
-function judgeWebMode(env: ScreenState, id: string): void {
+function judgeWebMode(id: string): void {
   if (currentFullModeId() !== id || !fullPlayerApi()?.isOpen()) return;
   const rows: Row[] = [
-    [env.nativePlayerUiOpen, 'overlay-open'],
+    [isScreenOpen(), 'overlay-open'],
     [playerPanel()?.hidden, 'panel-hidden'],
     [!panelHas('is-expanded'), 'not-expanded'],
     [find('#full-immersive-host:is([hidden], .is-parked)'), 'host-empty', '', { host: 0 }],
@@ -82,7 +84,7 @@ function judgeUncovered(): void {
 
 export const handOverChecks = (env: ScreenState) => ({
   settleNativeOpenPadAccept(): void {
-    void settleHomeTopChromeAccept(env, 'open');
+    void settleHomeTopChromeAccept('open');
     void afterFrame(env).then(() => {
       if (!rootHas('lmr-native-player-ui') || rootHas('lmr-player-sheet-settled')) return;
       const facts = { vis: visibilityOf('#panel-home'), pageBg: fillOf('html'), settled: 0 };
@@ -90,7 +92,7 @@ export const handOverChecks = (env: ScreenState) => ({
     });
   },
   settleNativeWebModeAccept: (id: string): void =>
-    void afterFrame(env).then(() => setTimeout(() => judgeWebMode(env, id), WEB_MODE_MS)),
+    void afterFrame(env).then(() => setTimeout(() => judgeWebMode(id), WEB_MODE_MS)),
   settleSheetOut(): void {
     judgeUncovered();
     check(env, { read: 'fog' }, ({ n, on }) => {
@@ -106,7 +108,7 @@ export const handOverChecks = (env: ScreenState) => ({
   },
   settleNativeCloseFlashAccept(): void {
     setTimeout(() => {
-      if (env.nativePlayerUiOpen || rootHas('lmr-full-player-open')) return;
+      if (isScreenOpen() || rootHas('lmr-full-player-open')) return;
       const bg = fillOf('#panel-player:not([hidden]) .full-player');
       each('native-ui.close', [[bg === GREEN, 'green-flash', '', { bg }]]);
     }, FLASH_MS);

@@ -1,6 +1,8 @@
 /** The app's bars must be back when the player has gone, and only be hidden while something covers them. */
+
 import { BAR_HIDERS } from '../../kernel/history/covering-screens';
 import { pause } from '../../kernel/pause';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import {
   bodyHas,
@@ -11,7 +13,6 @@ import {
   rootHas,
   styleOf,
 } from '../screen/screen-reads';
-import type { ScreenState } from '../screen/screen-state';
 
 const WAIT_MS = { open: 280, close: 360 };
 /** Lower than that a bar is as good as gone. */
@@ -20,7 +21,7 @@ const LEAST_HEIGHT = 8;
 const heightOf = (selector: string) => Math.round(find(selector)?.getBoundingClientRect().height ?? 0);
 const hiddenOf = (selector: string) => (find(selector) ? flag(find(selector)!.hidden) : -1);
 
-function readHomeTopChrome(env: ScreenState) {
+function readHomeTopChrome() {
   const [bar, categories, bottom] = ['#lmr-header, .topbar', '#home-category-nav', '#bottom-nav'] as const;
   const settled = flag(rootHas('lmr-player-sheet-settled'));
   const nativeUi = flag(rootHas('lmr-native-player-ui'));
@@ -49,7 +50,7 @@ function readHomeTopChrome(env: ScreenState) {
     settled,
     sheetOut: flag(rootHas('lmr-native-sheet-out')),
     nativeUi,
-    npOpen: flag(env.nativePlayerUiOpen),
+    npOpen: flag(isScreenOpen()),
     webOpen: flag(fullPlayerApi()?.isOpen()),
     tabHome: flag(bodyHas('lmr-tab-home')),
   };
@@ -73,23 +74,23 @@ export function showHomeBars(): void {
   if (bodyHas('lmr-tab-home') && !BAR_HIDERS.some(bodyHas)) window.LmrHomeShell?.showNav?.(true);
 }
 
-export async function settleHomeTopChromeAccept(env: ScreenState, phase: 'open' | 'close'): Promise<void> {
+export async function settleHomeTopChromeAccept(phase: 'open' | 'close'): Promise<void> {
   await pause(WAIT_MS[phase]);
-  const isOpen = env.nativePlayerUiOpen || Boolean(fullPlayerApi()?.isOpen());
+  const isOpen = isScreenOpen() || Boolean(fullPlayerApi()?.isOpen());
   if (isOpen !== (phase === 'open')) return;
   if (phase === 'close') {
     showHomeBars();
     for (const { classList } of [document.body, document.documentElement])
       classList.remove('lmr-full-player-open');
   }
-  const seen = readHomeTopChrome(env);
+  const seen = readHomeTopChrome();
   const record = (reason: string, more = {}) =>
     probe(`home-chrome.${phase}`, { ...seen, ...more, reason, phase, key: phase });
   if (phase === 'close') {
     const stuck = seen.settled ? 'settled-stuck' : seen.nativeUi && 'native-ui-stuck';
     const reason = missingBar(seen) ?? stuck;
     if (reason && !BAR_HIDERS.some(bodyHas)) record(reason);
-  } else if (missingBar(seen) && env.nativePlayerUiOpen) {
+  } else if (missingBar(seen) && isScreenOpen()) {
     const report = await nativeChromeState().catch(() => record('hide-no-chrome'));
     if (report === undefined || report?.on('showing')) return;
     const screen = {

@@ -1,4 +1,5 @@
 /** Whether the screen really shows the mode. One that has vanished or lies under the page is brought back. */
+import { isScreenOpen, isScreenReady } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import {
   afterFrame,
@@ -9,7 +10,7 @@ import {
   nativeModeSpec,
   type Report,
 } from '../screen/screen-reads';
-import { env } from '../screen/screen-state';
+import { env, openingSignal } from '../screen/screen-state';
 import { applyNativeVisual } from '../screen/visual-effects';
 import { isSheetRaised, pinNativeOverlayAboveWeb } from '../screen/web-host';
 
@@ -31,14 +32,14 @@ function describe(want: string, report: Report | null) {
     ...layerFacts(report),
     lyric: report?.text('lyric') || lyric,
     hasAudio: flag(extras.hasAudio),
-    overlayLive: flag(env.nativeOverlayReady),
+    overlayLive: flag(isScreenReady()),
     holdGif: flag(env.nativeGifPinned),
   };
 }
 
 async function judge(want: string): Promise<boolean> {
   const read = () => layoutWithFog(['fog', 'gl'].includes(nativeModeSpec(want).bg));
-  const { signal } = env.opening;
+  const signal = openingSignal();
   const wasUncovered = isUncovered();
   const isBuried = (report: Report) => report.on('webAbove') && wasUncovered && isUncovered();
   await afterFrame(env);
@@ -76,8 +77,7 @@ export async function settleModeSurfaceAccept(id: string): Promise<boolean> {
   if (live && want !== live) probe('mode-sheet.pick', { reason: 'surface-mismatch', want, live, key: want });
   if (!nativeModeSpec(want).nativeUi)
     probe(SURFACE, { reason: 'web', want, live, key: `${want || 'web'}:web` });
-  else if (!env.nativePlayerUiOpen)
-    probe('native-ui.handoff', { reason: 'surface-web', id: want, key: 'surface' });
+  else if (!isScreenOpen()) probe('native-ui.handoff', { reason: 'surface-web', id: want, key: 'surface' });
   else {
     return judge(want).catch(() => {
       probe(SURFACE, { reason: 'chrome-throw', want, key: `${want}:throw` });

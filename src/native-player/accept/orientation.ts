@@ -1,5 +1,6 @@
 /** The screen turned on its side: where its keys, lyrics and fog have ended up. */
 
+import { isScreenOpen } from '../../kernel/player-phase';
 import { probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import { bodyHas, find, nativeChromeState, nativeUsesFog, type Report } from '../screen/screen-reads';
@@ -112,7 +113,7 @@ function judgeKeys(report: Report): void {
 export const orientationChecks = (env: ScreenState) => ({
   /** Under the open screen the page's own host is parked and has no size to judge. */
   settleNativeOrientBgAccept(): void {
-    if (env.nativePlayerUiOpen || !env.nativeFakeLandscape || !bodyHas('lmr-native-immersive-bg')) return;
+    if (isScreenOpen() || !env.nativeFakeLandscape || !bodyHas('lmr-native-immersive-bg')) return;
     const { clientWidth: w = 0, clientHeight: h = 0 } = find('#full-immersive-host') ?? {};
     each('native-orient.bg', [[w <= h, 'host-portrait', 'bg', { w, h }]]);
   },

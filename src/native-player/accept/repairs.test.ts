@@ -3,7 +3,6 @@ import type { EngineState } from '../../kernel/native-bridge';
 import { PlayerCore } from '../../player-shell/core/player-core';
 import { settleCut } from '../lyrics/cut-settlement';
 import { installLyricSteps } from '../lyrics/lyric-steps';
-import { env } from '../screen/screen-state';
 import { mismatch } from './engine-repair';
 import { settleHomeTopChromeAccept } from './home-repair';
 
@@ -37,7 +36,7 @@ test.each([true, false])(
   async isOpen => {
     vi.stubGlobal('LmrFullPlayerView', { active: { isOpen: () => isOpen } });
     root.classList.add('lmr-full-player-open');
-    await settleHomeTopChromeAccept(env, 'close');
+    await settleHomeTopChromeAccept('close');
     expect(root.classList.contains('lmr-full-player-open')).toBe(isOpen);
   },
 );

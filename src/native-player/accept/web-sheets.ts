@@ -1,4 +1,5 @@
 /** A raised sheet must show above the screen with nothing around it, and leave nothing behind. */
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import {
@@ -94,7 +95,7 @@ function judgeSheet(report: Report, kind: string): void {
 async function judgeRelease(env: ScreenState): Promise<void> {
   await afterFrame(env);
   const { kind, panelHid, host, classOn } = panelSheetDiag(env);
-  const npOpen = flag(env.nativePlayerUiOpen);
+  const npOpen = flag(isScreenOpen());
   const report = npOpen && !kind ? await nativeChromeState() : null;
   const rows: Row[] = [
     [!npOpen, 'np-closed'],
@@ -119,6 +120,6 @@ export const sheetChecks = (env: ScreenState) => ({
     });
   },
   settleNativeSheetReleaseAccept(): void {
-    if (env.nativePlayerUiOpen) judgeRelease(env).catch(() => {});
+    if (isScreenOpen()) judgeRelease(env).catch(() => {});
   },
 });

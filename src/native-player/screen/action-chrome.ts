@@ -1,5 +1,7 @@
 /** The screen draws its keys, but what they show is kept here: also while it is closed. */
+
 import type { ScreenActions } from '../../kernel/native-bridge';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { offers, tell } from './screen-reads';
@@ -23,7 +25,7 @@ export function setNativeActionChrome(partial: ScreenActions = {}): void {
 }
 
 export async function pushNativeActionChrome(): Promise<void> {
-  if (!env.nativePlayerUiOpen || !offers('setActionChrome')) return;
+  if (!isScreenOpen() || !offers('setActionChrome')) return;
   const isTaken = await tell('setActionChrome', env.nativeActionChrome);
   if (!isTaken) return probe('random.count', { reason: 'chrome', key: 'count' });
   env.checks?.settleNativeCommentBadgeAccept();
@@ -33,7 +35,7 @@ export async function pushNativeActionChrome(): Promise<void> {
 export const sleepTimerApi = () => window.LmrSleepTimer?.active;
 
 export function pushNativeSleep(): void {
-  if (!env.nativePlayerUiOpen) return;
+  if (!isScreenOpen()) return;
   const timer = sleepTimerApi();
   const active = timer?.isActive() ?? false;
   const label = active ? window.LmrSleepTimer!.formatRemain(timer!.remainingSec()) : '';

@@ -2,6 +2,7 @@
 
 import { loadScript } from '../../kernel/load-script';
 import type { ScreenActions } from '../../kernel/native-bridge';
+import { isScreenOpen, isScreenReady } from '../../kernel/player-phase';
 import { probe } from '../../kernel/probe';
 import { whenIdle } from '../../kernel/when-idle';
 import type { WorkTrack } from '../../kernel/work';
@@ -108,8 +109,8 @@ function attach(): NativePlayerApi {
     closeNativePlayerUi,
     endNativePlayerSheetChrome,
     bindNativePlayerUiClosed,
-    isNativePlayerUiOpen: () => env.nativePlayerUiOpen,
-    isNativeOverlayReady: () => env.nativeOverlayReady,
+    isNativePlayerUiOpen: isScreenOpen,
+    isNativeOverlayReady: isScreenReady,
     isNativeModeHandoff: () => env.nativeModeHandoff,
     setNativeActionChrome,
     syncNativeCloudChrome,

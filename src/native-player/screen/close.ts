@@ -1,8 +1,9 @@
 /** The end of the screen, whether the page closes it or the user does. */
+import { isScreenOpen, playerPhases } from '../../kernel/player-phase';
 import { settleHomeTopChromeAccept, showHomeBars } from '../accept/home-repair';
 import { moveWeb, setNativeGlBg } from './gl-background';
 import { fullPlayerApi, playerPanel, tell } from './screen-reads';
-import { env } from './screen-state';
+import { env, setScreenPhase } from './screen-state';
 import { stopNativeAmbient } from './visual-effects';
 import {
   clearSheetMarks,
@@ -21,13 +22,14 @@ export interface CloseOptions {
   deferChrome?: boolean;
 }
 
-function forgetScreen(): void {
+/** The screen's word that it has gone, after a close of the page's own. It may cross the next opening on the bridge. */
+let isWordDue = false;
+const isLeftToPage = () => playerPhases().screen === 'refused';
+
+function forgetScreen(next: 'closed' | 'leaving' | 'refused'): void {
   clearTimeout(env.nativeFxPushTimer);
-  env.opening.abort();
+  setScreenPhase(next);
   env.nativeSuspendKeys.clear();
-  env.nativePlayerUiOpen = false;
-  env.nativeOverlayReady = false;
-  env.nativeOpenWait = null;
   env.nativeFakeLandscape = false;
   env.lastNativeUiPushKey = '';
   clearSheetMarks();
@@ -35,7 +37,7 @@ function forgetScreen(): void {
 
 /** A screen that won't go is put under the page. The next opening brings it back. */
 async function dismiss(sheet: boolean): Promise<void> {
-  if ((await tell('close', { sheet })) || env.nativePlayerUiOpen) return;
+  if ((await tell('close', { sheet })) || isScreenOpen()) return;
   void tell('setSuspended', { on: true });
   void moveWeb('revealWeb');
 }
@@ -44,12 +46,11 @@ export async function closeNativePlayerUi({
   keepWeb = false,
   deferChrome = false,
 }: CloseOptions = {}): Promise<void> {
-  if (!env.nativePlayerUiOpen) return keepWeb ? revealWebPlayerAfterNative() : undefined;
+  if (!isScreenOpen()) return keepWeb ? revealWebPlayerAfterNative() : undefined;
   void stopNativeAmbient();
-  env.nativeCloseKeepWeb = keepWeb;
-  env.closeOwed = true;
+  isWordDue = true;
   if (!keepWeb) markSheetOut(true);
-  forgetScreen();
+  forgetScreen(keepWeb ? 'refused' : 'leaving');
   hidePanel();
   const closing = dismiss(!keepWeb);
   if (!deferChrome) endNativePlayerSheetChrome();
@@ -69,29 +70,26 @@ function takeChromeDown(keepWeb: boolean): void {
 
 export function endNativePlayerSheetChrome(): void {
   // A web player that never had the screen over it looks after itself.
-  if (!env.nativePerfOpenAt || env.nativePlayerUiOpen) return;
+  if (!env.nativePerfOpenAt || isScreenOpen()) return;
   void setNativeGlBg(false, 'off');
   for (const element of [document.body, playerPanel()]) element?.style.removeProperty('--lmr-divine-base');
-  takeChromeDown(env.nativeCloseKeepWeb);
+  takeChromeDown(isLeftToPage());
   showHomeBars();
   env.checks?.settleNativeCloseFlashAccept();
-  void settleHomeTopChromeAccept(env, 'close');
+  void settleHomeTopChromeAccept('close');
 }
 
 export function onClosed(): void {
-  const wasOwed = env.closeOwed;
-  env.closeOwed = false;
-  // The word of an earlier close may cross a new opening on the bridge.
-  if (wasOwed && env.nativePlayerUiOpen) return;
-  // The web player has taken over already.
-  if (env.nativeCloseKeepWeb) return;
-  forgetScreen();
+  const isOfEarlier = isWordDue && playerPhases().screen === 'rising';
+  isWordDue = false;
+  if (isOfEarlier || isLeftToPage()) return;
+  forgetScreen('closed');
   hidePanel();
   takeChromeDown(false);
   const view = fullPlayerApi();
   void leaveRandomPage(view).catch(() => {});
   view?.close(true);
-  void settleHomeTopChromeAccept(env, 'close');
+  void settleHomeTopChromeAccept('close');
 }
 
 async function leaveRandomPage(view: ReturnType<typeof fullPlayerApi>): Promise<void> {

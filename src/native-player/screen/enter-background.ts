@@ -7,7 +7,7 @@ import { nativeColorPaintHex, resolveFogHex } from './cover-colour';
 import { setNativeGlBg } from './gl-background';
 import { syncNativeCloudChrome } from './immersive-chrome';
 import { nativeModeSpec, PATIENCE_MS, usesNativeImmersiveChrome } from './screen-reads';
-import { env } from './screen-state';
+import { env, openingSignal } from './screen-state';
 import { scenicUrlForTrack } from './track-snapshot';
 import { applyNativeVisual, pinHeldGifVisual, pushNativeFxChrome, readNativeFx } from './visual-effects';
 import {
@@ -25,7 +25,7 @@ declare global {
 }
 
 async function raiseFog(track: WorkTrack): Promise<void> {
-  const { signal } = env.opening;
+  const signal = openingSignal();
   // The fog takes on a colour that comes later.
   const hex = (await withinOrNull(PATIENCE_MS, resolveFogHex(track))) ?? '';
   if (signal.aborted || (await setNativeGlBg(true, 'cloud', hex))) return;
@@ -62,7 +62,7 @@ async function switchBackground(id: string, track: WorkTrack): Promise<void> {
 
 /** False when the screen can't be brought to the front. */
 export async function continueOpen(id: string, track: WorkTrack): Promise<boolean> {
-  const { signal } = env.opening;
+  const signal = openingSignal();
   const isImmersive = usesNativeImmersiveChrome(id);
   concealWebPlayerPage();
   env.nativeGifPinned = false;

@@ -1,5 +1,7 @@
 /** The three layouts of the immersive modes: short, long, and turned on its side. */
+
 import type { ScreenLayout } from '../../kernel/native-bridge';
+import { isScreenOpen } from '../../kernel/player-phase';
 import {
   afterFrame,
   find,
@@ -21,7 +23,7 @@ export function nativeCloudChromeId(): ScreenLayout {
 }
 
 export function syncNativeCloudChrome(): void {
-  if (!env.nativePlayerUiOpen || !usesNativeImmersiveChrome()) return;
+  if (!isScreenOpen() || !usesNativeImmersiveChrome()) return;
   const layout = nativeCloudChromeId();
   void tell('setChromeLayout', { layout }).then(
     taken => taken && env.checks?.settleNativeChromeSplitAccept(layout),
@@ -32,7 +34,7 @@ let fogTimers: number[] = [];
 
 /** Several steps of one entry ask for them; the last one counts. */
 export function armFogChecks(): void {
-  if (!env.nativePlayerUiOpen || !nativeUsesFog()) return;
+  if (!isScreenOpen() || !nativeUsesFog()) return;
   fogTimers.forEach(clearTimeout);
   fogTimers = [
     window.setTimeout(() => env.checks?.settleNativeCloudSceneAccept(), FOG_SCENE_MS),
@@ -56,7 +58,7 @@ function notifyNativeImmersiveStage(): void {
 
 /** The page under the screen turns with it. */
 export async function syncNativeImmersiveOrient(): Promise<void> {
-  const isTurned = env.nativePlayerUiOpen && env.nativeFakeLandscape && usesNativeImmersiveChrome();
+  const isTurned = isScreenOpen() && env.nativeFakeLandscape && usesNativeImmersiveChrome();
   markFakeLandscape(isTurned);
   if (!isTurned) return;
   await afterFrame(env);

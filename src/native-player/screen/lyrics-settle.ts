@@ -1,4 +1,5 @@
 /** Sees to it that the work on the screen has all of its text: fetches what is missing, sends it, reads it back. */
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { currentCore } from '../../player-shell/core/current-core';
@@ -42,7 +43,7 @@ export async function updateNativePlayerUi(
   if (!track) return;
   const pushing = pushNativePlayerUi(track, options);
   if (!options.forceRepush) void ensureNativePlayerLyrics(track, 'skip');
-  if (env.nativePlayerUiOpen) {
+  if (isScreenOpen()) {
     void pushNativePlayerQueue();
     fullPlayerApi()?.notifyTrack(track);
   }
@@ -66,7 +67,7 @@ export async function ensureNativePlayerLyrics(given: WorkTrack, phase: Phase): 
   if (isAsked) return env.lyricsFetchWait ? undefined : settleNativeLyricsAccept(track, phase, true);
   const pack = nativePlayerCuesPayload(track);
   if (pack.timed && isComplete(track, pack)) return settleNativeLyricsAccept(track, phase, true);
-  if (!pack.timed && pack.cues.length && env.nativePlayerUiOpen && lyricsPaintId !== id) {
+  if (!pack.timed && pack.cues.length && isScreenOpen() && lyricsPaintId !== id) {
     lyricsPaintId = id;
     void settleNativeLyricsAccept(track, phase, true);
   }
@@ -108,7 +109,7 @@ function pushFirstRows(track: WorkTrack): void {
 }
 
 function noteSources(track: WorkTrack, fetchOk: boolean): void {
-  if (markSourcesReady(track, fetchOk) && env.nativePlayerUiOpen) fullPlayerApi()?.syncUi();
+  if (markSourcesReady(track, fetchOk) && isScreenOpen()) fullPlayerApi()?.syncUi();
 }
 
 export async function finishNativeLyricsFetch(
@@ -139,7 +140,7 @@ async function settleNativeLyricsAccept(given: WorkTrack, phase: Phase, fetchOk:
   const pack = nativePlayerCuesPayload(track);
   if (pack.cues.length || pack.hasPinyin || pack.hasTrans || track.lyricSourcesReady === 1) {
     await pushNativePlayerUi(track, { lyricsPack: pack });
-    if (env.nativePlayerUiOpen) await verifyNativeLyricsDrawn(track, phase, pack);
+    if (isScreenOpen()) await verifyNativeLyricsDrawn(track, phase, pack);
   } else if (trackExpectsSrt(track)) {
     const unread = isBlank(track.srt) ? 'srt-missing' : 'srt-unparsed';
     reportNativeLyricsAccept(track, phase, pack, { fetchOk, reason: fetchOk ? unread : 'fetch-fail' });
@@ -153,7 +154,7 @@ async function verifyNativeLyricsDrawn(
 ): Promise<void> {
   if (usesNativeImmersiveChrome()) return fullPlayerApi()?.syncUi();
   const state = readReport((await ask('getLyricsState').catch(() => null)) ?? {});
-  if (!env.nativePlayerUiOpen || !state.on('showing')) return;
+  if (!isScreenOpen() || !state.on('showing')) return;
   if (nativeCloudChromeId() === 'short') env.checks?.settleNativeChromeAccept(idOf(track), pack, state);
   if (state.n('drawn') > 0 || !pack.cues.length) return;
   const facts = { reason: 'java-empty', fetchOk: true, javaCues: state.n('count'), javaDrawn: 0 };

@@ -1,6 +1,7 @@
 /** The player's modes as the screen is told them, and who draws one in the end. */
 
 import type { ScreenSpec } from '../../kernel/native-bridge';
+import { isScreenOpen, isScreenReady } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import { NO_EXTRAS } from '../../player-shell/mode/mode-spec';
@@ -35,7 +36,7 @@ export function packNativeSpec(id: string): ScreenSpec {
 }
 
 export function pushNativePlayerModes(): void {
-  if (!env.nativePlayerUiOpen) return;
+  if (!isScreenOpen()) return;
   const modes = (fullPlayerApi()?.listModes() ?? []).map(({ id, label, immersive = false }) => ({
     id,
     label: label || id,
@@ -56,7 +57,7 @@ function judgeSurface(id: string, report: Report | null, isUnderSheet: boolean):
   if (!report) return nativeUi ? 'no-chrome' : 'web';
   const { n, on, text } = report;
   if (nativeUi) {
-    if (!env.nativePlayerUiOpen) return 'surface-web';
+    if (!isScreenOpen()) return 'surface-web';
     if (isOverlayGone(report)) return 'overlay-gone';
     if (on('webAbove') && !isUnderSheet) return 'web-above';
     if (!isHidden('#panel-player') && !panelHas('lmr-native-sheet-host')) return 'web-stacked';
@@ -77,8 +78,8 @@ export async function reportModeSurface(id = ''): Promise<void> {
     live,
     owner: nativeUi && overlayCapable() ? `native-${bg}` : webOwner,
     nativeUi: flag(nativeUi),
-    nativeOpen: flag(env.nativePlayerUiOpen),
-    overlayReady: flag(env.nativeOverlayReady),
+    nativeOpen: flag(isScreenOpen()),
+    overlayReady: flag(isScreenReady()),
     panelHidden: isHidden('#panel-player'),
     panelBg: playerPanel()?.className.replace(/\s+/g, ' ').slice(0, 80) ?? '',
     vinylHidden: isHidden('#full-vinyl-stage'),

@@ -1,6 +1,7 @@
 /** Opens the screen: first with little, so that it rises at once, then with the rest. */
 import type { Loose } from '../../kernel/native-bridge';
 import { pause } from '../../kernel/pause';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { within } from '../../kernel/request/within';
 import type { WorkTrack } from '../../kernel/work';
@@ -12,7 +13,7 @@ import { FIRST_CUES, nativePlayerCuesPayload } from './lyrics-payload';
 import { ensureNativePlayerLyrics } from './lyrics-settle';
 import { overlayCapable, pushNativePlayerModes } from './mode-table';
 import { call, currentFullModeId, nativeModeSpec, offers, PATIENCE_MS, tell } from './screen-reads';
-import { env } from './screen-state';
+import { env, openingSignal, setScreenPhase } from './screen-state';
 import {
   nativePlayerUiFields,
   pushNativeLoop,
@@ -34,7 +35,7 @@ const SHEET_IN_MS = 280;
 
 /** False at once when the screen closes: the next opening must not wait for a call that hangs. */
 function untilClosed(step: Promise<boolean>): Promise<boolean> {
-  const { signal } = env.opening;
+  const signal = openingSignal();
   return new Promise(resolve => {
     const giveUp = () => resolve(false);
     signal.addEventListener('abort', giveUp);
@@ -47,20 +48,22 @@ function refuse(reason: string, id: string, key = 'handoff'): false {
   return false;
 }
 
+/** Whether the present opening has come to something. */
+let opened = Promise.resolve(false);
+
 export async function openNativePlayerUi(track: WorkTrack | null): Promise<boolean> {
   if (!offers('open')) return refuse('no-open-fn', currentFullModeId());
   if (!isNamed(track)) return refuse('no-track', currentFullModeId(), 'no-track');
-  env.nativeOpenWait ??= untilClosed(open(track));
-  return env.nativeOpenWait;
+  if (!isScreenOpen()) opened = untilClosed(open(track));
+  return opened;
 }
 
 async function open(given: WorkTrack): Promise<boolean> {
-  const { signal } = (env.opening = new AbortController());
+  setScreenPhase('rising');
+  const signal = openingSignal();
   const stands = () => !signal.aborted;
   const id = currentFullModeId();
   env.nativePerfOpenAt = Date.now();
-  env.nativePlayerUiOpen = true;
-  env.nativeCloseKeepWeb = false;
   markSheetOut(false);
   const sheetIn = new Promise<void>(resolve => {
     env.onSheetIn = resolve;
@@ -69,13 +72,12 @@ async function open(given: WorkTrack): Promise<boolean> {
     const fields = nativePlayerUiFields(currentPlayerTrack() ?? given, { lite: true });
     if (claimMiniTap()) fields.miniExpand = true;
     const opening = call('open', fields);
-    const closeLate = () => stands() || env.nativePlayerUiOpen || void tell('close', { sheet: false });
+    const closeLate = () => stands() || isScreenOpen() || void tell('close', { sheet: false });
     // A shell that is slow may show it after the page has closed it or given it up.
     opening.then(closeLate, closeLate);
     const timings = await within(PATIENCE_MS, opening);
     if (!stands()) return refuse('closed-during-open', id);
-    env.nativeOverlayReady = true;
-    env.closeOwed = false;
+    setScreenPhase('open');
     window.__lmrOpenJava = timings ?? window.__lmrOpenJava;
     const openMs = Date.now() - env.nativePerfOpenAt;
     probe('native-ui.handoff', { reason: 'opened', id, key: 'handoff', openMs });
@@ -87,8 +89,7 @@ async function open(given: WorkTrack): Promise<boolean> {
     waiting.then(() => (stands() ? pushWholeLyrics(given, stands) : undefined)).catch(() => {});
     return true;
   } catch {
-    // It may have come up all the same, or do so later. Not at once: the opening is still being noted.
-    await Promise.resolve();
+    // It may have come up all the same, or do so later.
     if (stands()) void leaveNativeSurface();
     return refuse('open-failed', id);
   }
@@ -132,15 +133,14 @@ export async function enterNativeSurface(modeId = ''): Promise<boolean> {
   if (!track) return refuse('no-track', id, 'no-track');
 
   const began = Date.now();
-  const isOpen = await openNativePlayerUi(track);
-  const opening = env.nativeOpenWait;
-  if (!isOpen || !opening) return refuse('open-failed', id);
-  const opened = Date.now();
+  if (!(await openNativePlayerUi(track)) || !isScreenOpen()) return refuse('open-failed', id);
+  const signal = openingSignal();
+  const shown = Date.now();
   if (!(await untilClosed(continueOpen(id, track)))) {
-    if (env.nativeOpenWait === opening) void leaveNativeSurface();
+    if (!signal.aborted) void leaveNativeSurface();
     return refuse('open-failed', id);
   }
-  const times = { openPlugMs: opened - began, afterMs: Date.now() - opened };
+  const times = { openPlugMs: shown - began, afterMs: Date.now() - shown };
   window.__lmrOpenSplit = { ...times, ...(window.__lmrOpenJava as object), ...window.__lmrOpenAfter };
   return true;
 }

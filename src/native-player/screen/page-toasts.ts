@@ -1,5 +1,7 @@
 /** What the page says while the screen covers it would go unread, so the screen says it too. */
+
 import { onPageEvent } from '../../kernel/page-events';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { tell } from './screen-reads';
 import { env } from './screen-state';
 
@@ -11,7 +13,7 @@ let held = { message: '', at: 0 };
 export function mirrorPageToasts(): void {
   onPageEvent('lmr-toast', message => {
     if (env.nativeSuspendKeys.size) held = { message, at: Date.now() };
-    else if (env.nativePlayerUiOpen) void tell('toast', { message });
+    else if (isScreenOpen()) void tell('toast', { message });
   });
 }
 

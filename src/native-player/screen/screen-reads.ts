@@ -6,6 +6,7 @@ import {
   nativePlugin,
   type PlayerUiPlugin,
 } from '../../kernel/native-bridge';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { within } from '../../kernel/request/within';
 import type { NativeModeSpec } from '../../player-shell/mode/mode-spec';
@@ -142,7 +143,7 @@ export function styleOf(selector: string, property: string): string {
 
 export async function afterFrame(env: ScreenState, frames = 1): Promise<void> {
   for (let frame = 0; frame < frames; frame++) await new Promise(requestAnimationFrame);
-  if (!env.nativePlayerUiOpen) return;
+  if (!isScreenOpen()) return;
   const openMs = Date.now() - env.nativePerfOpenAt;
   probe('native-perf.tick', { reason: 'tick', key: 'perf-tick', openMs, jankMs: 0 });
 }

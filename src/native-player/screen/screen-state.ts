@@ -1,23 +1,13 @@
 import type { ScreenActions } from '../../kernel/native-bridge';
+import { type PlayerPhase, playerPhases } from '../../kernel/player-phase';
 import type { ScreenChecks } from '../accept/checks';
 
 /** What the page knows of the phone's own player screen. */
 const state = {
-  /** Open or opening. */
-  nativePlayerUiOpen: false,
-  /** The screen has answered: it shows. */
-  nativeOverlayReady: false,
-  nativeOpenWait: null as Promise<boolean> | null,
   /** When the last opening began; 0 before the first. */
   nativePerfOpenAt: 0,
   /** Hears that the screen has slid in. */
   onSheetIn: () => {},
-  /** Aborted by the close: what was under way for this opening stops. */
-  opening: new AbortController(),
-  /** A close of the page's own whose `closed` is still to come. */
-  closeOwed: false,
-  /** That close hands over to the web player. */
-  nativeCloseKeepWeb: false,
   /** A mode that was picked on the screen is being put up. */
   nativeModeHandoff: false,
   /** The layers of the page that lie over the screen. */
@@ -54,3 +44,14 @@ export type ScreenState = typeof state;
 
 /** The checks only record, so they load late and only where there is a screen. */
 export const env: ScreenState & { checks?: ScreenChecks } = state;
+
+let opening = new AbortController();
+
+/** What is under way for the present opening stops when this is aborted. */
+export const openingSignal = (): AbortSignal => opening.signal;
+
+export function setScreenPhase(phase: PlayerPhase): void {
+  if (phase === 'rising') opening = new AbortController();
+  else if (phase !== 'open') opening.abort();
+  playerPhases().screen = phase;
+}

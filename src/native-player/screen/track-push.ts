@@ -1,5 +1,7 @@
 /** Sends the work, its cover, the queue and the loop mode to the screen. */
+
 import type { ScreenTrack } from '../../kernel/native-bridge';
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { readText } from '../../kernel/storage/storage';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
@@ -94,7 +96,7 @@ async function pushNativeCover(track: WorkTrack, fields: ScreenTrack): Promise<v
   const isPaper = bg === 'color' && offers('setVisual');
   const finding = isPaper ? resolveColorHex(coverUrl) : bg === 'fog' && resolveFogHex(track);
   const coverHex = (finding && (await finding)) || fields.coverHex;
-  if (!env.nativePlayerUiOpen || pushedId !== trackId || modeId !== currentFullModeId()) return;
+  if (!isScreenOpen() || pushedId !== trackId || modeId !== currentFullModeId()) return;
   if (!isPaper) return void tell('bindCover', { coverUrl, coverHex });
   const colorMs = Date.now() - since;
   const reason = colorMs >= SLOW_COLOUR_MS ? 'slow' : 'ok';
@@ -115,7 +117,7 @@ export async function pushNativePlayerUi(track: WorkTrack, options: PushOptions 
   const fields = nativePlayerUiFields(track, options);
   noteLyricsPushed(track, fields.cues);
   pushedId = fields.trackId;
-  if (!env.nativePlayerUiOpen) return void (await tell('updateTrack', fields));
+  if (!isScreenOpen()) return void (await tell('updateTrack', fields));
 
   void pushNativeCover(track, fields);
   const key = pushKey(fields);
@@ -126,11 +128,11 @@ export async function pushNativePlayerUi(track: WorkTrack, options: PushOptions 
 }
 
 export async function pushNativePlayerQueue(): Promise<void> {
-  if (env.nativePlayerUiOpen) await tell('setQueue', nativeQueueSnapshot());
+  if (isScreenOpen()) await tell('setQueue', nativeQueueSnapshot());
 }
 
 export function pushNativeLoop(): void {
   const loop = currentCore()?.getLoopMeta();
   const label = loop?.shortLabel || loop?.label || '循环';
-  if (env.nativePlayerUiOpen) void tell('setLoop', { label, mode: loop?.id ?? 'list' });
+  if (isScreenOpen()) void tell('setLoop', { label, mode: loop?.id ?? 'list' });
 }

@@ -1,5 +1,7 @@
 /** Tells the screen which mode to draw, and works the mode's effect and ambient sound. */
+
 import { isOn } from '../../kernel/native-bridge';
+import { isScreenOpen, isScreenReady } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { specPaintHex } from './cover-colour';
 import { armFogChecks, syncNativeCloudChrome } from './immersive-chrome';
@@ -49,7 +51,7 @@ export async function applyNativeVisual(id: string): Promise<void> {
 /** A moving picture is sent once more when the screen stands, or it may never start. */
 export function pinHeldGifVisual(): void {
   const track = currentPlayerTrack();
-  if (env.nativeGifPinned || !env.nativeOverlayReady || !track || nativeModeSpec().bg !== 'gif') return;
+  if (env.nativeGifPinned || !isScreenReady() || !track || nativeModeSpec().bg !== 'gif') return;
   env.nativeGifPinned = true;
   const id = currentFullModeId();
   void applyNativeVisual(id);
@@ -65,7 +67,7 @@ export function pinHeldGifVisual(): void {
 }
 
 export function pushNativeFxChrome(): void {
-  if (!env.nativePlayerUiOpen) return;
+  if (!isScreenOpen()) return;
   const { hasEffect = false, hasAudio = false } = usesNativeImmersiveChrome() ? nativeModeSpec().extras : {};
   const keys = {
     hasEffect,

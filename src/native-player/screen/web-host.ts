@@ -1,4 +1,5 @@
 /** The page under the screen: it neither shows nor takes taps, and comes back as it was left. */
+import { isScreenOpen } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
 import { moveWeb } from './gl-background';
@@ -51,7 +52,7 @@ export function hidePanel(): void {
 }
 
 export function concealWebPlayerPage(): void {
-  if (!env.nativePlayerUiOpen) return;
+  if (!isScreenOpen()) return;
   hidePanel();
   setNativePlayerUiHostClass(true);
   setFullPlayerOpenClass(true);
@@ -88,7 +89,7 @@ export function teardownNativeBgHost({ keepPlugins = false } = {}): void {
 
 /** The page lies over the screen for as long as one of its layers holds a key. */
 export function setNativePlayerUiSuspended(on: boolean, key = 'login'): void {
-  if (!env.nativePlayerUiOpen) return;
+  if (!isScreenOpen()) return;
   const keys = env.nativeSuspendKeys;
   if (on) keys.add(key);
   else keys.delete(key);
@@ -104,12 +105,12 @@ export const isSheetRaised = () => rootHas('lmr-native-sheet-open') && nativeWeb
 
 /** Puts the screen back on top. A sheet that was raised meanwhile stays: its own end does this. */
 export async function pinNativeOverlayAboveWeb(): Promise<void> {
-  if (!env.nativePlayerUiOpen || isSheetRaised()) return;
+  if (!isScreenOpen() || isSheetRaised()) return;
   setNativePlayerUiSuspended(false, 'sheet');
   await moveWeb('concealWeb');
 }
 
 export function nativeToast(message: string, duration?: number): void {
-  if (env.nativePlayerUiOpen && offers('toast')) void tell('toast', { message, duration });
+  if (isScreenOpen() && offers('toast')) void tell('toast', { message, duration });
   else toast(message);
 }

@@ -1,6 +1,7 @@
 /** Raises one of the page's sheets over the screen, and gives the screen back when it has closed. */
 
 import { isMember } from '../../kernel/account';
+import { isScreenOpen, isScreenReady, playerPhases } from '../../kernel/player-phase';
 import { flag, probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import { currentCore } from '../../player-shell/core/current-core';
@@ -35,7 +36,7 @@ let raises = 0;
 let isOpening = false;
 
 export function openNativeWebSheet(open: () => void, kind = 'sheet'): void {
-  if (!env.nativePlayerUiOpen || isOpening) return open();
+  if (!isScreenOpen() || isOpening) return open();
   const page = fullPlayerApi();
   const host = find('#full-immersive-host');
   if (host && !nativeUsesFog()) {
@@ -74,9 +75,9 @@ export async function raiseNativeWebSheetWhenReady(kind: string): Promise<void> 
   awaited++;
   raises++;
   do await afterFrame(env);
-  while (env.nativePlayerUiOpen && !isReady() && (++looks < LOOKS || Date.now() - since < LEAST_WAIT_MS));
+  while (isScreenOpen() && !isReady() && (++looks < LOOKS || Date.now() - since < LEAST_WAIT_MS));
   awaited--;
-  if (!env.nativePlayerUiOpen) return;
+  if (!isScreenOpen()) return;
   if (!nativeWebSheetKind()) {
     reportMissing(kind);
     return releaseNativePlayerSheet();
@@ -109,7 +110,7 @@ function reportMissing(kind: string): void {
 
 /** Nothing happens while a sheet is about to show, nor without `force` while one does. */
 export function releaseNativePlayerSheet(force = false): void {
-  if (!env.nativePlayerUiOpen) return clearSheetMarks();
+  if (!isScreenOpen()) return clearSheetMarks();
   const liveKind = nativeWebSheetKind();
   const wall = Date.now();
   const record = (name: string, reason: string, via: string, key: string) =>
@@ -126,7 +127,7 @@ export function releaseNativePlayerSheet(force = false): void {
 export function scheduleReleaseNativePlayerSheet(force = false): void {
   const before = raises;
   // Force is meant for the sheet that has closed, not for a question that follows it.
-  if (env.nativePlayerUiOpen) setTimeout(() => releaseNativePlayerSheet(force && raises === before));
+  if (isScreenOpen()) setTimeout(() => releaseNativePlayerSheet(force && raises === before));
 }
 
 async function giveScreenBack(): Promise<void> {
@@ -135,12 +136,11 @@ async function giveScreenBack(): Promise<void> {
   for (const key of ['sheet', 'tingdan']) setNativePlayerUiSuspended(false, key);
   repeatHeldToast();
   await moveWeb('concealWeb');
-  const opening = env.nativeOpenWait;
-  if (!opening) return;
+  if (!isScreenOpen()) return;
   const id = currentFullModeId();
   if (!(await syncNativePlayerUiForMode(id))) {
     // The screen didn't come back: the web player must dress itself for the mode.
-    if (env.nativeCloseKeepWeb) void fullPlayerApi()?.setMode(id, true, true);
+    if (playerPhases().screen === 'refused') void fullPlayerApi()?.setMode(id, true, true);
     return;
   }
   env.checks?.settleNativeSheetReleaseAccept();
@@ -154,7 +154,7 @@ async function giveScreenBack(): Promise<void> {
 export function bindNativeSheetHitProbe(): void {
   let n = 0;
   async function note({ clientX, clientY, isTrusted }: MouseEvent): Promise<void> {
-    const isCovered = env.nativeOverlayReady && !env.nativeSuspendKeys.size;
+    const isCovered = isScreenReady() && !env.nativeSuspendKeys.size;
     if (!isTrusted || !isCovered || n >= MOST_TAPS || nativeWebSheetKind()) return;
     const top = document.elementFromPoint(clientX, clientY);
     const tap = {

@@ -9,40 +9,46 @@ const SMOOTHING = 0.72;
 type Capturable = HTMLAudioElement & { captureStream?(): MediaStream };
 
 /**
- * The sound of the audio element, for those who draw it; null when the page may not read it. It listens
- * to a copy: an element that is itself routed through a context falls silent with the next address that
- * the page may not read.
+ * The sound of the audio element, for those who draw it. It listens to a copy: an element that is itself
+ * routed through a context falls silent with the next address that the page may not read.
  */
-export function getAnalyser(core: PlayerCore): AnalyserNode | null {
-  const { audio } = core;
-  if (core._usingNative || isNativeEngineFlagOn() || !isReadable(audio)) return null;
-  // A copy falls silent with its source.
-  if (core._analyser && core._analysedLoad === core._htmlLoadToken) return core._analyser;
-  try {
-    const [copied] = (audio as Capturable).captureStream?.().getAudioTracks() ?? [];
-    if (!copied) return null;
-    core._audioCtx ??= new AudioContext();
-    const analyser = core._audioCtx.createAnalyser();
-    analyser.fftSize = FFT_SIZE;
-    analyser.smoothingTimeConstant = SMOOTHING;
-    core._audioCtx.createMediaStreamSource(new MediaStream([copied])).connect(analyser);
-    resumeAnalyser(core);
-    core._analysedLoad = core._htmlLoadToken;
-    core._analyser = analyser;
-    return analyser;
-  } catch (error) {
-    console.error('The sound can not be analysed', error);
-    return null;
-  }
-}
+export class SoundAnalyser {
+  private context: AudioContext | null = null;
+  private copy: { sound: MediaStreamTrack; load: number; node: AnalyserNode } | null = null;
 
-export function resumeAnalyser({ _audioCtx: context }: PlayerCore): void {
-  if (context?.state === 'suspended') context.resume().catch(() => {});
+  constructor(private readonly core: PlayerCore) {}
+
+  /** Null when the page may not read the sound. */
+  node(): AnalyserNode | null {
+    const { _usingNative, _htmlLoadToken: load, audio } = this.core;
+    if (_usingNative || isNativeEngineFlagOn() || !isReadable(audio)) return null;
+    // A copy falls silent with its source, and ends with the sound, though that may be played again.
+    if (this.copy?.load === load && this.copy.sound.readyState === 'live') return this.copy.node;
+    try {
+      const [sound] = (audio as Capturable).captureStream?.().getAudioTracks() ?? [];
+      if (!sound) return null;
+      this.context ??= new AudioContext();
+      const node = this.context.createAnalyser();
+      node.fftSize = FFT_SIZE;
+      node.smoothingTimeConstant = SMOOTHING;
+      this.context.createMediaStreamSource(new MediaStream([sound])).connect(node);
+      this.resume();
+      this.copy = { sound, load, node };
+      return node;
+    } catch (error) {
+      console.error('The sound can not be analysed', error);
+      return null;
+    }
+  }
+
+  resume(): void {
+    if (this.context?.state === 'suspended') this.context.resume().catch(() => {});
+  }
 }
 
 function isReadable(audio: HTMLAudioElement): boolean {
   const source = audio.currentSrc || audio.src;
-  if (!source) return false;
+  if (!source || audio.readyState === HTMLMediaElement.HAVE_NOTHING) return false;
   if (isOfflinePlayUrl(source)) return true;
   if (/audio_proxy\.php/i.test(source) && hasStreamFlag(source)) return true;
   return source.startsWith(`${location.origin}/`);

@@ -1,5 +1,4 @@
 import { isOfflinePlayUrl } from './address/play-address';
-import { resumeAnalyser } from './analyser';
 import { elementHolds } from './html-engine';
 import type { PlayerCore } from './player-core';
 
@@ -20,7 +19,7 @@ export function bindElement(core: PlayerCore): void {
     // The phone may start the element by itself, from a headset or after a call.
     if (!core._wantPlaying) return audio.pause();
     core.engine.keepAlive(true);
-    resumeAnalyser(core);
+    core.analyser.resume();
     core.emit('playstate', true);
   });
   listen('pause', () => {

@@ -4,16 +4,20 @@ import type { PlayerCore } from './player-core';
 const SPACING_MS = 400;
 
 export function bindPage(core: PlayerCore): void {
-  const back = () => onForeground(core);
+  let returnedAt = 0;
+  /** Several signals tell of one return. */
+  const back = () => {
+    if (Date.now() - returnedAt < SPACING_MS) return;
+    returnedAt = Date.now();
+    void onForeground(core);
+  };
   window.addEventListener('pagehide', () => core.engine.pageHidden());
   window.addEventListener('pageshow', back);
   onReturn(back);
 }
 
-/** Several signals tell of one return. Afterwards it plays or rests as the user wanted. */
+/** Afterwards it plays or rests as the user wanted. */
 async function onForeground(core: PlayerCore): Promise<void> {
-  if (Date.now() - core._fgHaltAt < SPACING_MS) return;
-  core._fgHaltAt = Date.now();
   await core.engine.catchUp();
   if (core._wantPlaying) core.resumeIfWanted();
   else if (core.getState().playing) void core.pause();

@@ -14,7 +14,6 @@ import { isNativeEngineFlagOn } from './engine-flag';
 import { heldBy, takeOf } from './held-track';
 import type { PlayerCore } from './player-core';
 import type { AuthBag, PlaybackSource } from './player-types';
-import { settleLoopRule } from './track-end';
 
 export interface SourceSwitch {
   /** The work that the switch is meant for, when it isn't the current one. */
@@ -37,7 +36,7 @@ export function stateSource(core: PlayerCore, source: PlaybackSource): void {
 
 /** The address to play for a track, from the source that is chosen now. */
 export async function resolvePlayUrl(core: PlayerCore, track: WorkTrack): Promise<string> {
-  settleLoopRule(core);
+  core.end.settleLoopRule();
   const bag: AuthBag = {};
   track._authBag = bag;
   if (core.playbackSource === 'square') {
@@ -141,7 +140,7 @@ export async function setPlaybackSource(
     core.playbackSource = before;
     track.take_id = ownTake;
     if (before === 'myRead') core._myReadTakeId = core._heldTakeId;
-    settleLoopRule(core);
+    core.end.settleLoopRule();
     if (heldBy(core, track) === 'fresh') goOn(core, autoplay);
     else await core.load(track, { force: true, autoplay });
     return false;

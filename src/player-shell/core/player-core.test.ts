@@ -360,7 +360,7 @@ test.for([
 });
 
 test('who draws the sound leaves the way to the loudspeaker alone, work after work', async () => {
-  const { core } = setUpPlayer();
+  const { core, told } = setUpPlayer();
   const level = async () => {
     const analyser = await vi.waitFor(
       () => core.getAnalyser() ?? Promise.reject(new Error('No analyser')),
@@ -376,6 +376,11 @@ test('who draws the sound leaves the way to the loudspeaker alone, work after wo
   await heard(core, 1);
   await level();
   await core.next();
+  await heard(core, 2);
+  await level();
+  core.setLoopMode('single');
+  core.seek(2.9);
+  await vi.waitFor(() => expect(told).toContainEqual(['ended', undefined]), 3000);
   await heard(core, 2);
   await level();
   // An element can be routed only once.

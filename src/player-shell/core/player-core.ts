@@ -1,5 +1,5 @@
 import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
-import { getAnalyser } from './analyser';
+import { SoundAnalyser } from './analyser';
 import { bindElement } from './element-events';
 import type { NativeEngine } from './engine-seam';
 import { bindPage } from './foreground';
@@ -25,7 +25,7 @@ import type {
   PlayerState,
   QueueOwner,
 } from './player-types';
-import { cycleLoopMode, onTrackEnded, setLoopMode } from './track-end';
+import { TrackEnd } from './track-end';
 import { goOn, pause, replay, resumeIfWanted, seek, seekRatio, toggle } from './transport';
 
 type Listener<Name extends keyof PlayerEvents> = (...args: PlayerEvents[Name]) => void;
@@ -45,17 +45,12 @@ export class PlayerCore {
 
   /** The user's own. `getLoopMode` tells the one that holds. */
   _loopMode: LoopMode = readStoredLoopMode();
-  _stopAfterCurrent = false;
-  _holdEnded = false;
   _gapEndedAt = 0;
-  _recordLoopForced: 0 | 1 = 0;
 
   /** Who keeps it silent; null while sound is wanted, whatever the engine does at the moment. */
   pausedBy: Pauser | null = 'user';
   /** Until then a silent engine counts as one that is about to sound. */
   _keepPlayUntil = 0;
-  /** When the page last came back to the foreground. */
-  _fgHaltAt = 0;
 
   /** Numbers that void the answers of older requests. */
   _loadToken = 0;
@@ -91,10 +86,6 @@ export class PlayerCore {
   _htmlTrackId = '';
   /** The work that failed on the phone's engine and stays on the audio element. */
   _htmlFallbackFor: string | null = null;
-  _audioCtx: AudioContext | null = null;
-  /** The load whose sound the analyser hears. */
-  _analysedLoad = 0;
-  _analyser: AnalyserNode | null = null;
 
   /** What the phone's engine last told. */
   _usingNative = false;
@@ -129,7 +120,9 @@ export class PlayerCore {
 
   readonly engine: NativeEngine;
   readonly headStart: HeadStart = new HeadStart(this);
+  readonly end: TrackEnd = new TrackEnd(this);
   readonly failure: PlayFailure = new PlayFailure(this);
+  readonly analyser: SoundAnalyser = new SoundAnalyser(this);
   private readonly listeners = new Map<string, readonly Listener<never>[]>();
 
   constructor(
@@ -267,29 +260,28 @@ export class PlayerCore {
   // Track end and loop mode
 
   _onTrackEnded(): void {
-    onTrackEnded(this);
+    this.end.reached();
   }
   requestStopAfterCurrent(): void {
-    this._stopAfterCurrent = true;
+    this.end.stopAfterCurrent(true);
   }
   clearStopAfterCurrent(): void {
-    this._stopAfterCurrent = false;
+    this.end.stopAfterCurrent(false);
   }
-  /** While held, the end of a track does nothing. */
   setHoldEnded(on: boolean): void {
-    this._holdEnded = on;
+    this.end.hold(on);
   }
   getLoopMode(): LoopMode {
-    return this._recordLoopForced ? 'once' : this._loopMode;
+    return this.end.loopMode();
   }
   getLoopMeta(): LoopRow {
     return LOOP_META[this.getLoopMode()] ?? LOOP_META.list;
   }
   setLoopMode(mode: LoopMode): LoopMode {
-    return setLoopMode(this, mode);
+    return this.end.setLoopMode(mode);
   }
   cycleLoopMode(): LoopMode {
-    return cycleLoopMode(this);
+    return this.end.cycleLoopMode();
   }
 
   // The phone's engine
@@ -336,7 +328,7 @@ export class PlayerCore {
 
   /** The sound of the audio element, for those who draw it; null when it can't be had. */
   getAnalyser(): AnalyserNode | null {
-    return getAnalyser(this);
+    return this.analyser.node();
   }
   getState(): PlayerState {
     const { queue, index, audio } = this;

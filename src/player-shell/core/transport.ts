@@ -84,7 +84,7 @@ export function resumeIfWanted(core: PlayerCore): void {
   if (!core._usingNative) {
     if (audio.paused && !audio.ended) audio.play().catch(() => {});
   } else if (core._nativePlaying) core._startNativePoll();
-  else {
+  else if (!core._nativeEndedHandled) {
     core.engine
       .plug()
       ?.play?.()

@@ -50,9 +50,11 @@ export class EnginePoll {
     const { core } = this.engine;
     if (!core._usingNative || this.asking) return;
     this.asking = true;
+    const { pausedBy } = core;
     const state = await this.engine.state();
     this.asking = false;
-    if (state && core._usingNative) this.take(state);
+    // What the engine told before a press on play or pause says nothing of what follows it.
+    if (state && core._usingNative && core.pausedBy === pausedBy) this.take(state);
   }
 
   private take(state: EngineState): void {
@@ -106,7 +108,7 @@ export class EnginePoll {
     const playing = state.isPlaying || (core._wantPlaying && state.playing && works);
     // Later than the start of a work, it was somebody on the lock screen or a headset.
     const unsettled = this.engine.isSwitching() || this.engine.isElsewhere();
-    if (works && !unsettled && Date.now() >= core._keepPlayUntil) core._wantPlaying = playing;
+    if (works && !state.ended && !unsettled && Date.now() >= core._keepPlayUntil) core._wantPlaying = playing;
     if (playing === core._nativePlaying) return;
     core._nativePlaying = playing;
     core.emit('playstate', playing);

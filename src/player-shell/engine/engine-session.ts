@@ -5,7 +5,6 @@ import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
 import type { GoOn } from '../core/player-types';
 import { type QueueSnapshot, readQueueSnapshot, writeQueueSnapshot } from '../core/queue-snapshot';
-import { settleLoopRule } from '../core/track-end';
 import { skip } from './engine-events';
 import { noteEngineTrack } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
@@ -56,7 +55,7 @@ export class EngineSession {
     if (kept.loop === 'once' && core._loopMode !== 'once') {
       core.playbackSource = 'myRead';
       core._playUrlKind = 'myRead';
-      settleLoopRule(core);
+      core.end.settleLoopRule();
     } else if (kept.loop !== 'keep') core._loopMode = kept.loop;
     core._nativeQueueLocked = true;
     Object.assign(core, {

@@ -1,7 +1,6 @@
 import { idOf } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
-import { settleLoopRule } from '../core/track-end';
 import type { PhoneEngine } from './phone-engine';
 
 /** The engine says which work it holds. The screens follow, unless the user has asked for another. */
@@ -55,5 +54,5 @@ export function holdModelReading(core: PlayerCore): void {
   core._playUrlKind = 'work';
   core._squareShareId = 0;
   core._heldTakeId = 0;
-  settleLoopRule(core);
+  core.end.settleLoopRule();
 }

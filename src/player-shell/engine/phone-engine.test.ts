@@ -472,3 +472,32 @@ test('a second tap on a card whose sound still loads does not turn it off', asyn
     false,
   ]);
 });
+
+test('a pause between two sentences outlives what the engine told before it, and the end of the sound', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  const engine = core.engine as PhoneEngine;
+  core.setHoldEnded(true);
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  await polled(core, 1);
+  core._keepPlayUntil = 0;
+  engine.poll.stop();
+  await vi.waitFor(async () => {
+    const told = await engine.state();
+    vi.spyOn(engine, 'state').mockImplementationOnce(async () => {
+      await core.pause('reading');
+      return told;
+    });
+    await engine.poll.pull();
+    expect(core.pausedBy).toBe('reading');
+  });
+  expect(core.getState().playing).toBe(false);
+  core.endPause('reading');
+  await heardAlone(phone, 1);
+  core._keepPlayUntil = 0;
+  phone.engine.seek(29.8);
+  await vi.waitFor(() => expect(phone.engine.state().ended).toBe(true), 4000);
+  await polled(core, 1);
+  await core.pause('reading');
+  expect(core.pausedBy).toBe('reading');
+});

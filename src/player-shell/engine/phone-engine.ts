@@ -144,6 +144,7 @@ export class PhoneEngine implements NativeEngine {
       _nativeReady: false,
       _nativeUrl: '',
       _nativeTrackId: '',
+      _engineTrackId: '',
       _nativeEndedHandled: false,
       _pendingNativeSeek: null,
     });

@@ -18,6 +18,13 @@ const TOO_SLOW = '切换太慢，先按当前曲目继续';
  * The switch from the sounding work to another. The screens show the wanted work at once; the engine
  * jumps to it when it was put in before, else it is loaded. Until the engine sounds it, a window is
  * open in which nothing that the engine tells of the work before reaches the screens.
+ *
+ * | `_wantOpen` | `_cutPending` | |
+ * |---|---|---|
+ * | 1 | 1 | The engine is on its way. The screens show the wanted work, at 0:00. |
+ * | 0 | 1 | The engine says that it is there; the next look at it closes the window. |
+ * | 1 | 0 | It took too long or failed, or the audio element is to play. The screens keep the wanted work, though the engine may hold the one before. |
+ * | 0 | 0 | At rest: the screens follow the engine. |
  */
 export class TrackSwitch {
   /** When the poll first saw the present switch. */

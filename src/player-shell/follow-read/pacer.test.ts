@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PlayerCore } from '../core/player-core';
+import type { Pauser } from '../core/player-types';
 import type { LyricCue } from '../lyrics-panel/lyric-types';
 import { createPacer, type Pacer } from './pacer';
 
@@ -9,8 +10,7 @@ const VERSES = [cue(0, 2), cue(2, 5), cue(5, 9)];
 let told: (string | number)[][];
 let cues: LyricCue[];
 let pacer: Pacer;
-/** The player starts or falls silent. */
-let tell: (playing: boolean) => void;
+let core: { pausedBy: Pauser | null };
 
 /** What has happened since the last look. */
 const news = () => told.splice(0).map(entry => entry.join(' '));
@@ -19,26 +19,23 @@ beforeEach(() => {
   vi.useFakeTimers();
   told = [];
   cues = VERSES;
-  let playing = true;
-  const core = {
-    on: (_: string, listener: typeof tell) => {
-      tell = listener;
-    },
+  const player = {
+    pausedBy: null as Pauser | null,
     audio: { playbackRate: 2 },
-    getState: () => ({ playing }),
     setHoldEnded: () => {},
     seek: (seconds: number) => told.push(['to', seconds.toFixed(2)]),
-    async pause() {
-      tell(false);
-      playing = false;
+    async pause(by: Pauser) {
+      player.pausedBy ??= by;
     },
-    toggle() {
-      playing = true;
+    endPause(by: Pauser) {
+      if (player.pausedBy !== by) return;
+      player.pausedBy = null;
       told.push(['play']);
     },
   };
+  core = player;
   pacer = createPacer({
-    core: core as unknown as PlayerCore,
+    core: player as unknown as PlayerCore,
     getCues: () => cues,
     onToast: text => told.push([text]),
     onPauseBegin: (at, ms) => told.push(['turn', at, ms]),
@@ -89,7 +86,7 @@ test('a timer that runs out while the reader speaks is not overruled', () => {
   pacer.onTime(0);
   pacer.onTime(1.97);
   vi.advanceTimersByTime(1000);
-  tell(false);
+  core.pausedBy = 'timer';
   news();
   vi.advanceTimersByTime(9000);
   expect([news(), pacer.isPausing()]).toEqual([['over'], false]);

@@ -82,16 +82,9 @@ export function createPacer(options: PacerOptions): Pacer {
   let cues: LyricCue[] = [];
   let turnEnd = 0;
   let countdown = 0;
-  let isResting = false;
-  let isPlaying = core.getState().playing;
-  /** Somebody else wants silence: a sleep timer, or another sound. */
-  let isHushed = false;
 
-  core.on('playstate', playing => {
-    // Who pauses a player that is silent already is told all the same.
-    if (isPausing && !isResting && !playing && !isPlaying) isHushed = true;
-    isPlaying = playing;
-  });
+  /** Somebody else wants silence: a sleep timer, or another sound. */
+  const isHushed = () => core.pausedBy !== null && core.pausedBy !== 'reading';
 
   function report(reason: string, facts: object = {}): void {
     const { at: cue, owed, next, isClosing, endOwed } = pass;
@@ -127,9 +120,7 @@ export function createPacer(options: PacerOptions): Pacer {
 
   function rest(cue: number): void {
     core.seek(holdTime(cues, cue));
-    isResting = true;
-    void core.pause();
-    isResting = false;
+    void core.pause('reading');
   }
 
   function endTurnIn(durationMs: number, reason: string, then: () => void): void {
@@ -145,12 +136,11 @@ export function createPacer(options: PacerOptions): Pacer {
     const dur = cueLength(cues[cue]!);
     const { start: cs, end: ce } = cues[cue]!;
     isPausing = true;
-    isHushed = false;
     pass.at = cue;
     onPauseBegin(cue, dur);
     report('rec-start', { cueI: cue, dur, cs, ce, hold: holdTime(cues, cue) });
     rest(cue);
-    endTurnIn(dur, 'rec-end', () => (isHushed ? report('hushed') : goOn()));
+    endTurnIn(dur, 'rec-end', () => (isHushed() ? report('hushed') : goOn()));
   }
 
   /** To the next turn, or else to the next sentence. */
@@ -166,7 +156,7 @@ export function createPacer(options: PacerOptions): Pacer {
       Object.assign(pass, { at: next, next: null });
       core.seek(cues[next]!.start);
     }
-    if (!core.getState().playing) core.toggle();
+    core.endPause('reading');
   }
 
   function giveLastTurn(): void {
@@ -254,8 +244,6 @@ export function createPacer(options: PacerOptions): Pacer {
         return onPassEnd();
       }
       pass.endOwed = true;
-      // An end tells of the silence twice.
-      isHushed = false;
       if (isPausing) return report('ended-wait');
       if (pass.at >= 0) owe(pass.at, cues.length - 2);
       report('ended', { lastI: cues.length - 1 });

@@ -1,4 +1,5 @@
 /** Puts the player's page together. */
+import { isPageOpen } from '../../kernel/player-phase';
 import { createFollowReadPart } from '../follow-read/follow-read-part';
 import { createCommentsPart } from '../sheets/comments-part';
 import { createSharePart } from '../sheets/share-part';
@@ -45,7 +46,9 @@ function createPage(options: PageOptions): PageApi {
     ...options,
     els,
     panel: els.panel,
-    isOpen: false,
+    get isOpen() {
+      return isPageOpen();
+    },
     lastTime: 0,
     lyricMode: 'short',
     hasLyricsTrack: false,

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { playerPhases } from '../../kernel/player-phase';
 import { createOpenClose } from './open-close';
 import { $, setUpPage } from './page-fixture';
 import type { PageParts, PageState } from './page-state';
@@ -24,7 +25,6 @@ test('a recording holds the page until the user has decided about it', async () 
     sleepTimer: idle,
     sheets: [],
     onClose: nothing,
-    isOpen: false,
   } as unknown as PageState;
   let decide: (() => void) | undefined;
   const holdsPage = (close: () => void) => {
@@ -37,7 +37,7 @@ test('a recording holds the page until the user has decided about it', async () 
   page.open();
   await vi.waitFor(() => expect($('panel-player').classList).toContain('is-expanded'));
   page.close();
-  expect([state.isOpen, $('panel-player').hidden]).toEqual([true, false]);
+  expect([playerPhases().page, $('panel-player').hidden]).toEqual(['asking', false]);
   decide!();
   await vi.waitFor(() => expect($('panel-player').hidden).toBe(true));
 });

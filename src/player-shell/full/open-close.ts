@@ -1,5 +1,6 @@
 /** Raises the player over the app, and gives the app back where it was left. */
 
+import { isPageOpen, playerPhases } from '../../kernel/player-phase';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { within } from '../../kernel/request/within';
@@ -43,11 +44,9 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   const { core, panel } = state;
   const root = document.documentElement;
   const opening = createLatest();
-  const closing = createLatest();
+  const phases = playerPhases();
   /** Ends the movement that is under way, up or down. */
   let movement = 0;
-  /** The phone's own player page is sliding away, and this one waits for its end. */
-  let isLeaving = false;
   let rising = Promise.resolve();
 
   const app = () => window.LumoraNativeApp;
@@ -83,15 +82,14 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     // Signing out empties the player, and the question about a take is asked on its page.
     const mayBeEmpty = () => parts.follow.holdsTake() || window.LmrPlaySlots?.allowEmptyOpen();
     if (!core.getState().track && !mayBeEmpty()) return false;
-    if (state.isOpen && !isLeaving) {
+    if (isPageOpen() && phases.page !== 'leaving') {
       parts.view.syncUi();
       return true;
     }
-    isLeaving = false;
+    phases.page = 'rising';
     clearTimeout(movement);
     setSheetSettled(false);
     window.__lmrOpenQueueAt = Date.now();
-    state.isOpen = true;
     state.lyricMode = parts.viewport.readLyricModePref();
     parts.study.syncStudyFab();
     window.LmrScrollHold!.stash();
@@ -140,6 +138,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   }
 
   function settle(outcome: OpenOutcome, tap: Window['__lmrMiniExpandPending']): void {
+    if (phases.page === 'rising') phases.page = 'open';
     if (!outcome.overlay) panel.classList.add('is-expanded');
     movement = window.setTimeout(() => {
       setSheetSettled(true);
@@ -153,13 +152,13 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   function close(skipNav = false): void {
     // Asked before the stack is touched: closing the question above the page would drop its recording.
-    if (!state.isOpen || isHeld(!skipNav)) return;
+    if (!isPageOpen() || isHeld(!skipNav)) return;
     clearPlayer();
     if (!layers().close(BACK_KEY, skipNav ? 'replaced' : 'closed')) finishClose(!skipNav);
   }
 
   function finishClose(byUser: boolean): void {
-    if (!state.isOpen || isHeld(byUser)) return;
+    if (!isPageOpen() || isHeld(byUser)) return;
     window.LmrAudioStandby?.beforeWebClose(state.modeRegistry);
     window.LmrScrollHold!.settlePin(() => setSheetSettled(false));
     if (root.classList.contains('lmr-native-player-ui')) panel.hidden = true;
@@ -167,7 +166,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
     // Its own end closes this page too.
     app()?.closeNativePlayerUi({ deferChrome: true });
-    isLeaving = true;
+    phases.page = 'leaving';
     opening.drop();
     clearTimeout(movement);
     movement = window.setTimeout(() => {
@@ -178,16 +177,16 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
 
   /** A recording that nobody has decided on holds the page: the question must be seen. */
   function isHeld(byUser: boolean): boolean {
-    const current = closing.begin();
-    let holds = false;
+    if (phases.page === 'asking') phases.page = 'open';
     // Back has taken the page's entry. It returns once the stack is through, and before the question's.
     queueMicrotask(() => {
-      if (holds && state.isOpen && !layers().isOpen(BACK_KEY)) openLayer();
+      if (phases.page === 'asking' && !layers().isOpen(BACK_KEY)) openLayer();
     });
-    holds = parts.follow.holdsPage(() => {
-      if (current()) close(!byUser);
-    });
-    if (!holds) return false;
+    const decided = () => {
+      if (phases.page === 'asking') close(!byUser);
+    };
+    if (!parts.follow.holdsPage(decided)) return false;
+    phases.page = 'asking';
     if (!isNativeScreenOpen()) {
       showPanel();
       panel.classList.add('is-expanded');
@@ -196,10 +195,8 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
   }
 
   function collapse(byUser: boolean): void {
-    state.isOpen = false;
-    isLeaving = false;
+    phases.page = 'closed';
     opening.drop();
-    closing.drop();
     clearTimeout(movement);
     if (panel.hidden) return settleClose(byUser);
     reportBodyPaint('close');

@@ -46,6 +46,7 @@ export async function setUpPage(answers: Answers = {}, native: Partial<NativeApp
   window.LmrPlayerWebDoor = createPartRegistry();
   document.body.className = '';
   document.documentElement.className = '';
+  delete window.__lmrPlayerPhases;
   await mountMarkup('player-shell/full/full-player.html');
   await mountMarkup('player-shell/mode/mode-picker.html');
   await mountMarkup('player-shell/sheets/study-extras.html');

@@ -1,5 +1,6 @@
 /** Runs the moving background of one look in the player's host. The mode controller and random listening call it. */
 import type { DivineModePlugin, DivinePluginContext } from '../../divineModeEarlyInit/plugin';
+import type { PluginId } from '../../divineModeEarlyInit/plugin-table';
 import { publishMounting } from '../../divineModeEarlyInit/stage';
 import { pause } from '../../kernel/pause';
 import { probe } from '../../kernel/probe';
@@ -34,7 +35,7 @@ declare global {
   }
 }
 
-const CLOUD_EXTRA_ID = 'floating-light-points';
+const CLOUD_EXTRA_ID: PluginId = 'floating-light-points';
 const BODY_LITTER = [
   ...['mask', 'dialog', 'btn'].map(part => `#divine-plugin-selector-${part}:not(#panel-player *)`),
   ...['starfield', 'fireplace', 'pond-background', 'floating-light', 'waveform'].map(

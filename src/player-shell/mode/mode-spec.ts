@@ -1,4 +1,5 @@
 /** The looks of the player's page: their ids, how each is drawn, and which one the user has chosen. */
+import type { PluginId } from '../../divineModeEarlyInit/plugin-table';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { readText, writeText } from '../../kernel/storage/storage';
 import { MODE_KEY } from '../../kernel/storage/stored-keys';
@@ -111,7 +112,7 @@ export interface Look {
   /** Browsers don't offer it. */
   appOnly?: boolean;
   /** The plugin of divine mode that moves behind the words. */
-  background?: string;
+  background?: PluginId;
   spec: NativeModeSpec;
 }
 
@@ -206,7 +207,7 @@ export const LOOKS: readonly Look[] = [
 ];
 
 /** Themes of the store whose background moves by itself. */
-const THEME_BACKGROUNDS = new Map([
+const THEME_BACKGROUNDS = new Map<string, PluginId>([
   ['fireplace', 'fireplace-background'],
   ['pond', 'pond-background'],
 ]);
@@ -219,7 +220,8 @@ export function nameOfLook(id: string): Pick<Look, 'id' | 'label' | 'desc' | 'ic
   return { id, label, desc, icon };
 }
 
-export const backgroundOf = (id: string): string => lookOf(id)?.background ?? THEME_BACKGROUNDS.get(id) ?? '';
+export const backgroundOf = (id: string): PluginId | '' =>
+  lookOf(id)?.background ?? THEME_BACKGROUNDS.get(id) ?? '';
 
 /** A theme of the store until its own drawing is on the phone. */
 const THEME_SPEC = spec(

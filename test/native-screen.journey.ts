@@ -247,24 +247,30 @@ test('after twenty quick switches title, cover, words and sound agree', async ()
   });
 });
 
-test('a player that is opened again while it slides away stays open', async () => {
-  const { page, open } = await listen();
-  await open();
-  const isOpen = await page.evaluate(async () => {
-    const view = window.LmrFullPlayerView!.active!;
-    const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
-    view.close(true);
-    await pause(50);
-    view.open();
-    // Longer than the page waits for the end of a close.
-    await pause(700);
-    return view.isOpen() && window.LumoraNativeApp!.isNativePlayerUiOpen();
-  });
-  expect(isOpen).toBe(true);
-  await inFront(page);
-  await back(page);
-  await atHome(page);
-});
+test.each(['color', 'wave'])(
+  'a player in %s that is opened again while it slides away stays open',
+  async look => {
+    const { page, open } = await listen();
+    await open();
+    await wear(page, look);
+    const isOpen = await page.evaluate(async () => {
+      // Only the ink look has a font of its own, and waits a second for it.
+      window.LmrThemeEngine!.ensureFont = () => new Promise(() => {});
+      const view = window.LmrFullPlayerView!.active!;
+      const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+      view.close(true);
+      await pause(50);
+      view.open();
+      // Longer than the page waits for the end of a close, and for a font.
+      await pause(1700);
+      return view.isOpen() && window.LumoraNativeApp!.isNativePlayerUiOpen();
+    });
+    expect(isOpen).toBe(true);
+    await inFront(page);
+    await back(page);
+    await atHome(page);
+  },
+);
 
 test.each([1500, 3200])(
   'a screen that comes up %i ms late does not stay over a page that has gone on',

@@ -80,7 +80,9 @@ export function endNativePlayerSheetChrome(): void {
 }
 
 export function onClosed(): void {
-  const isOfEarlier = isWordDue && playerPhases().screen === 'rising';
+  const { page, screen } = playerPhases();
+  // The page may still wait for its look before it asks for the screen again.
+  const isOfEarlier = isWordDue && (screen === 'rising' || (screen === 'leaving' && page === 'rising'));
   isWordDue = false;
   if (isOfEarlier || isLeftToPage()) return;
   forgetScreen('closed');

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { mountDivine, notingPlugin } from '../../divineModeEarlyInit/divine-fixture';
+import { pause } from '../../kernel/pause';
 import { createBackgroundRunner } from './background-runner';
 
 function setUp(fogReady?: () => Promise<unknown>) {
@@ -54,5 +55,30 @@ test('a leave spares the look that follows it, whatever the shell answers', asyn
   await show('random');
   await Promise.all([runner.leaveBackgrounds(), show('starfield')]);
   expect([running(), window.__divineMountParent]).toEqual([['starfield-background'], host]);
+  vi.unstubAllGlobals();
+});
+
+test('of looks that overtake each other only the last one stays', async () => {
+  let arrive = () => {};
+  const arrived = new Promise<void>(resolve => (arrive = resolve));
+  const paintWebGif = async (host: HTMLElement, _id: string, stillWanted: () => boolean) => {
+    await arrived;
+    if (stillWanted()) host.style.backgroundImage = 'linear-gradient(red, blue)';
+    return stillWanted();
+  };
+  vi.stubGlobal('LmrThemeEngine', { isStoreId: (id: string) => id === 'plum', paintWebGif });
+  const { host, runner, show, running } = setUp(() => pause(5));
+  const looks = ['starfield', '', 'plum', 'cloud', 'starfield', 'random'];
+  for (const gap of [0, 1, 7]) {
+    const calls: Promise<unknown>[] = [];
+    for (const id of looks) {
+      calls.push(id ? show(id) : runner.leaveBackgrounds());
+      await pause(gap);
+    }
+    arrive();
+    await Promise.all(calls);
+    const seen = [running(), runner.getMode(), host.style.backgroundImage, window.__divineMountParent];
+    expect(seen).toEqual([['volumetric-cloud-webgl'], 'random', '', host]);
+  }
   vi.unstubAllGlobals();
 });

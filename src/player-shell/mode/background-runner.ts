@@ -46,7 +46,12 @@ const TAG = '[LmrZanferPluginRunner]';
 const WANTED_POLL_MS = 50;
 
 const plugins = () => window.DivineModeManagerEarly?.PluginManager;
-const stopBackgrounds = async () => plugins()?.switchPluginByType('background');
+
+/** Also those that are still starting: each plugin ends its start before it stops. */
+async function stopBackgrounds(): Promise<void> {
+  const known = plugins();
+  await Promise.all(known?.getPluginsByType('background').map(id => known.deactivate(id)) ?? []);
+}
 
 function resolveHost(preferred?: HTMLElement | null): HTMLElement | null {
   const hosts = [preferred, window.__divineMountParent, document.getElementById('full-immersive-host')];
@@ -111,15 +116,8 @@ function refuse(text: string, ...facts: unknown[]): false {
 
 export function createBackgroundRunner(): BackgroundRunner {
   let activeMode = '';
+  /** Its two callers don't wait for each other. The newest call stops what an earlier one has started. */
   const calls = createLatest();
-  /** Its two callers don't wait for each other, so plugins are started and stopped in turn here. */
-  let turn: Promise<unknown> = Promise.resolve();
-
-  function inTurn<T>(run: () => Promise<T>): Promise<T> {
-    const mine = turn.then(run);
-    turn = mine.catch(() => {});
-    return mine;
-  }
 
   function noteActive(modeId: string, plugin: DivineModePlugin | null): void {
     activeMode = modeId;
@@ -127,11 +125,12 @@ export function createBackgroundRunner(): BackgroundRunner {
   }
 
   /** Answers whether something of the mode is there now. */
-  async function put(modeId: string, host: HTMLElement): Promise<boolean> {
+  async function put(modeId: string, host: HTMLElement, isNewest: () => boolean): Promise<boolean> {
     const pluginId = backgroundOf(modeId);
     noteActive('', null);
     await stopBackgrounds();
-    if (!pluginId) return window.LmrThemeEngine!.paintWebGif(host, modeId);
+    if (!isNewest()) return false;
+    if (!pluginId) return window.LmrThemeEngine!.paintWebGif(host, modeId, isNewest);
     clearPicture(host);
     if (modeId === 'cloud') {
       const reason = nativeGlCloudOn() ? 'native-gl' : 'web-plugin';
@@ -146,7 +145,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     if (!known.plugins.has(pluginId)) return refuse('无法注册背景插件', pluginId);
     const context = pluginContext();
     if (!(await known.activate(pluginId, context))) return refuse('无法激活背景插件', pluginId);
-    if (modeId === 'cloud') await known.activate(CLOUD_EXTRA_ID, context);
+    if (modeId === 'cloud' && isNewest()) await known.activate(CLOUD_EXTRA_ID, context);
     return true;
   }
 
@@ -173,12 +172,9 @@ export function createBackgroundRunner(): BackgroundRunner {
         document.addEventListener('divineModeModulesLoaded', again, { once: true });
         return false;
       }
-      return await inTurn(async () => {
-        // Whoever overtakes it from here on comes next in turn, and stops it.
-        if (!isWanted() || !(await put(modeId, host)) || !isNewest()) return false;
-        finish(modeId);
-        return true;
-      });
+      if (!isWanted() || !(await put(modeId, host, isNewest)) || !isNewest()) return false;
+      finish(modeId);
+      return true;
     } catch (error) {
       probe('mode-sheet.plugin', { reason: 'switch-fail', want: modeId, key: modeId });
       return refuse('switchBackground 失败', modeId, error);
@@ -190,7 +186,7 @@ export function createBackgroundRunner(): BackgroundRunner {
     noteActive('', null);
     window.LmrImmersiveChrome?.stop();
     window.LumoraNativeApp?.setNativeGlBg(false, 'off')?.catch(() => {});
-    await inTurn(stopBackgrounds);
+    await stopBackgrounds();
     stripBodyLitter();
     if (!isNewest()) return;
     clearPicture(resolveHost());

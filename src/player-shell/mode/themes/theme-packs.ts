@@ -170,12 +170,12 @@ export function createThemePacks({ downloads, itemOf, started, hasDisk }: Store)
     return isKept ? keeping : url;
   }
 
-  async function paintWebGif(host: HTMLElement, id: string): Promise<boolean> {
+  async function paintWebGif(host: HTMLElement, id: string, stillWanted = () => true): Promise<boolean> {
     if (!apply(id)) return false;
     const pack = packs.get(id)!;
     const url = await pictureOf(id, pack);
     report('player-skin.web-gif', !url ? 'gif-fail' : pack.picture ? 'blob' : 'remote', id);
-    if (!url) return false;
+    if (!url || !stillWanted()) return false;
     const fit = { backgroundSize: 'cover', backgroundPosition: 'center', backgroundRepeat: 'no-repeat' };
     // The page writes in white on every theme, also on those that the phone's own player inks in black.
     const shade = specFromTheme(pack.theme).extras.paperInk ? `${SHADE}, ` : '';

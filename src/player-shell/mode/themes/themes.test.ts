@@ -106,6 +106,8 @@ test('two who ask share one download, and the theme is there after a restart wit
   await next.refreshCatalog();
   expect([next.cardState('plum'), next.apply('plum')]).toEqual(['ready', true]);
   const host = document.createElement('div');
+  await next.paintWebGif(host, 'plum', () => false);
+  expect(host.style.backgroundImage).toBe('');
   await next.paintWebGif(host, 'plum');
   expect(host.style.backgroundImage).toContain('blob:');
 });

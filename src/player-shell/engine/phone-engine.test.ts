@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { AudioCache } from '../core/address/offline-audio';
+import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
@@ -380,6 +381,27 @@ test('a list that comes when the screen is dark already plays on, also round its
   }, 4000);
   handed.mockRestore();
 });
+
+test.for([{ suspended: false }, { suspended: true }])(
+  'the engine goes on in the list that was chosen, which is the queue only from then on (suspended: $suspended)',
+  async ({ suspended }) => {
+    const { core, phone } = await setUpEngine({ seconds: 30 });
+    onTestFinished(() => chooseList('', []));
+    chooseList('favorite', works(7, 2, 8, 9));
+    await playList(core, [1, 2], 1);
+    await heardAlone(phone, 2);
+    await vi.waitFor(() => expect(phone.engine.state().nextId).toBe('8'), 4000);
+    expect(core.queue.map(idOf)).toEqual(['1', '2']);
+    phone.sleep({ suspended });
+    for (const id of [8, 9]) {
+      phone.engine.seek(29.8);
+      await heardAlone(phone, id);
+    }
+    phone.wake();
+    await vi.waitFor(() => expect([shown(core), core.index]).toEqual(['9', 3]), 4000);
+    expect(core.queue.map(idOf)).toEqual(['7', '2', '8', '9']);
+  },
+);
 
 test('a loudspeaker that fails costs no download', async () => {
   const { core, phone, told } = await setUpEngine();

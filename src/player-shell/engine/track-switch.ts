@@ -88,7 +88,7 @@ export class TrackSwitch {
 
   /** Everything that doesn't need the engine: it happens within the tap. */
   private show(track: WorkTrack): void {
-    const { core, ahead } = this.engine;
+    const { core } = this.engine;
     const id = idOf(track);
     core.track = track;
     const following = core.queue[core.index + 1];
@@ -97,7 +97,6 @@ export class TrackSwitch {
     window.LmrNextLane?.clearNative(core, id);
     core.emit('trackchange', track);
     if (core._wantPlaying) window.LmrMiniSyncTrack?.show(core);
-    ahead.drop();
     core.headStart.after(() => {
       const why = { reason: 'load-cut-local' };
       window.LmrLyricsSplit?.applySplitMissFallback(track, id, why, Number(id) || 0);

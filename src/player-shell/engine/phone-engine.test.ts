@@ -403,6 +403,30 @@ test.for([{ suspended: false }, { suspended: true }])(
   },
 );
 
+test('a work that the engine has lost is loaded anew; one that stays silent only once', async () => {
+  const address = vi.fn();
+  const { core, phone } = await setUpEngine({ seconds: 30, address });
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  const engine = core.engine as PhoneEngine;
+  const loads = async (times: number) => {
+    await vi.waitFor(() => expect([address.mock.calls.length, core.inFlight]).toEqual([times, 0]));
+    await heardAlone(phone, 1);
+  };
+  phone.tell('LumoraPlayback', 'engineError', { standbyFail: 1 });
+  await loads(2);
+  const silent = { ...(await engine.state())!, ready: false, playing: false, buffering: false };
+  for (let starts = 0; starts < 2; starts++) {
+    const asked = vi.spyOn(engine, 'state').mockResolvedValueOnce(silent);
+    const wait = vi.spyOn(window, 'setTimeout').mockImplementationOnce(((run: () => void) => run()) as never);
+    engine.poll.watch(core.track!, core._loadToken);
+    wait.mockRestore();
+    asked.mockRestore();
+    await polled(core);
+    await loads(3);
+  }
+});
+
 test('a loudspeaker that fails costs no download', async () => {
   const { core, phone, told } = await setUpEngine();
   const removeTrack = vi.fn(async () => {});

@@ -89,3 +89,41 @@ test('what is read in one tab is read in the other', async () => {
   await expect.poll(() => told('messageReadUpdated'), PATIENT).toMatch(/^\d{13}$/);
   await expect.poll(() => told('messageBadgeUpdated'), PATIENT).toMatch(/^\d{13}$/);
 });
+
+test('a home opens without the way through the app, and one that was left early stays closed', async () => {
+  const { page, server } = await openApp({ user: 'demo', path: '?uid=7' });
+  const home = page.locator('#personal-home-container');
+  const open = (user?: number) => page.evaluate(id => window.initPersonalHomePage!(id), user);
+  const asked = () =>
+    server.log.filter(({ path }) => path === 'api/get-target-user-info.php').map(({ query }) => query['uid']);
+  await open();
+  await home.locator('.user-moment-item').first().waitFor();
+  await open(9);
+  await expect.poll(asked, PATIENT).toEqual(['7', '9']);
+  await page.goBack();
+  await home.waitFor({ state: 'hidden' });
+
+  let arrive = () => {};
+  const arrived = new Promise<void>(resolve => (arrive = resolve));
+  await page.route('**/js/late.js', route => arrived.then(() => route.fulfill({ body: '' })));
+  await page.evaluate(() => {
+    window.__LMR_LAZY_LISTS__ = { 'js-06-profile': ['js/late.js'] };
+    window.switchToPersonalHomePage!(3);
+  });
+  await home.waitFor();
+  await page.goBack();
+  await home.waitFor({ state: 'hidden' });
+  arrive();
+  await page.evaluate(() => window.LmrLazyLists!.ensure('js-06-profile'));
+  expect(await home.isVisible()).toBe(false);
+
+  const heard = page.evaluate(() => {
+    const event = new Promise(resolve =>
+      document.addEventListener('lmr-open-search', ({ detail }: CustomEventInit) => resolve(detail)),
+    );
+    delete window.LmrContentApp;
+    window.switchToSearchPage!('李白');
+    return event;
+  });
+  expect(await heard).toEqual({ q: '李白' });
+});

@@ -494,3 +494,18 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await Promise.all([page.waitForEvent('load'), page.locator('#promote-stable-ok').click()]);
   expect(await stable()).toBe(revision);
 });
+
+test('a member hears nothing of a release that only the staff may have', async () => {
+  const phone = await openPhone({ user: 'demo2' });
+  const { page } = phone;
+  const { revision } = await phone.release('new');
+  const offered = await page.evaluate(async () => {
+    await window.LumoraAppBuildInfo!.refresh();
+    return window.__LMR_OTA_REMOTE_REV__;
+  });
+  expect(Number(offered)).toBeLessThan(Number(revision));
+  await phone.openSettings();
+  await tapControl(page, 'btn-check-update');
+  await page.getByText('已是最新').waitFor();
+  expect(await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').count()).toBe(0);
+});

@@ -77,6 +77,7 @@ async function switchToPersonalHomePage(user: string | number): Promise<void> {
   if (!userId) return;
   layers().showOverlay(PERSONAL_HOME.id, PERSONAL_HOME.bodyClass);
   await window.LmrContentApp?.ensureLazyList('js-06-profile');
+  if (!shows(PERSONAL_HOME.bodyClass)) return;
   const home = window.LmrSocialDoor!.get<{ initPersonalHomePage?(id: number): void }>('social.home');
   home?.initPersonalHomePage?.(userId);
 }

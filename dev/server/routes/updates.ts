@@ -46,7 +46,8 @@ export function updateRoutes({ on, dist, releases, store }: Server): void {
   }));
 
   on.get('api/native-ota-manifest.php', async exchange => {
-    const bundle = await bundleOf(lineOf(exchange));
+    const isForNewest = exchange.headers['x-lmr-channel'] === 'latest';
+    const bundle = await bundleOf(isForNewest ? 'beta' : lineOf(exchange));
     if (!bundle) throw new Refusal('没有可用的更新');
     const isPublished = Boolean(bundle.zip_sha256);
     const base = `${exchange.origin}/lumora/${BUNDLE}/${isPublished ? bundle.revision : 'package'}`;

@@ -59,6 +59,12 @@ test('versioned files and the large ones are fetched once', async () => {
   expect(await keysOf('lmr-durable-v1')).toEqual(['/background/7.jpg']);
 });
 
+test('a new version of a file takes the place of the last one', async () => {
+  fakeServer({ '.js': new Response('script') });
+  for (const path of ['/js/a.js?v=1', '/js/b.js?v=1', '/js/a.js?v=2']) await ask(new Request(path));
+  expect(await keysOf('lumora-static-v2')).toEqual(['/js/b.js?v=1', '/js/a.js?v=2']);
+});
+
 test('the oldest large files make room for new ones', async () => {
   fakeServer({ '.jpg': new Response('picture') });
   const cache = await caches.open('lmr-durable-v1');

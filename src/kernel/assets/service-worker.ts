@@ -111,7 +111,10 @@ async function staticFirst(request: Request): Promise<Response> {
   const stored = await cache.match(request);
   if (stored) return stored;
   const answer = await fetch(request);
-  if (answer.ok) await cache.put(request, answer.clone());
+  if (!answer.ok) return answer;
+  // Some scripts get a new version with every visit, and lists of files come seldom.
+  await cache.delete(request, { ignoreSearch: true });
+  await cache.put(request, answer.clone());
   return answer;
 }
 

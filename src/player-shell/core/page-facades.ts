@@ -24,8 +24,8 @@ function createQueueManager(core: PlayerCore) {
   return {
     setItems,
     playIndex: (index: number) => core.playAt(index),
-    async playWorkInList(items: WorkTrack[], workId: WorkId): Promise<boolean> {
-      const index = items.findIndex(({ id }) => String(id) === String(workId));
+    async playWorkInList(items: WorkTrack[] | null, workId: WorkId): Promise<boolean> {
+      const index = (items ?? []).findIndex(({ id }) => String(id) === String(workId));
       if (index < 0) return false;
       setItems(items, index);
       return core.playAt(index);
@@ -44,10 +44,10 @@ export function installPageFacades({ getCore, usesNativeEngine, readClock, forma
     LmrQueueManager: { create: createQueueManager },
     LmrAudioPlayer: {
       formatTime,
-      create(audio?: HTMLAudioElement, hooks: Hooks = {}): PlayerCore {
+      create(audio?: HTMLAudioElement, hooks?: Hooks | null): PlayerCore {
         const core = window.LmrPlayerCore!.getCore(audio);
         for (const [hook, event] of Object.entries(HOOKS)) {
-          const listener = hooks[hook as keyof Hooks];
+          const listener = hooks?.[hook as keyof Hooks];
           if (listener) core.on(event, listener);
         }
         return core;

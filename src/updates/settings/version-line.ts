@@ -8,7 +8,7 @@ import { ENTRY_META_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { toast } from '../../kernel/toast';
 import { INDEX_FILE, toIndex } from '../bundle-files';
 import { localVersionCode } from '../installed-shell';
-import { fetchNewestManifest, isOnOffer, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
+import { fetchNewestManifest, fetchRemoteManifest, isOnOffer, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
 import type { OtaEntry } from '../outcome';
 import type { DownloadProgress } from '../page/download-progress';
 import { tellOutcome } from '../page/tell-outcome';
@@ -106,7 +106,10 @@ function createBuildInfo(): BuildInfo {
 
   /** The newest revision that this phone can have; 0 when the server doesn't say. */
   async function askServer(): Promise<number> {
-    const manifest = await fetchNewestManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
+    let manifest = await fetchNewestManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
+    // What is new may not be meant for this account, which would then wait for it in vain.
+    if (manifest && revNum(manifest.revision) > diskRevision())
+      manifest = await fetchRemoteManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
     if (!manifest) return 0;
     return isOnOffer(manifest, await localVersionCode()) ? revNum(manifest.revision) : diskRevision();
   }

@@ -25,7 +25,7 @@ const skips = createLatest();
 /** The work whose skip waits for the pool. */
 let waitsOn: WorkTrack | null = null;
 
-export const queuedNext = ({ queue, index }: PlayerCore) => (index + 1 < queue.length ? index + 1 : STOP);
+const queuedNext = ({ queue, index }: PlayerCore) => (index + 1 < queue.length ? index + 1 : STOP);
 
 function playProbe(core: PlayerCore) {
   const { currentTime: playedSec, duration: dur } = core.getState();
@@ -55,7 +55,7 @@ export async function afterAdvance(core: PlayerCore): Promise<boolean> {
 }
 
 /** At its end the queue is topped up, or stops: it never goes round. */
-export async function endedStay(core: PlayerCore, isAhead = false): Promise<number> {
+export async function endedStay(core: PlayerCore): Promise<number> {
   if (queuedNext(core) >= 0) return queuedNext(core);
   const isThere = watchPlace(core);
   const mixN = flag(await afterAdvance(core));
@@ -63,7 +63,7 @@ export async function endedStay(core: PlayerCore, isAhead = false): Promise<numb
   if (queuedNext(core) < 0) {
     const qN = core.queue.length;
     accept('random.queue', { reason: 'wrap-block', persist: true, mixN, qN, key: 'random-wrap' });
-    if (!isAhead) tell(poolTrouble());
+    tell(poolTrouble());
   }
   return queuedNext(core);
 }

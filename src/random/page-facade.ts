@@ -1,19 +1,17 @@
 /** How the rest of the app reaches random listening. */
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { onAccountChange } from '../kernel/page-events';
-import { REPLAY, type SkipKind } from '../player-shell/core/next-track';
+import type { SkipKind } from '../player-shell/core/next-track';
 import type { PlayerCore } from '../player-shell/core/player-core';
-import { afterAdvance, earlySkip, endedStay, queuedNext, rememberCurrent } from './early-skip';
+import { afterAdvance, earlySkip, endedStay, rememberCurrent } from './early-skip';
 import { leave, leaveUnasked } from './page-leave';
 import { play } from './page-open';
 import { ownsPlayer, playerCore, slots } from './play-slots';
 import { poolUrl } from './pool';
 import { accept, isRandomLive } from './visit';
 
-async function randomNextIndex(core: PlayerCore, kind: SkipKind): Promise<number> {
-  if (isRandomLive()) return kind === 'early' ? earlySkip(core) : endedStay(core, kind === 'ahead');
-  if (queuedNext(core) >= 0) return queuedNext(core);
-  return core.queue.length > 1 ? 0 : REPLAY;
+function randomNextIndex(core: PlayerCore, kind: SkipKind): Promise<number> {
+  return kind === 'early' ? earlySkip(core) : endedStay(core);
 }
 
 const openUrl = (n = 100) => poolUrl(n);

@@ -34,6 +34,8 @@ export interface NativeEngine {
    */
   openCut(track: WorkTrack, options: LoadOptions): Promise<boolean>;
 
+  /** The engine sounds another work of the queue, which is the wanted one from now on. */
+  followTo(id: string): void;
   /** The engine's second player has taken over the current work. */
   followHandOver(): void;
   startPoll(): void;

@@ -11,7 +11,6 @@ import type { LoadOptions, LoadRun } from './player-types';
 import { goOn, NOT_BY_ITSELF, wantSound } from './transport';
 
 const PLUGIN_WAIT_MS = 1200;
-const NO_ADDRESS = '音频地址无效';
 
 /**
  * The one road from a track to sound. Goes on with what the engine holds, switches from another work,
@@ -107,8 +106,7 @@ async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): P
   }
   mark.authBag = track._authBag;
   if (track._authRetry) mark.authRetry = track._authRetry;
-  if (!url) return refuse(core, NO_ADDRESS);
-  if (isUnsignedYpUrl(url)) return refuse(core, '音频需鉴权，请再点一次');
+  if (!url || isUnsignedYpUrl(url)) return core.failure.unusable(url);
 
   noteSource(core, track, url);
   if (isNativeEngineFlagOn() && !core._nativePlug() && toNativeEngineUrl(url)) {
@@ -124,11 +122,6 @@ async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): P
     if (overtaken() || messageOf(error).includes('已切换作品')) return false;
     return core.failure.engineRefused(run, url, error);
   }
-}
-
-function refuse(core: PlayerCore, message: string): boolean {
-  core.emit('error', message);
-  return false;
 }
 
 /** What the address was asked for, so that a press knows whether it may go on with it. */

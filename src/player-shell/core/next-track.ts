@@ -14,8 +14,11 @@ declare global {
 const STOP = -1;
 export const REPLAY = -2;
 
-/** Why the next track is asked for: a random track skipped early, any other skip, its end, or to ready it. */
-export type SkipKind = 'early' | 'soft' | 'ended' | 'ahead';
+/** Why playback goes on: a random track skipped early, any other skip, or its end. */
+export type SkipKind = 'early' | 'soft' | 'ended';
+
+/** Works in the order in which they play, and the current one's place among them. */
+type Ahead = Pick<PlayerCore, 'queue' | 'index'>;
 
 /** The user has chosen this list: it goes round, and "next" follows it in every loop mode. */
 export function chooseList(tab: string, items: WorkTrack[]): void {
@@ -23,49 +26,67 @@ export function chooseList(tab: string, items: WorkTrack[]): void {
   window.__lmrUserQueueItems = items;
 }
 
-/** Which slot follows the current track. May lengthen or replace the queue on the way. */
-export async function nextIndex(core: PlayerCore, kind: SkipKind): Promise<number> {
-  const random = window.LmrRandomPage;
-  if (random && (random.isRandomLive() || window.LmrPlaySlots?.owner() === 'random')) {
-    return random.randomNextIndex(core, kind);
-  }
+function isRandom(): boolean {
+  return Boolean(window.LmrRandomPage?.isRandomLive()) || window.LmrPlaySlots?.owner() === 'random';
+}
+
+/** Without a press, playback stays with the current track in the other modes. */
+export function goesOn(core: PlayerCore): boolean {
   const mode = core.getLoopMode();
-  const goesOn = mode === 'keep' || mode === 'list';
-  if (goesOn && sameWork(core.queue[core.index], core.track)) {
-    const following = followingSlot(core);
-    if (following !== null) return following;
+  return mode === 'keep' || mode === 'list';
+}
+
+function chosenList(): WorkTrack[] {
+  return window.__lmrUserQueueTab ? (window.__lmrUserQueueItems ?? []) : [];
+}
+
+// A tab is chosen before its rows have come.
+function isOwn(list: WorkTrack[]): boolean {
+  return window.__lmrUserQueueTab === 'myread' && list.every(row => row.take_id);
+}
+
+/** What playback goes on in: the queue, or the list that was chosen since and takes its place then. */
+export function queueAhead(core: PlayerCore): Ahead {
+  const list = chosenList();
+  if (list.length < 2 || isRandom()) return core;
+  if (sameWork(core.queue[core.index], core.track)) {
+    if (goesOn(core) && core.index + 1 < core.queue.length) return core;
+    if (isOwn(list) === core._queueFromMyRead && isStretchOf(core.queue, list)) return core;
   }
-  const chosen = afterInChosenList(core);
-  if (chosen !== null) return chosen;
+  return { queue: list, index: placeIn(list, core.track) };
+}
+
+/** Which slot of the queue ahead follows the current track. */
+export function nextIndex(core: PlayerCore): number {
+  const { queue, index } = queueAhead(core);
+  const following = index + 1 < queue.length ? index + 1 : null;
+  const wrapped = queue.length > 1 ? 0 : REPLAY;
+  if (isRandom()) return following ?? (window.LmrRandomPage?.isRandomLive() ? STOP : wrapped);
+  const chosen = chosenList().length;
+  if (chosen > 1) return following ?? 0;
+  const isQueued = sameWork(queue[index], core.track);
+  if (goesOn(core) && following !== null && (isQueued || !chosen)) return following;
+  if (chosen) return REPLAY;
+  const mode = core.getLoopMode();
   if (mode === 'once') return STOP;
   if (mode === 'single') return REPLAY;
-  const following = followingSlot(core);
-  if (following !== null) return following;
   const tab = window.__lmrUserQueueTab ?? '';
   probe('queue.next', { reason: 'empty', mode, tab, n: 0, key: 'next' });
-  return wrapped(core);
+  return wrapped;
 }
 
-function followingSlot(core: PlayerCore): number | null {
-  return core.index + 1 < core.queue.length ? core.index + 1 : null;
+/** The same for who goes on now: random listening fetches other works when it needs them. */
+export async function indexToGoTo(core: PlayerCore, kind: SkipKind): Promise<number> {
+  const random = window.LmrRandomPage;
+  return random?.isRandomLive() ? random.randomNextIndex(core, kind) : nextIndex(core);
 }
 
-function wrapped(core: PlayerCore): number {
-  return core.queue.length > 1 ? 0 : REPLAY;
-}
-
-function afterInChosenList(core: PlayerCore): number | null {
-  const list = window.__lmrUserQueueTab ? (window.__lmrUserQueueItems ?? []) : [];
-  if (!list.length) return null;
-  if (list.length === 1) return REPLAY;
-  // A tab is chosen before its rows have come.
-  const isOwn = window.__lmrUserQueueTab === 'myread' && list.every(row => row.take_id);
-  const isQueued = isOwn === core._queueFromMyRead && isStretchOf(core.queue, list);
-  if (isQueued && sameWork(core.queue[core.index], core.track)) return (core.index + 1) % core.queue.length;
-  const at = placeIn(list, core.track);
-  core.stateSource(isOwn ? 'myRead' : 'work');
-  core.submitQueue(list, at, 'play');
-  return (at + 1) % list.length;
+/** Playback goes on: what was ahead is the queue from now on. */
+export function enterQueueAhead(core: PlayerCore): void {
+  const ahead = queueAhead(core);
+  if (ahead === core) return;
+  core.stateSource(isOwn(ahead.queue) ? 'myRead' : 'work');
+  core.submitQueue(ahead.queue, ahead.index, 'play');
 }
 
 /** A list of recordings may hold several of one work. */

@@ -5,6 +5,7 @@ import { heldBy } from './held-track';
 import { loadElement } from './html-engine';
 import type { PlayerCore } from './player-core';
 import type { LoadRun } from './player-types';
+import { wantSound } from './transport';
 
 /** For so long after a failure the sound comes back by itself with the connection. */
 const RECONNECT_MS = 180_000;
@@ -62,6 +63,12 @@ export class PlayFailure {
     this.core.emit('error', sentenceOf(error, isConnection(error) ? NO_NETWORK : '音频加载失败'));
   }
 
+  /** What was given as the track's address can't be played. */
+  unusable(address: string): false {
+    this.core.emit('error', address ? '音频需鉴权，请再点一次' : '音频地址无效');
+    return false;
+  }
+
   /** Whether the queue may pass over the current work. After a press the user is to read why. */
   isPassable(): boolean {
     return this.refused !== null && this.refused === this.core.track;
@@ -77,6 +84,36 @@ export class PlayFailure {
     if (trackId) core._htmlFallbackFor = trackId;
     core.emit('html-fallback', { reason: messageOf(error) || 'native-fail', trackId });
     return loadElement(core, run, url);
+  }
+
+  /** The engine was told to play the track, and makes no sound. Another load helps at once or not at all. */
+  staysSilent(track: WorkTrack): void {
+    if (track._lmrPlayWatch) return;
+    track._lmrPlayWatch = 1;
+    this.core.engine.reloadFresh(track).catch(() => {});
+  }
+
+  /** The engine's second player, which had taken over the current work, has lost it. */
+  handOverFailed(): void {
+    const { engine, track } = this.core;
+    if (track) engine.reloadFresh(track).catch(() => {});
+  }
+
+  /**
+   * After a switch that failed, the lock screen has started the work before, which the engine still holds.
+   * The screens go back to it. False: they can't, so the wanted work is tried again in its place.
+   */
+  workBeforeSounds(id: string): boolean {
+    const { core } = this;
+    wantSound(core);
+    const areWorks = core.playbackSource === 'work' && core._playUrlKind === 'work';
+    if (areWorks && core.queue.some(row => idOf(row) === id)) {
+      core.engine.followTo(id);
+      return true;
+    }
+    void core.pause();
+    void core.load(core.track, { force: true });
+    return false;
   }
 
   /** The current work is heard. */
@@ -130,4 +167,11 @@ function isConnection(error: unknown): boolean {
 function isRefusal(error: unknown): boolean {
   const { code, payload } = Object(error) as { code?: string; payload?: { _httpStatus?: number } };
   return Boolean(payload) && code !== 'LOGIN_REQUIRED' && (payload?._httpStatus ?? 0) < SERVER_FAULT;
+}
+
+declare module '../../kernel/work' {
+  interface WorkTrack {
+    /** 1 once the work was loaded again because it stayed silent. */
+    _lmrPlayWatch?: 1;
+  }
 }

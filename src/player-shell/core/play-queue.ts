@@ -1,7 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { heldBy } from './held-track';
-import { nextIndex, REPLAY, type SkipKind } from './next-track';
+import { enterQueueAhead, indexToGoTo, queueAhead, REPLAY, type SkipKind } from './next-track';
 import { releaseOtaHoldPlay } from './ota-hold';
 import { stateSource } from './play-source';
 import type { PlayerCore } from './player-core';
@@ -139,8 +139,8 @@ export async function next(core: PlayerCore): Promise<boolean> {
   const asked = Date.now();
   const kind: SkipKind = window.LmrRandomSkip?.nextKind(core) ?? 'soft';
   const from = core.track;
-  const index = await nextIndex(core, kind);
-  const wanted = core.queue[index] ?? from;
+  const index = await indexToGoTo(core, kind);
+  const wanted = queueAhead(core).queue[index] ?? from;
   const outcome =
     index === REPLAY ? await core._replayCurrent() : index >= 0 && (await core._advanceTo(index));
   // A skip that another has overtaken hasn't failed.
@@ -149,6 +149,7 @@ export async function next(core: PlayerCore): Promise<boolean> {
 }
 
 export function advanceTo(core: PlayerCore, index: number): Promise<boolean> {
+  enterQueueAhead(core);
   const track = core.queue[index];
   const playing = core.playAt(index);
   if (idOf(track)) core.headStart.after(() => void window.LumoraUserWorks?.recordPlay(track!));

@@ -101,10 +101,12 @@ test('"next" leaves a work that repeats, within the list that was chosen', async
   core.setLoopMode('single');
   core.submitQueue(works(1, 2, 3, 4, 5), 3);
   chooseList('genre', works(2, 3, 4));
-  expect(await nextIndex(core, 'soft'), 'the sheet shows a stretch of the queue').toBe(4);
+  expect(nextIndex(core), 'the sheet shows a stretch of the queue').toBe(4);
   chooseList('favorite', works(7, 4, 8));
-  expect(await nextIndex(core, 'soft')).toBe(2);
-  expect(core.queue.map(idOf)).toEqual(['7', '4', '8']);
+  expect(nextIndex(core)).toBe(2);
+  expect(core.queue.map(idOf), 'a question changes nothing').toEqual(['1', '2', '3', '4', '5']);
+  await core.next();
+  expect([core.queue.map(idOf), core.index]).toEqual([['7', '4', '8'], 2]);
   chooseList('', []);
 });
 

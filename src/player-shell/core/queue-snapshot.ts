@@ -5,6 +5,7 @@ import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import { expirySeconds } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';
 import type { LoopMode } from './loop-modes';
+import { goesOn, queueAhead } from './next-track';
 import type { PlayerCore } from './player-core';
 
 const SNAPSHOT_KEY = 'lmr_native_queue_v1';
@@ -53,14 +54,15 @@ function compactTrack(track: SourceRow): QueueSnapshotRow | null {
 }
 
 function snapshotOf(core: PlayerCore): QueueSnapshot {
+  const { queue, index } = goesOn(core) ? queueAhead(core) : core;
   return {
     v: 1,
-    index: core.index,
+    index,
     loop: core.getLoopMode(),
     trackId: idOf(core.track),
     url: core._nativeUrl,
     position: core._nativeTime,
-    queue: core.queue.map(compactTrack).filter(row => row !== null),
+    queue: queue.map(compactTrack).filter(row => row !== null),
     randomLive: Boolean(window.LmrRandomPage?.isRandomLive()),
   };
 }
@@ -73,7 +75,7 @@ export function writeQueueSnapshot(core: PlayerCore): void {
   const engine = nativePlugin('LumoraPlayback', 'setQueueSnapshot');
   if (!engine) return;
 
-  const current = snapshot.queue[core.index];
+  const current = snapshot.queue[snapshot.index];
   if (core._nativeUrl && current && sameWork(current, core.track)) {
     window.LmrStateWrite!.playbackUrl(current, core._nativeUrl);
     window.LmrStateWrite!.playbackExpires(current, expirySeconds(core.track?._audioExpiresAt));

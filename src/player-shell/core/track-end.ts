@@ -2,7 +2,7 @@ import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage/storage';
 import { isLoopMode, LOOP_KEY, LOOP_ORDER, type LoopMode } from './loop-modes';
-import { nextIndex, REPLAY } from './next-track';
+import { indexToGoTo, REPLAY } from './next-track';
 import type { PlayerCore } from './player-core';
 import { writeQueueSnapshot } from './queue-snapshot';
 
@@ -47,7 +47,7 @@ export class TrackEnd {
       // A work that can't be had doesn't end the listening, but the queue is gone round only once.
       for (let left = core.queue.length; left > 0; left--) {
         const request = core._playAtGeneration;
-        const index = await nextIndex(core, 'ended');
+        const index = await indexToGoTo(core, 'ended');
         // Who picked a track meanwhile wants that one.
         if (core._playAtGeneration !== request) return;
         if (index === REPLAY) return void (await core._replayCurrent());

@@ -90,7 +90,7 @@ export class EngineEvents {
     core._nativeTrackId = '';
     core._nativeReady = false;
     core._nativePlaying = false;
-    if (core.track) this.engine.reloadFresh(core.track).catch(() => {});
+    core.failure.handOverFailed();
   }
 
   private ended(told: Events['engineEnded']): void {

@@ -141,7 +141,7 @@ export class EnginePoll {
     core._onTrackEnded();
   }
 
-  /** Loads a work once more that doesn't begin to sound. */
+  /** Tells of a work that doesn't begin to sound. */
   watch(track: WorkTrack, token: number): void {
     const { core } = this.engine;
     clearTimeout(this.watchTimer);
@@ -151,18 +151,10 @@ export class EnginePoll {
         core._usingNative &&
         !core._cutPending &&
         idOf(core.track) === idOf(track);
-      const state = stands() && !track._lmrPlayWatch ? await this.engine.state() : null;
+      const state = stands() ? await this.engine.state() : null;
       if (!state || !stands() || state.buffering) return;
       if (state.trackId === idOf(track) && (state.ready || state.playing)) return;
-      track._lmrPlayWatch = 1;
-      this.engine.reloadFresh(track).catch(() => {});
+      core.failure.staysSilent(track);
     }, SILENT_MS);
-  }
-}
-
-declare module '../../kernel/work' {
-  interface WorkTrack {
-    /** 1 once the work was loaded again because it stayed silent. */
-    _lmrPlayWatch?: 1;
   }
 }

@@ -1,4 +1,5 @@
 import { idOf } from '../../kernel/work';
+import { enterQueueAhead, queueAhead } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
@@ -29,6 +30,8 @@ export function followAdvance(engine: PhoneEngine, id: string): void {
 
 /** Makes the queue's row with that id the current one. Never starts a load: the work sounds already. */
 function follow({ core }: PhoneEngine, id: string): void {
+  const wentOn = idOf(core.track) !== id && core._engineTrackId !== id;
+  if (wentOn && queueAhead(core).queue.some(row => idOf(row) === id)) enterQueueAhead(core);
   const here = idOf(core.queue[core.index]) === id;
   const index = here ? core.index : core.queue.findIndex(row => idOf(row) === id);
   if (index < 0) return;
@@ -40,7 +43,7 @@ function follow({ core }: PhoneEngine, id: string): void {
   core.index = index;
   core.track = core.queue[index]!;
   if (isAnother) Object.assign(core, { _nativeUrl: '', _nativeTime: 0, _nativeDuration: 0 });
-  if (isAnother && core._engineTrackId !== id) {
+  if (wentOn) {
     core.stateSource('work');
     holdModelReading(core);
   }

@@ -1,7 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl } from '../core/address/play-address';
-import { nextIndex } from '../core/next-track';
+import { nextIndex, queueAhead } from '../core/next-track';
 import { onceSounding } from '../core/once-sounding';
 import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
@@ -56,16 +56,10 @@ declare module '../core/player-core' {
 const isRandom = () => Boolean(window.LmrRandomPage?.isRandomLive());
 
 export class LookAhead {
-  /** Voids the fills that began before a switch. */
-  private generation = 0;
   private timer = 0;
   private checkedAt = 0;
 
   constructor(private readonly engine: PhoneEngine) {}
-
-  drop(): void {
-    this.generation++;
-  }
 
   /** The work sounds: its follower is armed at once, the rest when the bridge is free again. */
   afterStart(): void {
@@ -101,7 +95,7 @@ export class LookAhead {
   private async beforeSleep(): Promise<void> {
     const { core, arm } = this.engine;
     if (!core._usingNative || !core._nativePlaying || !this.isWanted()) return;
-    const { queue, index } = core;
+    const { queue, index } = queueAhead(core);
     const rows = [...queue.slice(index + 1), ...(isRandom() ? [] : queue.slice(0, index))].slice(0, ALONE);
     const ready = async (row: WorkTrack) => {
       const url = await arm.addressOf(row, 1);
@@ -115,7 +109,6 @@ export class LookAhead {
 
   restart(): void {
     const { core } = this.engine;
-    this.drop();
     core._prefetchTried = false;
     core._webAheadTried = false;
     const filling = core._usingNative ? this.fillNative() : onceSounding().then(() => this.fillWeb());
@@ -141,7 +134,6 @@ export class LookAhead {
 
   async fillNative(): Promise<number> {
     const { core } = this.engine;
-    const generation = this.generation;
     // Until the engine is on the current work there is nothing to put another behind.
     const ready = core._usingNative && core._nativeTrackId === idOf(core.track);
     if (!ready || core._prefetchTried || !this.isWanted()) return 0;
@@ -153,19 +145,20 @@ export class LookAhead {
       return 0;
     }
     core._prefetchTried = true;
-    const index = await this.following(depth);
-    const track = index === core.index ? null : core.queue[index];
-    const added = track && generation === this.generation ? await this.attach(track, told) : false;
+    const track = this.following(depth);
+    const added = track ? await this.attach(track, told) : false;
     const aheadN = added ? 2 : 1;
     probe('native-play.ahead', { reason: 'ok', aheadN, ...told, key: 'ahead-fill' });
     return aheadN;
   }
 
-  private async following(depth: number): Promise<number> {
+  private following(depth: number): WorkTrack | null {
     const { core } = this.engine;
-    const index = await nextIndex(core, 'ahead');
-    if (index >= 0) return index;
-    return depth > 1 && !isRandom() ? (core.index + 1) % core.queue.length : core.index;
+    const { queue, index } = queueAhead(core);
+    const next = nextIndex(core);
+    const goesRound = depth > 1 && !isRandom() ? (index + 1) % queue.length : index;
+    const at = next >= 0 ? next : goesRound;
+    return at === index ? null : (queue[at] ?? null);
   }
 
   async attach(track: WorkTrack | null, why: Reach = { depth: DEPTH, live: 0, kind: '' }): Promise<boolean> {

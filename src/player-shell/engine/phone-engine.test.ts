@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { AudioCache } from '../core/address/offline-audio';
+import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
@@ -379,6 +380,51 @@ test('a list that comes when the screen is dark already plays on, also round its
     expect(queue.filter(row => row.playback_url).map(idOf)).toEqual(['4', '5', '6', '1', '2', '3']);
   }, 4000);
   handed.mockRestore();
+});
+
+test.for([{ suspended: false }, { suspended: true }])(
+  'the engine goes on in the list that was chosen, which is the queue only from then on (suspended: $suspended)',
+  async ({ suspended }) => {
+    const { core, phone } = await setUpEngine({ seconds: 30 });
+    onTestFinished(() => chooseList('', []));
+    chooseList('favorite', works(7, 2, 8, 9));
+    await playList(core, [1, 2], 1);
+    await heardAlone(phone, 2);
+    await vi.waitFor(() => expect(phone.engine.state().nextId).toBe('8'), 4000);
+    expect(core.queue.map(idOf)).toEqual(['1', '2']);
+    phone.sleep({ suspended });
+    for (const id of [8, 9]) {
+      phone.engine.seek(29.8);
+      await heardAlone(phone, id);
+    }
+    phone.wake();
+    await vi.waitFor(() => expect([shown(core), core.index]).toEqual(['9', 3]), 4000);
+    expect(core.queue.map(idOf)).toEqual(['7', '2', '8', '9']);
+  },
+);
+
+test('a work that the engine has lost is loaded anew; one that stays silent only once', async () => {
+  const address = vi.fn();
+  const { core, phone } = await setUpEngine({ seconds: 30, address });
+  await playList(core, [1]);
+  await heardAlone(phone, 1);
+  const engine = core.engine as PhoneEngine;
+  const loads = async (times: number) => {
+    await vi.waitFor(() => expect([address.mock.calls.length, core.inFlight]).toEqual([times, 0]));
+    await heardAlone(phone, 1);
+  };
+  phone.tell('LumoraPlayback', 'engineError', { standbyFail: 1 });
+  await loads(2);
+  const silent = { ...(await engine.state())!, ready: false, playing: false, buffering: false };
+  for (let starts = 0; starts < 2; starts++) {
+    const asked = vi.spyOn(engine, 'state').mockResolvedValueOnce(silent);
+    const wait = vi.spyOn(window, 'setTimeout').mockImplementationOnce(((run: () => void) => run()) as never);
+    engine.poll.watch(core.track!, core._loadToken);
+    wait.mockRestore();
+    asked.mockRestore();
+    await polled(core);
+    await loads(3);
+  }
 });
 
 test('a loudspeaker that fails costs no download', async () => {

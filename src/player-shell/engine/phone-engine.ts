@@ -15,6 +15,7 @@ import { EngineEvents } from './engine-events';
 import { EngineItems } from './engine-items';
 import { EnginePoll } from './engine-poll';
 import { EngineSession } from './engine-session';
+import { followAdvance } from './engine-track';
 import { LookAhead } from './look-ahead';
 import { LyricPush } from './lyric-push';
 import { loadNative } from './native-load';
@@ -173,6 +174,9 @@ export class PhoneEngine implements NativeEngine {
     return this.cut.open(track, options);
   }
 
+  followTo(id: string): void {
+    followAdvance(this, id);
+  }
   followHandOver(): void {
     this.core._wantPlaying = true;
     this.core._nativeEndedHandled = false;

@@ -7,7 +7,7 @@ import type { LoadOptions } from '../core/player-types';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import { wantSound } from '../core/transport';
 import { recordCut } from './cut-probe';
-import { followAdvance, holdModelReading } from './engine-track';
+import { holdModelReading } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
 
 /** A switch that takes longer gives the screens free again. */
@@ -88,7 +88,7 @@ export class TrackSwitch {
 
   /** Everything that doesn't need the engine: it happens within the tap. */
   private show(track: WorkTrack): void {
-    const { core, ahead } = this.engine;
+    const { core } = this.engine;
     const id = idOf(track);
     core.track = track;
     const following = core.queue[core.index + 1];
@@ -97,7 +97,6 @@ export class TrackSwitch {
     window.LmrNextLane?.clearNative(core, id);
     core.emit('trackchange', track);
     if (core._wantPlaying) window.LmrMiniSyncTrack?.show(core);
-    ahead.drop();
     core.headStart.after(() => {
       const why = { reason: 'load-cut-local' };
       window.LmrLyricsSplit?.applySplitMissFallback(track, id, why, Number(id) || 0);
@@ -147,23 +146,11 @@ export class TrackSwitch {
     return loaded;
   }
 
-  /**
-   * After a switch that failed, the engine still holds the work before, and the lock screen can start it.
-   * The screens go back to it then. False: they can't, so the wanted work is tried again in its place.
-   */
+  /** False: what the engine sounds is left over from a failed switch, and makes way for the wanted work. */
   maySound(id: string): boolean {
     const { core } = this.engine;
     const isLeftOver = this.missed && core._wantOpen && id !== '' && id !== core._loadWantId;
-    if (!isLeftOver || this.engine.isSwitching()) return true;
-    wantSound(core);
-    const areWorks = core.playbackSource === 'work' && core._playUrlKind === 'work';
-    if (areWorks && core.queue.some(row => idOf(row) === id)) {
-      followAdvance(this.engine, id);
-      return true;
-    }
-    void core.pause();
-    void core.load(core.track, { force: true });
-    return false;
+    return !isLeftOver || this.engine.isSwitching() || core.failure.workBeforeSounds(id);
   }
 
   /** Whether the engine has reached the wanted work. Closes the window then. */

@@ -61,9 +61,9 @@ test('a listening list stays the queue and goes round', async () => {
   await box.playQueue(list, 2, { type: 'tingdan', id: 9, name: '晨读', playAll: true });
   expect(box.setTingdanCtx).toHaveBeenCalledWith({ id: 9, name: '晨读', items: list });
   expect([core.getLoopMode(), core.queue.map(idOf), activated]).toEqual(['list', ['1', '2', '3'], []]);
-  expect(await nextIndex(core, 'soft'), 'after the last the first').toBe(0);
+  expect(nextIndex(core), 'after the last the first').toBe(0);
   core.setLoopMode('single');
-  expect(await nextIndex(core, 'soft'), '"next" leaves a work that repeats').toBe(0);
+  expect(nextIndex(core), '"next" leaves a work that repeats').toBe(0);
 
   await box.playQueue(works(4, 5, 3), 2, { keepTingdan: true, listPick: true });
   expect(core.queue.map(idOf), 'a pick from another list').toEqual(['4', '5', '3']);

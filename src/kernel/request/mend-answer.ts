@@ -48,7 +48,9 @@ const asNumber = (text: string) => (Number.isFinite(+text) && String(+text) === 
 
 function mendField(kind: Kind, value: unknown): unknown {
   if (kind === 'opaque') return value;
-  if (kind === 'text') return textOf(value);
+  // What holds something is no text gone wrong: a search groups its hits under such names.
+  if (kind === 'text' && !Object.keys(Object(typeof value === 'string' ? '' : value)).length)
+    return textOf(value);
   if (kind === 'number' && typeof value === 'string') return asNumber(value);
   if (kind === 'list' && value === null) return [];
   return mendAnswer(value);

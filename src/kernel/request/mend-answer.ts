@@ -49,8 +49,8 @@ const asNumber = (text: string) => (Number.isFinite(+text) && String(+text) === 
 function mendField(kind: Kind, value: unknown): unknown {
   if (kind === 'opaque') return value;
   // What holds something is no text gone wrong: a search groups its hits under such names.
-  if (kind === 'text' && !Object.keys(Object(typeof value === 'string' ? '' : value)).length)
-    return textOf(value);
+  const holdsMore = typeof value === 'object' && Object.keys(value ?? {}).length > 0;
+  if (kind === 'text' && !holdsMore) return textOf(value);
   if (kind === 'number' && typeof value === 'string') return asNumber(value);
   if (kind === 'list' && value === null) return [];
   return mendAnswer(value);

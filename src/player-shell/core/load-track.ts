@@ -91,19 +91,11 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   return outcome;
 }
 
-async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): Promise<boolean> {
+async function playResolved(core: PlayerCore, run: LoadRun, url: string): Promise<boolean> {
   const { track, mark } = run;
   const overtaken = () => core._loadToken !== run.token;
   mark.auth = Date.now() - mark.t0;
   if (overtaken()) return false;
-
-  let url = resolved;
-  if (isUnsignedYpUrl(url)) {
-    window.LmrStateWrite!.audioExpiresAt(track, 0);
-    window.LmrStateWrite!.playbackUrl(track, '');
-    url = await core._resolvePlayUrl(track);
-    if (overtaken()) return false;
-  }
   mark.authBag = track._authBag;
   if (track._authRetry) mark.authRetry = track._authRetry;
   if (!url || isUnsignedYpUrl(url)) return core.failure.unusable(url);

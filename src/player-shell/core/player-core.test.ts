@@ -262,6 +262,14 @@ test('a connection that comes back brings the sound back', async () => {
   await heard(core, 1);
 });
 
+test('an address that comes without a signature is asked for once more', async () => {
+  const { core } = setUpPlayer();
+  const asked = vi.spyOn(core, '_resolvePlayUrl').mockResolvedValueOnce('https://media.example/yp/1.mp3');
+  await playList(core, works(1));
+  await heard(core, 1);
+  expect(asked).toHaveBeenCalledTimes(2);
+});
+
 test('a listener that fails keeps nothing from the others', () => {
   const { core } = setUpPlayer();
   const complained = vi.spyOn(console, 'error').mockImplementation(() => {});

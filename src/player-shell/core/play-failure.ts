@@ -19,6 +19,8 @@ export interface BrokenSource {
   copy: boolean;
   /** Its address has run out. */
   expired: boolean;
+  /** It was asked for in a form that the page may read, and may not be had so. */
+  unreadable?: boolean;
 }
 
 /**
@@ -135,15 +137,17 @@ export class PlayFailure {
   }
 
   /** A source that breaks for a reason that passes is loaded again from where it stood. False: it stays silent. */
-  sourceBroke({ copy, expired }: BrokenSource, otherwise: string): boolean {
+  sourceBroke({ copy, expired, unreadable }: BrokenSource, otherwise: string): boolean {
     const { core } = this;
     const { track } = core;
     const id = idOf(track);
-    if (!track || !id || !(copy || expired) || this.renewedFor === id) {
+    if (!track || !id || !(copy || expired || unreadable) || this.renewedFor === id) {
       core.emit('error', otherwise);
       return false;
     }
     this.renewedFor = id;
+    // Who draws the sound does without it.
+    if (unreadable) track._audioProxyUrl = '';
     void this.renew(track, copy).catch(() => core.emit('error', otherwise));
     return true;
   }

@@ -63,16 +63,15 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   const run: LoadRun = {
     track,
     token: ++core._loadToken,
-    autoplay: options.autoplay !== false,
     from: options.from ?? 0,
-    mark: { t0: Date.now(), auth: 0, prep: 0, wait: 0, play: 0, native: 0 },
+    mark: { t0: Date.now(), auth: 0, prep: 0, play: 0, native: 0 },
   };
   core.track = track;
   core.inFlight = run.token;
   core.missedStart = null;
   core._lastLoadMark = { token: run.token, trackId: idOf(track), mark: run.mark };
   track._authRetry = 0;
-  if (run.autoplay) wantSound(core);
+  if (options.autoplay !== false) wantSound(core);
   core.emit('trackchange', track);
 
   const overtaken = () => core._loadToken !== run.token;

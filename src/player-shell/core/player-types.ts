@@ -116,7 +116,6 @@ export interface LoadMark {
   t0: number;
   auth: number;
   prep: number;
-  wait: number;
   play: number;
   native: 0 | 1;
   nativeWait?: number;
@@ -128,7 +127,6 @@ export interface LoadMark {
 export interface LoadRun {
   track: WorkTrack;
   token: number;
-  autoplay: boolean;
   from: number;
   mark: LoadMark;
 }

@@ -127,7 +127,7 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
     open() {
       report('click', {
         via: 'click',
-        gate: window.LumoraNativeApp!.isNativePlayerUiOpen() ? 'native' : 'web',
+        gate: window.LumoraNativeApp?.isNativePlayerUiOpen() ? 'native' : 'web',
       });
       open();
     },

@@ -245,7 +245,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
     'Object.defineProperty(window, "LmrHomeShellState", { set() { throw new Error("broken"); } })',
   );
   await phone.check();
-  const before = phone.fetched().length;
+  const before = phone.fetched();
   await page.getByRole('button', { name: '刷新', exact: true }).click();
   await page.waitForFunction(
     'window.editions?.[0] === "third" && localStorage.lumora_ota_bad_revisions_v1 && location.href.includes("lumora-ota")',
@@ -253,7 +253,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.coldStart();
   await phone.check();
   await phone.runs('third');
-  expect(phone.fetched()).toHaveLength(before);
+  expect(phone.fetched()).toEqual(before);
 
   await phone.release('mended');
   await phone.check();

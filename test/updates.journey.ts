@@ -10,6 +10,7 @@ import { publishChange } from '../scripts/release.ts';
 import { control, islandsSettled, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 import { growOld } from './older-web-view.ts';
+import { postAs } from './users.ts';
 
 const SCRIPTS = ['js/lmr-list/js-03-app-shell.js', 'js/lmr-list/js-09-home.js'] as const;
 const ON_DEMAND = 'js/release-dialog.js';
@@ -245,7 +246,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
     'Object.defineProperty(window, "LmrHomeShellState", { set() { throw new Error("broken"); } })',
   );
   await phone.check();
-  const before = phone.fetched().length;
+  const before = phone.fetched();
   await page.getByRole('button', { name: '刷新', exact: true }).click();
   await page.waitForFunction(
     'window.editions?.[0] === "third" && localStorage.lumora_ota_bad_revisions_v1 && location.href.includes("lumora-ota")',
@@ -253,7 +254,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.coldStart();
   await phone.check();
   await phone.runs('third');
-  expect(phone.fetched()).toHaveLength(before);
+  expect(phone.fetched()).toEqual(before);
 
   await phone.release('mended');
   await phone.check();
@@ -498,12 +499,7 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await picture('promotion');
   const { revision } = await phone.release('new');
   server.weather.clear();
-  const asMember = {
-    method: 'POST',
-    headers: { 'x-lumora-session': server.signIn('demo2') },
-    body: new URLSearchParams({ token: 'a'.repeat(32) }),
-  };
-  await fetch(`${server.url}/lumora/api/release-promote.php`, asMember);
+  await postAs(server, 'demo2', 'release-promote.php', { token: 'a'.repeat(32) });
   expect(await stable()).not.toBe(revision);
   await Promise.all([page.waitForEvent('load'), page.locator('#promote-stable-ok').click()]);
   expect(await stable()).toBe(revision);

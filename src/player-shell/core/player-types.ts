@@ -133,6 +133,8 @@ export interface LoadRun {
 
 declare module '../../kernel/work' {
   interface WorkTrack {
+    /** Some lists call the name of the genre so. */
+    genre?: string;
     /** Written only through `LmrStateWrite`, like its expiry. */
     playback_url?: string;
     /** Seconds, or milliseconds when above 10^12. */

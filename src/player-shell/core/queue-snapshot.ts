@@ -33,9 +33,7 @@ declare module '../../kernel/work' {
   }
 }
 
-type SourceRow = WorkTrack & { genre?: string };
-
-function compactTrack(track: SourceRow): QueueSnapshotRow | null {
+function compactTrack(track: WorkTrack): QueueSnapshotRow | null {
   if (!idOf(track) && !track.playback_url) return null;
   const row = {
     id: track.id as WorkId,

@@ -42,7 +42,7 @@ export class EngineItems {
   }
 
   /** What the engine is told of a track. */
-  describe(track: WorkTrack & { genre?: string }, url: string): EngineTrack {
+  describe(track: WorkTrack, url: string): EngineTrack {
     return {
       url,
       title: track.title ?? '',

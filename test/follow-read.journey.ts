@@ -13,7 +13,7 @@ async function study(page: Page, choice: string): Promise<void> {
 const source = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getPlaybackSource());
 
 test('a learner repeats a verse after the reader, keeps it, and hears it', async () => {
-  const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });
+  const { page, server, picture } = await openApp({ user: 'demo', path: '?id=101' });
   await page.locator('#panel-player.is-expanded').waitFor();
 
   await study(page, '跟读');
@@ -26,10 +26,21 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
   await page.locator('#full-btn-follow-exit').tap();
   await page.locator('#full-follow-save-sheet').getByText('保存', { exact: true }).tap();
 
-  await page.locator('#full-btn-my-read').tap();
+  const key = page.locator('#full-btn-my-read');
+  await key.waitFor();
+  // Nothing happens for a while, so the learner presses again.
+  server.weather.set('api/follow-read/has.php', 'slow', { ms: 1500 });
+  await key.tap();
+  await page.waitForTimeout(800);
+  await Promise.all([page.waitForResponse(/has\.php/), key.tap()]);
+  await page.waitForResponse(/has\.php/);
   await page.locator('#full-btn-my-read.is-on').waitFor();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+  await page.waitForTimeout(500);
+  expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
   expect(await source(page)).toBe('myRead');
+  server.weather.set('api/follow-read/has.php', 'fail');
+  await key.tap();
+  await page.waitForFunction(() => !window.__lmrMiniCore!.getState().playing);
   await tapControl(page, 'full-btn-play');
   await page.locator('#full-btn-my-read:not(.is-on)').waitFor();
   expect(await source(page)).toBe('work');

@@ -2,10 +2,9 @@
 import axe from 'axe-core';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { islandsSettled } from './control.ts';
 import { openApp } from './journey.ts';
 import { backToStart } from './storm.ts';
-import { shown, WAYS, type Way } from './ways.ts';
+import { shown, WAYS, type Way, walk } from './ways.ts';
 
 const PATIENT = { timeout: 10_000 };
 /** Each test walks so many ways, on a phone of its own. */
@@ -33,23 +32,11 @@ async function violations(root: string): Promise<string[]> {
 const holdsFocus = (place: Locator) => () =>
   place.evaluate(element => element.contains(document.activeElement));
 
-/** The home page ignores a tap on a category while it still slides to the one before. */
-async function tap(page: Page, step: string): Promise<void> {
-  const isTaken = async () => {
-    await shown(page, step).tap();
-    return !step.startsWith('[data-home-page') || page.locator(`${step}.is-active`).isVisible();
-  };
-  while (!(await isTaken()));
-}
-
 async function inspect(page: Page, name: string, { steps, shows, layer }: Way): Promise<void> {
   const opener = steps.at(-1)!;
-  for (const step of steps.slice(0, -1)) {
-    await tap(page, step);
-    await islandsSettled(page);
-  }
+  await walk(page, steps.slice(0, -1));
   await shown(page, opener).tap({ trial: true });
-  await (layer ? shown(page, opener).press('Enter') : tap(page, opener));
+  await (layer ? shown(page, opener).press('Enter') : walk(page, [opener]));
   await shown(page, shows).waitFor();
   // A pressed button is paler for a moment.
   await page.waitForFunction(() => !document.querySelector('button:active'));

@@ -3,6 +3,7 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { switchAccount } from './users.ts';
 
 async function study(page: Page, choice: string): Promise<void> {
   await page.locator('#full-btn-study').tap();
@@ -183,15 +184,6 @@ test.each([
   expect(await isPlaying()).toBe(false);
 });
 
-const switchTo = (page: Page, id: number, session: string) =>
-  page.evaluate(
-    async account => {
-      window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: account.id }, account.session);
-      await window.LmrNativeAccounts!.switchDeviceAccount(account.id);
-    },
-    { id, session },
-  );
-
 test('a take stays with who spoke it: over a sign-out and a failed upload, and never for another account', async () => {
   const { page, server, errors } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
   errors.expect(/upload\.php/);
@@ -203,7 +195,7 @@ test('a take stays with who spoke it: over a sign-out and a failed upload, and n
   await page.evaluate(() => window.LmrFullPlayerView!.active!.close(true));
   await answer(page, '保存');
   await page.locator('#loginModal.show').waitFor();
-  await switchTo(page, 1, server.signIn('demo'));
+  await switchAccount(page, 1, server.signIn('demo'));
   await page.evaluate(() => window.LumoraLoginModal!.hide());
 
   await page.route(UPLOAD, route => route.fulfill({ body: '<html>' }), { times: 1 });
@@ -213,7 +205,7 @@ test('a take stays with who spoke it: over a sign-out and a failed upload, and n
   await page.evaluate(() => window.LumoraUserWorks!.syncQuiet(true));
   await expect.poll(isKeyOffered).toBe(true);
 
-  await switchTo(page, 2, server.signIn('demo2'));
+  await switchAccount(page, 2, server.signIn('demo2'));
   expect(await isKeyOffered()).toBe(false);
 });
 

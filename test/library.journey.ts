@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type App, openApp, serve } from './journey.ts';
+import { enterSession } from './users.ts';
 
 /** What the player tells the library while a work sounds. */
 const hear = ({ page }: App, work: number, seconds: number) =>
@@ -193,7 +194,7 @@ test.each([{ shell: false }, { shell: true }])(
     await page.reload();
     await waiting();
     await page.locator('[data-tab="profile"]').click();
-    await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+    await enterSession(page, server.signIn('demo2'));
     expect(await page.evaluate(() => window.LmrContentApp!.getCurrentTrack())).toBeNull();
     await page.locator('#mini-player').waitFor({ state: 'hidden' });
   },

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
 import { openApp } from './journey.ts';
+import { postAs, signIn } from './users.ts';
 
 const PATIENT = { timeout: 20_000 };
 const ZHOU = 7;
@@ -20,13 +21,8 @@ async function write(page: Page, text: string): Promise<void> {
   await page.locator('#sendButton').tap();
 }
 
-function writeAs(server: DevServer, user: string, content: string): Promise<Response> {
-  return fetch(`${server.url}/lumora/api/send-message.php`, {
-    method: 'POST',
-    headers: { 'x-lumora-session': server.signIn(user), 'content-type': 'application/json' },
-    body: JSON.stringify({ receiver_id: 1, content }),
-  });
-}
+const writeAs = (server: DevServer, user: string, content: string) =>
+  postAs(server, user, 'send-message.php', { receiver_id: 1, content });
 
 /** The server gets the next request, but its answer waits until it is let go. */
 async function holdAnswer(page: Page, path: string) {
@@ -108,10 +104,7 @@ test('late and lost answers leave every message once, in its own thread and acco
   await list.arrived;
   // The sign-in aborts the request, so nobody waits for its answer.
   await page.evaluate(() => window.LumoraLoginModal!.show());
-  await page.getByRole('tab', { name: '账号' }).click();
-  await page.locator('#loginUsername').fill('demo2');
-  await page.locator('#loginPassword').fill('lumora-demo');
-  await page.locator('#loginActionRow').getByRole('button', { name: '登录' }).click();
+  await signIn(page, 'demo2');
   await page.getByRole('button', { name: '同意' }).click();
   await page.locator('.message-item[data-user-id="1"]').waitFor({ state: 'attached' });
   expect(await page.locator('#lmr-message-root').textContent()).not.toMatch(/跟在后面|抢在前面/);
@@ -192,11 +185,7 @@ test('the conversations know when the peer has read', async () => {
   const ground = () => row.evaluate(item => getComputedStyle(item).backgroundColor);
   const tinted = await ground();
   await picture('unread by the peer');
-  await fetch(`${server.url}/lumora/api/mark-messages-read.php`, {
-    method: 'POST',
-    headers: { 'x-lumora-session': server.signIn('demo2'), 'content-type': 'application/json' },
-    body: JSON.stringify({ target_id: 1 }),
-  });
+  await postAs(server, 'demo2', 'mark-messages-read.php', { target_id: 1 });
   await page.route('**/api/get-conversations.php', route => route.fulfill({ json: { conversations: [] } }));
   await row.tap();
   await expect.poll(() => thread(page).getByText('未读').count(), PATIENT).toBe(0);

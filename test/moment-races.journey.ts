@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
+import { switchAccount } from './users.ts';
 
 const cards = (page: Page) => page.locator('#momentsList .moment-item');
 const sees = (page: Page, text: string) => page.getByText(text).filter({ visible: true }).first().waitFor();
@@ -135,10 +136,7 @@ test('a moment whose picture is still uploading is not published for the next ac
   await page.locator('#imageInput').setInputFiles('public/zanfer-assets/images/yinzhang.png');
   await publish(page, '第一位的话');
   await sees(page, '发送中...');
-  await page.evaluate(async session => {
-    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, session);
-    await window.LmrNativeAccounts!.switchDeviceAccount(2);
-  }, server.signIn('demo2'));
+  await switchAccount(page, 2, server.signIn('demo2'));
   const uploaded = page.waitForResponse(/upload_moment_image/);
   release();
   await (await uploaded).finished();

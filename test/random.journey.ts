@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type AppOptions, openApp, serve } from './journey.ts';
+import { switchAccount } from './users.ts';
 
 const ROADS = [{ shell: false }, { shell: true }];
 const SOON = { timeout: 20_000 };
@@ -331,10 +332,7 @@ test('the next account has neither the queues nor the tags of the one before', a
   await page.locator('#full-btn-random-pick').tap();
   await page.locator('.random-pick-chip').first().tap();
   const asked = page.waitForRequest(/pool\.php\?n=\d+&exclude=\d*$/);
-  await page.evaluate(async session => {
-    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, session);
-    await window.LmrNativeAccounts!.switchDeviceAccount(2);
-  }, server.signIn('demo2'));
+  await switchAccount(page, 2, server.signIn('demo2'));
   await page.locator('#panel-player').waitFor({ state: 'hidden' });
   expect(await page.locator('#random-pick-overlay').isHidden()).toBe(true);
   const { ids, playing } = await state(page);

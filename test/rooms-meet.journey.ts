@@ -9,6 +9,7 @@ import { dataWorkerRoute } from '../dev/shell/routes.ts';
 import { publishChange } from '../scripts/release.ts';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { postAs, signIn } from './users.ts';
 
 const SOON = { timeout: 20_000 };
 /** Long enough not to end on the way. */
@@ -37,11 +38,7 @@ test('a message and an update that arrive during a recording wait for it, and Ba
   const { page } = await openApp({ server, user: 'demo', shell: true, path: LONG_WORK });
   await recordAloud(page);
 
-  await fetch(`${server.url}/lumora/api/send-message.php`, {
-    method: 'POST',
-    headers: { 'X-Lumora-Session': server.signIn('demo2') },
-    body: new URLSearchParams({ receiver_id: '1', content: '在吗' }),
-  });
+  await postAs(server, 'demo2', 'send-message.php', { receiver_id: 1, content: '在吗' });
   await expect.poll(() => page.locator('#message-badge').textContent(), SOON).toBe('4');
   await page.waitForFunction(() => window.__LMR_OTA_REMOTE_REV__ && !window.LmrNativeOta!.isOtaHotChecking());
   await publishChange(releases, bundle, { 'js/lmr-list/js-09-home.js': text => `;${text}` });
@@ -73,10 +70,7 @@ test('in a browser a take whose upload fails outlasts signing out and in', async
   await held[0]!.abort();
 
   await save(page);
-  await page.locator('#loginTabPassword').tap();
-  await page.locator('#loginUsername').fill('demo');
-  await page.locator('#loginPassword').fill('lumora-demo');
-  await page.locator('#loginForm [type="submit"]').tap();
+  await signIn(page, 'demo');
   await page.locator('#loginAgreeDialogOk').tap();
   await page.locator('#loginModal').waitFor({ state: 'hidden' });
   await save(page);

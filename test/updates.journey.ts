@@ -10,6 +10,7 @@ import { publishChange } from '../scripts/release.ts';
 import { control, islandsSettled, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 import { growOld } from './older-web-view.ts';
+import { postAs } from './users.ts';
 
 const SCRIPTS = ['js/lmr-list/js-03-app-shell.js', 'js/lmr-list/js-09-home.js'] as const;
 const ON_DEMAND = 'js/release-dialog.js';
@@ -499,12 +500,7 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await picture('promotion');
   const { revision } = await phone.release('new');
   server.weather.clear();
-  const asMember = {
-    method: 'POST',
-    headers: { 'x-lumora-session': server.signIn('demo2') },
-    body: new URLSearchParams({ token: 'a'.repeat(32) }),
-  };
-  await fetch(`${server.url}/lumora/api/release-promote.php`, asMember);
+  await postAs(server, 'demo2', 'release-promote.php', { token: 'a'.repeat(32) });
   expect(await stable()).not.toBe(revision);
   await Promise.all([page.waitForEvent('load'), page.locator('#promote-stable-ok').click()]);
   expect(await stable()).toBe(revision);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { shorten } from '../kernel/text/shorten';
 import { installCleanMarkup } from '../personal-home/page/clean-markup';
 import { formatTotalHourDecimal } from '../personal-home/page/home-hero';
 import { searchAt } from './composer/work-title-search';
-import { cut } from './moment-parts';
 import { momentsOf } from './moments-api';
 
 test.each([
@@ -16,7 +16,7 @@ test.each([
 });
 
 test('a text is not cut through an emoji', () => {
-  expect([cut('一二😀', 4), cut('一二😀', 3)]).toEqual(['一二😀', '一二...']);
+  expect([shorten('一二😀', 4), shorten('一二😀', 3)]).toEqual(['一二😀', '一二...']);
 });
 
 test('a ragged row costs that row at most', () => {

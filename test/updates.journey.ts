@@ -60,9 +60,10 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
     change: (path: string, before: string) =>
       publishChange(releases, bundle, { [path]: text => `${before};${text}` }),
     runs: async (name: string) => expect(await page.evaluate('window.editions')).toEqual([name, name]),
+    /** The files and archives of revisions. The same folder serves the splash's pictures. */
     fetched: () =>
       server.log
-        .filter(({ path, headers }) => path.startsWith(BUNDLE) && !headers.range)
+        .filter(({ path, headers }) => /^\d/.test(path.split(BUNDLE)[1] ?? '') && !headers.range)
         .map(({ path }) => path),
     async check() {
       await idle();

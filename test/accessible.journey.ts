@@ -82,4 +82,4 @@ test('so can the screens that islands draw, and those that their rows open', asy
     await inspect(page, name, WAYS[name]!);
     await backToStart(page);
   }
-}, 120_000);
+});

@@ -95,7 +95,6 @@ test.each(ROADS)(
     await page.locator('.full-player-header #full-player-title').waitFor();
     await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
   },
-  180_000,
 );
 
 test.each(ROADS)('an answer to a skip that comes after leaving plays nothing, %o', async options => {

@@ -68,6 +68,14 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
   };
 }
 
+/** Answers what lets the server's answers through. */
+async function hold({ page, server }: Phone, path: string): Promise<() => void> {
+  let answer = () => {};
+  const held = new Promise<void>(resolve => (answer = resolve));
+  await page.route(`${server.url}/lumora/${path}*`, route => held.then(() => route.continue()));
+  return answer;
+}
+
 const offerArchive = ({ server }: Phone) => fetch(`${server.url}/dev/updates?archive=1`);
 
 test.each(['files', 'archive'])(
@@ -82,6 +90,10 @@ test.each(['files', 'archive'])(
 
     if (way === 'archive') await offerArchive(phone);
     const { revision } = await phone.release('new');
+    // By then the start has asked all that it asks by itself.
+    await page.waitForFunction(() => performance.now() > 6000);
+    const lists = () => phone.server.log.filter(({ path }) => path === MANIFEST).length;
+    const listsBefore = lists();
     await phone.check();
     const expected = way === 'archive' ? [`${revision}.zip`] : SCRIPTS.map(path => `${revision}/${path}`);
     expect(phone.fetched().sort()).toEqual(expected.map(path => BUNDLE + path));
@@ -93,6 +105,7 @@ test.each(['files', 'archive'])(
       await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').waitFor();
       await picture('update waits');
     }
+    expect(lists() - listsBefore).toBe(1);
     await page.getByRole('button', { name: '刷新', exact: true }).last().click();
     await page.waitForURL('**/lumora-ota/current/index.html');
     await page.locator('#profile-user').waitFor();
@@ -220,7 +233,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
     'Object.defineProperty(window, "LmrHomeShellState", { set() { throw new Error("broken"); } })',
   );
   await phone.check();
-  const before = phone.fetched().length;
+  const before = phone.fetched();
   await page.getByRole('button', { name: '刷新', exact: true }).click();
   await page.waitForFunction(
     'window.editions?.[0] === "third" && localStorage.lumora_ota_bad_revisions_v1 && location.href.includes("lumora-ota")',
@@ -228,7 +241,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.coldStart();
   await phone.check();
   await phone.runs('third');
-  expect(phone.fetched()).toHaveLength(before);
+  expect(phone.fetched()).toEqual(before);
 
   await phone.release('mended');
   await phone.check();
@@ -304,9 +317,7 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   server.weather.clear();
 
   const { revision } = await phone.release('new');
-  let answer = () => {};
-  const held = new Promise<void>(resolve => (answer = resolve));
-  await page.route(`${server.url}/lumora/${MANIFEST}*`, route => held.then(() => route.continue()));
+  const answer = await hold(phone, MANIFEST);
   await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
   await tapControl(page, 'btn-check-update');
   await page.getByText('正在检查更新').waitFor();
@@ -333,7 +344,10 @@ test('an older shell is offered a package, a retired one must take it, and never
   const outside = () => page.evaluate(() => window.__shell!.phone.state.outside);
   await install('older');
   await phone.check();
+  const answer = await hold(phone, 'version_lumora.php');
   await page.getByRole('dialog', { name: '有新的安装包' }).getByRole('button', { name: '安装' }).click();
+  await page.getByText('正在准备安装包').waitFor();
+  answer();
   await expect.poll(outside).toBe('https://files.lumora-listen.example/lumora.apk');
 
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(true));

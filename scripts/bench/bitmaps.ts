@@ -5,9 +5,10 @@ import { type Bench, newPhone, waitForWorks } from './bench';
 const SIZE_PX = 360;
 
 /**
- * The sample library draws its covers as vectors, which cost a browser more than all else on the home page.
- * Real covers are photographs and scans, so the benchmark turns them into such: those of all works, since
- * every page further down brings others, and whatever else the home page shows.
+ * The sample library draws its pictures as vectors, which cost a browser more than all else on a page.
+ * Real ones are photographs and scans, so the benchmark turns them into such: the covers of all works and
+ * the pictures and authors of all moments, since every page further down brings others, and whatever else
+ * the home page shows.
  */
 export async function serveBitmaps(bench: Bench): Promise<void> {
   const { server } = bench;
@@ -17,9 +18,13 @@ export async function serveBitmaps(bench: Bench): Promise<void> {
   await waitForWorks(page);
   const shown = server.log.map(({ path }) => path).filter(path => path.startsWith('tu/'));
   const covers = (await readSpokenWorks()).map(({ id }) => `tu/work/${id}.webp`);
+  const feed: { moments: { avatar: string; image: string }[] } = await page.evaluate(() =>
+    fetch('api/moments.php?action=list&limit=1000').then(answer => answer.json()),
+  );
+  const posted = feed.moments.flatMap(({ avatar, image }) => [`avatar/${avatar}`, image.slice(1)]);
 
   const pictures = await page.evaluate(photograph, {
-    paths: [...new Set([...shown, ...covers])],
+    paths: [...new Set([...shown, ...covers, ...posted.filter(Boolean)])],
     size: SIZE_PX,
   });
   for (const [path, base64] of pictures) {

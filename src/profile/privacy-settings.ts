@@ -80,7 +80,7 @@ function writeToOwner(): void {
 
 async function copyContact(): Promise<void> {
   const name = buildSettings.contactWechat;
-  const isCopied = await window.LumoraNativeApp?.copyText(name);
+  const isCopied = await window.LumoraNativeApp!.copyText(name);
   toast(isCopied ? `已复制微信号 ${name}` : `请手动复制微信号 ${name}`);
 }
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type App, openApp } from './journey.ts';
+import { signIn } from './users.ts';
 
 const press = (page: Page, id: string) => page.evaluate(at => document.getElementById(at)!.click(), id);
 const lastCode = ({ server }: App) => server.sms[server.sms.length - 1]!.code;
@@ -13,13 +14,6 @@ const state = (page: Page) =>
     list: window.LmrNativeAccounts!.readDeviceAccounts().map(row => [row.username, row.session !== '']),
     layers: window.LmrOverlayStack!.isOpen(),
   }));
-
-async function signIn(page: Page, name: string): Promise<void> {
-  await page.getByRole('tab', { name: '账号' }).click();
-  await page.locator('#loginUsername').fill(name);
-  await page.locator('#loginPassword').fill('lumora-demo');
-  await page.locator('#loginActionRow').getByRole('button', { name: '登录' }).click();
-}
 
 test('two accounts on one phone, and a connection lost between them', async () => {
   const { page, server, errors } = await openApp({ shell: true });

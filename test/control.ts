@@ -5,8 +5,8 @@ export const control = (page: Page, id: string): Locator =>
   page.locator(`:is(#${id}, [data-row="${id}"]):visible`);
 
 /** A tap that has found the classic control just before its island came would wait for it for ever. */
-export async function islandsSettled(page: Page): Promise<void> {
-  await page.waitForFunction(() => !window.__lmrIslandFeeds?.size);
+export async function islandsSettled(page: Page, timeout?: number): Promise<void> {
+  await page.waitForFunction(() => !window.__lmrIslandFeeds?.size, undefined, { timeout });
 }
 
 export async function tapControl(page: Page, id: string): Promise<void> {

@@ -3,16 +3,13 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
-
-async function study(page: Page, choice: string): Promise<void> {
-  await page.locator('#full-btn-study').tap();
-  await page.locator('#full-study-sheet').getByText(choice, { exact: true }).tap();
-}
+import { recordAloud, study } from './study.ts';
+import { switchAccount } from './users.ts';
 
 const source = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getPlaybackSource());
 
 test('a learner repeats a verse after the reader, keeps it, and hears it', async () => {
-  const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });
+  const { page, server, picture } = await openApp({ user: 'demo', path: '?id=101' });
   await page.locator('#panel-player.is-expanded').waitFor();
 
   await study(page, '跟读');
@@ -25,10 +22,21 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
   await page.locator('#full-btn-follow-exit').tap();
   await page.locator('#full-follow-save-sheet').getByText('保存', { exact: true }).tap();
 
-  await page.locator('#full-btn-my-read').tap();
+  const key = page.locator('#full-btn-my-read');
+  await key.waitFor();
+  // Nothing happens for a while, so the learner presses again.
+  server.weather.set('api/follow-read/has.php', 'slow', { ms: 1500 });
+  await key.tap();
+  await page.waitForTimeout(800);
+  await Promise.all([page.waitForResponse(/has\.php/), key.tap()]);
+  await page.waitForResponse(/has\.php/);
   await page.locator('#full-btn-my-read.is-on').waitFor();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+  await page.waitForTimeout(500);
+  expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
   expect(await source(page)).toBe('myRead');
+  server.weather.set('api/follow-read/has.php', 'fail');
+  await key.tap();
+  await page.waitForFunction(() => !window.__lmrMiniCore!.getState().playing);
   await tapControl(page, 'full-btn-play');
   await page.locator('#full-btn-my-read:not(.is-on)').waitFor();
   expect(await source(page)).toBe('work');
@@ -37,15 +45,6 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
 const UPLOAD = '**/api/follow-read/upload.php';
 const question = (page: Page) => page.locator('#full-follow-save-sheet');
 const answer = (page: Page, text: string) => question(page).getByText(text, { exact: true }).tap();
-
-async function recordAloud(page: Page): Promise<void> {
-  await page.locator('#panel-player.is-expanded').waitFor();
-  await study(page, '朗读');
-  await page.getByText('请点击录制键，开始录制').first().waitFor();
-  await tapControl(page, 'full-btn-play');
-  await page.locator('.full-transport-btn--main.is-turn:visible').waitFor();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
-}
 
 test('a recording outlasts Back, a closing player and a server that is down', async () => {
   const { page, picture, errors } = await openApp({ user: 'demo', path: '?id=101' });
@@ -183,15 +182,6 @@ test.each([
   expect(await isPlaying()).toBe(false);
 });
 
-const switchTo = (page: Page, id: number, session: string) =>
-  page.evaluate(
-    async account => {
-      window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: account.id }, account.session);
-      await window.LmrNativeAccounts!.switchDeviceAccount(account.id);
-    },
-    { id, session },
-  );
-
 test('a take stays with who spoke it: over a sign-out and a failed upload, and never for another account', async () => {
   const { page, server, errors } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
   errors.expect(/upload\.php/);
@@ -203,7 +193,7 @@ test('a take stays with who spoke it: over a sign-out and a failed upload, and n
   await page.evaluate(() => window.LmrFullPlayerView!.active!.close(true));
   await answer(page, '保存');
   await page.locator('#loginModal.show').waitFor();
-  await switchTo(page, 1, server.signIn('demo'));
+  await switchAccount(page, 1, server.signIn('demo'));
   await page.evaluate(() => window.LumoraLoginModal!.hide());
 
   await page.route(UPLOAD, route => route.fulfill({ body: '<html>' }), { times: 1 });
@@ -213,7 +203,7 @@ test('a take stays with who spoke it: over a sign-out and a failed upload, and n
   await page.evaluate(() => window.LumoraUserWorks!.syncQuiet(true));
   await expect.poll(isKeyOffered).toBe(true);
 
-  await switchTo(page, 2, server.signIn('demo2'));
+  await switchAccount(page, 2, server.signIn('demo2'));
   expect(await isKeyOffered()).toBe(false);
 });
 

@@ -4,10 +4,9 @@
  */
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { islandsSettled } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 import { backToStart, goBack } from './storm.ts';
-import { shown, WAYS, type Way } from './ways.ts';
+import { shown, WAYS, type Way, walk } from './ways.ts';
 
 const PATIENCE_MS = 3000;
 /** Each test walks so many ways, on a phone of its own. */
@@ -79,10 +78,7 @@ async function settled<Value>(
 async function visit(page: Page, { steps, shows, layer }: Way, onScreen: boolean): Promise<string[]> {
   const wrong: string[] = [];
   const opener = place(page, steps.at(-1)!, onScreen);
-  for (const step of steps.slice(0, -1)) {
-    await place(page, step, onScreen).tap();
-    await islandsSettled(page);
-  }
+  await walk(page, steps.slice(0, -1), { find: step => place(page, step, onScreen) });
   await opener.tap({ trial: true });
   const before = await traces(page);
   await opener.tap();

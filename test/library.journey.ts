@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type App, openApp, serve } from './journey.ts';
+import { enterSession } from './users.ts';
 
 /** What the player tells the library while a work sounds. */
 const hear = ({ page }: App, work: number, seconds: number) =>
@@ -82,7 +83,7 @@ test('two phones of one user end up alike, whatever the network did to them', as
   for (const { page } of phones) {
     expect(await page.evaluate(() => window.LumoraUserWorks!.isFavorite(true, 2))).toBe(false);
   }
-}, 120_000);
+});
 
 test.each([{ shell: false }, { shell: true }])(
   'a phone that is only opened takes the newer position and leaves it, %o',
@@ -122,7 +123,6 @@ test.each([{ shell: false }, { shell: true }])(
     expect(new Set(pushed.map(({ headers }) => headers['x-lumora-session'])).size).toBe(1);
     expect(await positions(one, [work])).toEqual([9]);
   },
-  120_000,
 );
 
 test('a listening list is made, filled, played and emptied again', async () => {
@@ -193,9 +193,8 @@ test.each([{ shell: false }, { shell: true }])(
     await page.reload();
     await waiting();
     await page.locator('[data-tab="profile"]').click();
-    await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+    await enterSession(page, server.signIn('demo2'));
     expect(await page.evaluate(() => window.LmrContentApp!.getCurrentTrack())).toBeNull();
     await page.locator('#mini-player').waitFor({ state: 'hidden' });
   },
-  120_000,
 );

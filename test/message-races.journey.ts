@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
+import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
+import { postAs, signIn } from './users.ts';
 
 const PATIENT = { timeout: 20_000 };
 const ZHOU = 7;
@@ -20,40 +22,8 @@ async function write(page: Page, text: string): Promise<void> {
   await page.locator('#sendButton').tap();
 }
 
-function writeAs(server: DevServer, user: string, content: string): Promise<Response> {
-  return fetch(`${server.url}/lumora/api/send-message.php`, {
-    method: 'POST',
-    headers: { 'x-lumora-session': server.signIn(user), 'content-type': 'application/json' },
-    body: JSON.stringify({ receiver_id: 1, content }),
-  });
-}
-
-/** The server gets the next request, but its answer waits until it is let go. */
-async function holdAnswer(page: Page, path: string) {
-  let letGo = () => {};
-  const gate = new Promise<void>(resolve => (letGo = resolve));
-  let arrive = () => {};
-  const arrived = new Promise<void>(resolve => (arrive = resolve));
-  await page.route(
-    `**/api/${path}`,
-    async route => {
-      const response = await route.fetch();
-      arrive();
-      await gate;
-      await route.fulfill({ response });
-    },
-    { times: 1 },
-  );
-  return {
-    arrived,
-    async letGo() {
-      const answered = page.waitForResponse(`**/api/${path}`);
-      letGo();
-      await (await answered).finished();
-      await page.evaluate(() => new Promise(resolve => requestIdleCallback(resolve, { timeout: 2000 })));
-    },
-  };
-}
+const writeAs = (server: DevServer, user: string, content: string) =>
+  postAs(server, user, 'send-message.php', { receiver_id: 1, content });
 
 test('late and lost answers leave every message once, in its own thread and account', async () => {
   const { page, server, errors } = await openApp({ user: 'demo' });
@@ -63,21 +33,21 @@ test('late and lost answers leave every message once, in its own thread and acco
   await page.reload();
 
   await openThread(page, 2);
-  const send = await holdAnswer(page, 'send-message.php');
+  const send = await hold(page, /send-message/);
   await write(page, '给二号');
-  await send.arrived;
+  await send.held;
   await openThread(page, ZHOU);
   await box(page).fill('给二号又写的');
-  await send.letGo();
+  await send.release();
   await expect.poll(() => box(page).inputValue()).toBe('又写的');
   expect(await thread(page).textContent()).not.toContain('给二号');
 
   // A new text that happens to hold the sent one stays whole.
-  const short = await holdAnswer(page, 'send-message.php');
+  const short = await hold(page, /send-message/);
   await write(page, '好');
-  await short.arrived;
+  await short.held;
   await box(page).fill('你好吗');
-  await short.letGo();
+  await short.release();
   await expect.poll(() => page.locator('#sendButton').isEnabled(), PATIENT).toBe(true);
   expect(await box(page).inputValue()).toBe('你好吗');
 
@@ -95,23 +65,20 @@ test('late and lost answers leave every message once, in its own thread and acco
   const texts = await page.locator('.message-bubble').allTextContents();
   expect(texts.slice(-4)).toEqual(['没有推送的一条', '回音丢了未读', '抢在前面的一条', '跟在后面未读']);
 
-  const load = await holdAnswer(page, 'get-messages.php');
+  const load = await hold(page, /get-messages/);
   await openThread(page, 2);
-  await load.arrived;
+  await load.held;
   await openThread(page, ZHOU);
-  await load.letGo();
+  await load.release();
   expect(await thread(page).textContent()).not.toContain('给二号');
 
   await box(page).fill('没发出去的草稿');
-  const list = await holdAnswer(page, 'get-conversations.php');
+  const list = await hold(page, /get-conversations/);
   await page.evaluate(() => window.switchToMessageListPage!());
-  await list.arrived;
+  await list.held;
   // The sign-in aborts the request, so nobody waits for its answer.
   await page.evaluate(() => window.LumoraLoginModal!.show());
-  await page.getByRole('tab', { name: '账号' }).click();
-  await page.locator('#loginUsername').fill('demo2');
-  await page.locator('#loginPassword').fill('lumora-demo');
-  await page.locator('#loginActionRow').getByRole('button', { name: '登录' }).click();
+  await signIn(page, 'demo2');
   await page.getByRole('button', { name: '同意' }).click();
   await page.locator('.message-item[data-user-id="1"]').waitFor({ state: 'attached' });
   expect(await page.locator('#lmr-message-root').textContent()).not.toMatch(/跟在后面|抢在前面/);
@@ -192,11 +159,7 @@ test('the conversations know when the peer has read', async () => {
   const ground = () => row.evaluate(item => getComputedStyle(item).backgroundColor);
   const tinted = await ground();
   await picture('unread by the peer');
-  await fetch(`${server.url}/lumora/api/mark-messages-read.php`, {
-    method: 'POST',
-    headers: { 'x-lumora-session': server.signIn('demo2'), 'content-type': 'application/json' },
-    body: JSON.stringify({ target_id: 1 }),
-  });
+  await postAs(server, 'demo2', 'mark-messages-read.php', { target_id: 1 });
   await page.route('**/api/get-conversations.php', route => route.fulfill({ json: { conversations: [] } }));
   await row.tap();
   await expect.poll(() => thread(page).getByText('未读').count(), PATIENT).toBe(0);

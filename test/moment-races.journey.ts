@@ -1,7 +1,9 @@
 /** Moments and personal homes when answers come late, in the wrong order, or say nothing. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
+import { switchAccount } from './users.ts';
 
 const cards = (page: Page) => page.locator('#momentsList .moment-item');
 const sees = (page: Page, text: string) => page.getByText(text).filter({ visible: true }).first().waitFor();
@@ -10,33 +12,6 @@ async function openFeed() {
   const app = await openApp({ user: 'demo2', path: '?tab=moments' });
   await cards(app.page).first().waitFor();
   return app;
-}
-
-/** Holds the next such request: its answer, or with `unsent` the request itself. */
-async function hold(page: Page, url: RegExp, { unsent = false } = {}) {
-  let letGo = () => {};
-  let onHeld = () => {};
-  let onDone = () => {};
-  const free = new Promise<void>(resolve => (letGo = resolve));
-  const held = new Promise<void>(resolve => (onHeld = resolve));
-  const done = new Promise<void>(resolve => (onDone = resolve));
-  let isTaken = false;
-  await page.route(url, async route => {
-    if (isTaken) return route.fallback();
-    isTaken = true;
-    const early = unsent ? null : await route.fetch();
-    onHeld();
-    await free;
-    await route.fulfill({ response: early ?? (await route.fetch()) });
-    onDone();
-  });
-  async function release(): Promise<void> {
-    letGo();
-    await done;
-    // A question asked now is answered after it.
-    await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
-  }
-  return { held, release };
 }
 
 async function publish(page: Page, text: string): Promise<void> {
@@ -135,10 +110,7 @@ test('a moment whose picture is still uploading is not published for the next ac
   await page.locator('#imageInput').setInputFiles('public/zanfer-assets/images/yinzhang.png');
   await publish(page, '第一位的话');
   await sees(page, '发送中...');
-  await page.evaluate(async session => {
-    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, session);
-    await window.LmrNativeAccounts!.switchDeviceAccount(2);
-  }, server.signIn('demo2'));
+  await switchAccount(page, 2, server.signIn('demo2'));
   const uploaded = page.waitForResponse(/upload_moment_image/);
   release();
   await (await uploaded).finished();

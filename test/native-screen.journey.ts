@@ -297,6 +297,37 @@ test.each([1500, 3200])(
   },
 );
 
+test.each([
+  ['the last close', { openMs: 0, openFor: 1500 }],
+  ['the close of a screen that came up late', { openMs: 1000, openFor: 100 }],
+])('a player stays open when a slow shell still has %s to carry out', async (_, times) => {
+  const { page } = await listen();
+  const isOpen = await page.evaluate(async ({ openMs, openFor }) => {
+    const screen = window.__shell!.screen!;
+    const pause = (ms = 0) => new Promise(resolve => setTimeout(resolve, ms));
+    const { open, close } = Object.getPrototypeOf(screen) as typeof screen;
+    const waits = [openMs];
+    screen.open = async track => {
+      await pause(waits.pop());
+      return open.call(screen, track);
+    };
+    screen.close = async slides => {
+      await pause(800);
+      close.call(screen, slides);
+    };
+    const view = window.LmrFullPlayerView!.active!;
+    view.open();
+    await pause(openFor);
+    view.close(true);
+    await pause(openMs + 500);
+    view.open();
+    await pause(3000);
+    return [view.isOpen(), window.LumoraNativeApp!.isNativePlayerUiOpen(), screen.model.showing];
+  }, times);
+  expect(isOpen).toEqual([true, true, true]);
+  await inFront(page);
+});
+
 test('whichever call fails or never answers, there is a player', async () => {
   const { page, key, open } = await listen();
   const webPlayer = async () => {

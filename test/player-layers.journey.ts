@@ -69,7 +69,7 @@ test('by night a sheet darkens a pale player, and the icons turn light', async (
   }
 });
 
-test('a double tap on the playlist key opens the list, and the work plays on', async () => {
+test('a double tap on the playlist key opens the list, and the work plays on; a tap beside the list closes it', async () => {
   const { page } = await openApp({ user: 'demo' });
   await page.locator('#home-work-grid .home-work-item').first().tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
@@ -86,6 +86,11 @@ test('a double tap on the playlist key opens the list, and the work plays on', a
     await page.goBack();
     await page.locator('#mini-queue-sheet').waitFor({ state: 'hidden' });
   }
+  // Who taps somewhere else means what has opened, however soon.
+  await page.touchscreen.tap(x + width / 2, y + height / 2);
+  await page.locator('#mini-queue-sheet').waitFor();
+  await page.touchscreen.tap(x, 60);
+  await page.locator('#mini-queue-sheet').waitFor({ state: 'hidden' });
 });
 
 test('no step back is left over, whatever closes the layers of the player', async () => {

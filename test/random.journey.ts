@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { type AppOptions, openApp, serve } from './journey.ts';
+import { switchAccount } from './users.ts';
 
 const ROADS = [{ shell: false }, { shell: true }];
 const SOON = { timeout: 20_000 };
@@ -61,41 +62,37 @@ async function ownIsBack(page: Page): Promise<void> {
   await expect.poll(() => page.evaluate(() => window.LmrFullPlayerView!.active!.getModeId())).toBe('color');
 }
 
-test.each(ROADS)(
-  'one tap reads on and on, and leaving gives the own queue back, %o',
-  async options => {
-    const { page } = await paused(options);
-    await enter(page);
-    const first = (await state(page)).id;
-    await page.waitForFunction(() => window.__lmrMiniCore!.getState().duration > 0);
-    await page.evaluate(() => window.__lmrMiniCore!.seekRatio(0.99));
-    await sounds(page, first);
+test.each(ROADS)('one tap reads on and on, and leaving gives the own queue back, %o', async options => {
+  const { page } = await paused(options);
+  await enter(page);
+  const first = (await state(page)).id;
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().duration > 0);
+  await page.evaluate(() => window.__lmrMiniCore!.seekRatio(0.99));
+  await sounds(page, first);
 
-    const heard = await page.evaluate(async () => {
-      const core = window.__lmrMiniCore!;
-      const ids = [core.track!.id];
-      // As if each had been heard for long: those lengthen the queue, where early skips replace it.
-      window.LmrRandomSkip!.nextKind = () => 'soft';
-      while (ids.length < 120) {
-        const moving = core.next();
-        while (core.track!.id === ids[ids.length - 1]) await new Promise(resolve => setTimeout(resolve, 5));
-        ids.push(core.track!.id);
-        void moving;
-      }
-      return ids;
-    });
-    expect(new Set(heard.slice(0, 100)).size).toBe(100);
-    expect(new Set(heard.slice(-100)).size).toBe(100);
-    expect((await state(page)).ids.length).toBeLessThanOrEqual(100);
+  const heard = await page.evaluate(async () => {
+    const core = window.__lmrMiniCore!;
+    const ids = [core.track!.id];
+    // As if each had been heard for long: those lengthen the queue, where early skips replace it.
+    window.LmrRandomSkip!.nextKind = () => 'soft';
+    while (ids.length < 120) {
+      const moving = core.next();
+      while (core.track!.id === ids[ids.length - 1]) await new Promise(resolve => setTimeout(resolve, 5));
+      ids.push(core.track!.id);
+      void moving;
+    }
+    return ids;
+  });
+  expect(new Set(heard.slice(0, 100)).size).toBe(100);
+  expect(new Set(heard.slice(-100)).size).toBe(100);
+  expect((await state(page)).ids.length).toBeLessThanOrEqual(100);
 
-    await page.getByRole('button', { name: '返回' }).tap();
-    await ownIsBack(page);
-    await page.locator('#mini-track-info').tap();
-    await page.locator('.full-player-header #full-player-title').waitFor();
-    await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
-  },
-  180_000,
-);
+  await page.getByRole('button', { name: '返回' }).tap();
+  await ownIsBack(page);
+  await page.locator('#mini-track-info').tap();
+  await page.locator('.full-player-header #full-player-title').waitFor();
+  await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
+});
 
 test.each(ROADS)('an answer to a skip that comes after leaving plays nothing, %o', async options => {
   const server = await serve();
@@ -331,10 +328,7 @@ test('the next account has neither the queues nor the tags of the one before', a
   await page.locator('#full-btn-random-pick').tap();
   await page.locator('.random-pick-chip').first().tap();
   const asked = page.waitForRequest(/pool\.php\?n=\d+&exclude=\d*$/);
-  await page.evaluate(async session => {
-    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, session);
-    await window.LmrNativeAccounts!.switchDeviceAccount(2);
-  }, server.signIn('demo2'));
+  await switchAccount(page, 2, server.signIn('demo2'));
   await page.locator('#panel-player').waitFor({ state: 'hidden' });
   expect(await page.locator('#random-pick-overlay').isHidden()).toBe(true);
   const { ids, playing } = await state(page);

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { control, tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { signIn } from './users.ts';
 
 const LISTS = `.lmr-table tbody, .profile-overlay .lmr-pager, #apply-share-list, #apply-promoter-list,
   #userRankOverlayBody, #lmr-likes-list`;
@@ -15,12 +16,9 @@ async function tap(page: Page, ...ids: string[]): Promise<void> {
 }
 
 /** The first sign-in on a phone asks for consent. */
-async function signIn(page: Page, name: string, isFirst = false): Promise<void> {
+async function signInHere(page: Page, name: string, isFirst = false): Promise<void> {
   await tap(page, 'btn-login-open');
-  await page.getByRole('tab', { name: '账号' }).click();
-  await page.locator('#loginUsername').fill(name);
-  await page.locator('#loginPassword').fill('lumora-demo');
-  await page.locator('#loginActionRow').getByRole('button', { name: '登录' }).click();
+  await signIn(page, name);
   if (isFirst) await page.getByRole('button', { name: '同意' }).click();
   await page.locator('#profile-user').waitFor();
 }
@@ -116,14 +114,14 @@ test('one phone goes from role to role, and each sees only its own', async () =>
   await back(page, 'admin');
   await signOut(page);
 
-  await signIn(page, 'demo', true);
+  await signInHere(page, 'demo', true);
   await tap(page, 'btn-profile-applies');
   expect(await tabs.allTextContents()).toEqual(['分享申请', '推荐官申请']);
   await back(page, 'applies');
   await tap(page, 'btn-profile-settings');
   await signOut(page);
 
-  await signIn(page, '老周读诗');
+  await signInHere(page, '老周读诗');
   await tap(page, 'btn-profile-settings', 'btn-settings-admin');
   expect(await menu(page).allTextContents()).toEqual(['受邀人›', '我的推广金›']);
   await tap(page, 'btn-promoter-mine');
@@ -133,7 +131,7 @@ test('one phone goes from role to role, and each sees only its own', async () =>
   await back(page, 'admin');
   await signOut(page);
 
-  await signIn(page, 'demo2');
+  await signInHere(page, 'demo2');
   expect(await page.locator('#listeningRankBadge').isDisabled()).toBe(true);
   expect(await page.locator('#btn-profile-applies').isVisible()).toBe(false);
   await tap(page, 'btn-profile-settings');

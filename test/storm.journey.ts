@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
 import { type App, type AppOptions, openApp, serve } from './journey.ts';
 import { backToStart, disagreement, hearAll, playAtHome, Storm, stayInApp } from './storm.ts';
+import { enterSession, postAs } from './users.ts';
 
 /** The whole storm: `STORM_STEPS=500 STORM_SEED=7 STORM_RUNS=20 npx vitest run --project=journeys test/storm.journey.ts`. */
 const STEPS = Number(process.env['STORM_STEPS'] ?? 150);
@@ -19,14 +20,8 @@ const storms = Array.from({ length: RUNS }, (_, run) => SEED + run).flatMap(seed
 const SECRETS = { 1: '只告诉站长', 2: '只告诉会员' };
 
 async function tellSecrets(server: DevServer): Promise<void> {
-  const headers = { 'X-Lumora-Session': server.signIn('松窗') };
   for (const [receiver_id, content] of Object.entries(SECRETS)) {
-    const body = new URLSearchParams({ receiver_id, content });
-    const answer = await fetch(`${server.url}/lumora/api/send-message.php`, {
-      method: 'POST',
-      headers,
-      body,
-    });
+    const answer = await postAs(server, '松窗', 'send-message.php', { receiver_id, content });
     expect(await answer.json()).toMatchObject({ success: true });
   }
 }
@@ -42,7 +37,7 @@ const secretsOfOthers = (page: Page) =>
 /** By chance alone a secret is seldom on the page when the account changes. Here each one reads its own first. */
 async function expectAccountsApart({ page, server }: App): Promise<void> {
   for (const name of ['demo', 'demo2', 'demo']) {
-    await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn(name));
+    await enterSession(page, server.signIn(name));
     await expect.poll(() => secretsOfOthers(page), { timeout: PATIENCE_MS }).toEqual([]);
     await page.locator('#message-bubble').dispatchEvent('click');
     // The storm may have answered the message, or blocked its sender.

@@ -1,7 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import type { WeatherMode } from '../dev/server/weather.ts';
 import type { App } from './journey.ts';
-import { shown, WAYS } from './ways.ts';
+import { WAYS, walk } from './ways.ts';
 
 const WIDTH = 390;
 const HEIGHT = 844;
@@ -152,14 +152,10 @@ export class Storm {
     const name = this.pick(Object.keys(WAYS));
     this.note(`visit ${name}`);
     await backToStart(page);
-    for (const step of WAYS[name]!.steps) {
-      try {
-        await shown(page, step).tap({ timeout: WAY_MS });
-      } catch {
-        return;
-      }
-    }
-    this.reached.add(name);
+    await walk(page, WAYS[name]!.steps, { timeout: WAY_MS }).then(
+      () => this.reached.add(name),
+      () => {},
+    );
   }
 
   private async upsetPhone(): Promise<void> {

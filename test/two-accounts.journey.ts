@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
+import { enterSession, switchAccount } from './users.ts';
 
 interface Screen {
   /** Ids of what is pressed, from the profile tab on; or the way there. */
@@ -155,10 +156,7 @@ test('the second account finds nothing of the first, however slow the server is'
     late.push(answering.catch(() => {}));
   });
   for (const screen of Object.values(SCREENS)) await visit(page, screen);
-  await page.evaluate(async id => {
-    window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: 2, username: 'demo2' }, id);
-    await window.LmrNativeAccounts!.switchDeviceAccount(2);
-  }, session);
+  await switchAccount(page, 2, session);
   release();
   await Promise.all(late);
   // A question asked now is answered after them.
@@ -179,7 +177,7 @@ test('the second account finds nothing of the first, however slow the server is'
   expect(await left()).toEqual([]);
   for (const screen of Object.values(SCREENS)) await visit(page, screen);
   expect(await left()).toEqual([]);
-}, 120_000);
+});
 
 test("the next account finds nothing of the last one's searches", async () => {
   const { page, server } = await openApp({ user: 'demo', shell: true });
@@ -191,7 +189,7 @@ test("the next account finds nothing of the last one's searches", async () => {
   await page.locator('#search-results-wrap').waitFor();
   await page.locator('#btn-search-back').tap();
   expect(await input.inputValue()).toBe('失眠');
-  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  await enterSession(page, server.signIn('demo2'));
   expect(await input.inputValue()).toBe('');
   await input.tap();
   await page.locator('#search-hot-wrap').waitFor();
@@ -220,7 +218,7 @@ test('no button still says what the last account has done or may do, though the 
 
   server.weather.set('api/work-like-get.php', 'fail');
   server.weather.set('api/content/catalog.php', 'fail');
-  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  await enterSession(page, server.signIn('demo2'));
   await openAuthor();
   for (const [name, mark] of Object.entries(marks)) expect(await mark.count(), name).toBe(0);
 });
@@ -230,7 +228,7 @@ test('a tab follows the account that another tab has switched to', async () => {
   const other = await page.context().newPage();
   await other.goto(page.url());
   await other.waitForFunction(() => window.LMR_BOOTSTRAP?.user.id === 1);
-  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  await enterSession(page, server.signIn('demo2'));
   await other.waitForFunction(() => window.LMR_SERVER_BOOT?.userId === 2);
 });
 
@@ -254,7 +252,7 @@ test("the phone's own player screen drops the marks of the account before", asyn
   const marks = () => Promise.all(keys.map(key => key.getAttribute('aria-pressed')));
   for (const key of keys) if ((await key.getAttribute('aria-pressed')) !== 'true') await key.tap();
   await expect.poll(marks, { timeout: 20_000 }).toEqual(['true', 'true']);
-  await page.evaluate(session => window.LmrNativeAuth!.enterSession(session), server.signIn('demo2'));
+  await enterSession(page, server.signIn('demo2'));
   await expect.poll(marks, { timeout: 20_000 }).toEqual(['false', 'false']);
 });
 

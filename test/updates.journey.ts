@@ -1,41 +1,29 @@
-import { cp, mkdtemp, readFile, rm, truncate, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, inject, onTestFinished, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { type Release, writeLine } from '../dev/server/releases.ts';
-import { startServer } from '../dev/server/server.ts';
 import { SHELL_KEY, type SHELLS } from '../dev/shell/builds.ts';
-import { dataWorkerRoute } from '../dev/shell/routes.ts';
 import { publishChange } from '../scripts/release.ts';
 import { control, islandsSettled, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 import { growOld } from './older-web-view.ts';
+import { lightBundle, serveReleases } from './releases.ts';
+import { postAs } from './users.ts';
 
 const SCRIPTS = ['js/lmr-list/js-03-app-shell.js', 'js/lmr-list/js-09-home.js'] as const;
 const ON_DEMAND = 'js/release-dialog.js';
-const MEDIA = /\.(webp|png|jpg|gif|mp3|ttf)$/;
 const BUNDLE = 'app/mobile/native/';
 const MANIFEST = 'api/native-ota-manifest.php';
 
 type Phone = Awaited<ReturnType<typeof openPhone>>;
 
-/** Unless `whole`, releases lack the pictures and the font: copying those takes most of an update's time. */
+/** Unless `whole`, its releases are light ones. */
 async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean } = {}) {
-  const releases = await mkdtemp(join(tmpdir(), 'lumora-releases-'));
-  const server = await startServer({
-    dist: inject('dist'),
-    releases,
-    quiet: true,
-    routes: [dataWorkerRoute],
-  });
-  onTestFinished(() => server.close().then(() => rm(releases, { recursive: true })));
+  const { server, releases } = await serveReleases();
   const app = await openApp({ server, shell: true, user: 'demo', ...options });
   const { page } = app;
-  const bundle = whole ? inject('dist') : join(releases, 'light');
-  if (!whole) {
-    await cp(inject('dist'), bundle, { recursive: true, filter: file => !MEDIA.test(file) });
-    app.errors.expect(/Failed to load resource/);
-  }
+  const bundle = whole ? inject('dist') : await lightBundle(releases);
+  if (!whole) app.errors.expect(/Failed to load resource/);
   const started = () => page.waitForFunction(() => window.__LMR_OTA_REMOTE_REV__ && window.__lmrSplashClosed);
   const idle = () => page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
   async function coldStart() {
@@ -59,9 +47,10 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
     change: (path: string, before: string) =>
       publishChange(releases, bundle, { [path]: text => `${before};${text}` }),
     runs: async (name: string) => expect(await page.evaluate('window.editions')).toEqual([name, name]),
+    /** The files and archives of revisions. The same folder serves the splash's pictures. */
     fetched: () =>
       server.log
-        .filter(({ path, headers }) => path.startsWith(BUNDLE) && !headers.range)
+        .filter(({ path, headers }) => /^\d/.test(path.split(BUNDLE)[1] ?? '') && !headers.range)
         .map(({ path }) => path),
     async check() {
       await idle();
@@ -80,6 +69,14 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
   };
 }
 
+/** Answers what lets the server's answers through. */
+async function hold({ page, server }: Phone, path: string): Promise<() => void> {
+  let answer = () => {};
+  const held = new Promise<void>(resolve => (answer = resolve));
+  await page.route(`${server.url}/lumora/${path}*`, route => held.then(() => route.continue()));
+  return answer;
+}
+
 const offerArchive = ({ server }: Phone) => fetch(`${server.url}/dev/updates?archive=1`);
 
 test.each(['files', 'archive'])(
@@ -94,6 +91,10 @@ test.each(['files', 'archive'])(
 
     if (way === 'archive') await offerArchive(phone);
     const { revision } = await phone.release('new');
+    // By then the start has asked all that it asks by itself.
+    await page.waitForFunction(() => performance.now() > 6000);
+    const lists = () => phone.server.log.filter(({ path }) => path === MANIFEST).length;
+    const listsBefore = lists();
     await phone.check();
     const expected = way === 'archive' ? [`${revision}.zip`] : SCRIPTS.map(path => `${revision}/${path}`);
     expect(phone.fetched().sort()).toEqual(expected.map(path => BUNDLE + path));
@@ -105,6 +106,7 @@ test.each(['files', 'archive'])(
       await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').waitFor();
       await picture('update waits');
     }
+    expect(lists() - listsBefore).toBe(1);
     await page.getByRole('button', { name: '刷新', exact: true }).last().click();
     await page.waitForURL('**/lumora-ota/current/index.html');
     await page.locator('#profile-user').waitFor();
@@ -232,7 +234,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
     'Object.defineProperty(window, "LmrHomeShellState", { set() { throw new Error("broken"); } })',
   );
   await phone.check();
-  const before = phone.fetched().length;
+  const before = phone.fetched();
   await page.getByRole('button', { name: '刷新', exact: true }).click();
   await page.waitForFunction(
     'window.editions?.[0] === "third" && localStorage.lumora_ota_bad_revisions_v1 && location.href.includes("lumora-ota")',
@@ -240,7 +242,7 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.coldStart();
   await phone.check();
   await phone.runs('third');
-  expect(phone.fetched()).toHaveLength(before);
+  expect(phone.fetched()).toEqual(before);
 
   await phone.release('mended');
   await phone.check();
@@ -316,9 +318,7 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   server.weather.clear();
 
   const { revision } = await phone.release('new');
-  let answer = () => {};
-  const held = new Promise<void>(resolve => (answer = resolve));
-  await page.route(`${server.url}/lumora/${MANIFEST}*`, route => held.then(() => route.continue()));
+  const answer = await hold(phone, MANIFEST);
   await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
   await tapControl(page, 'btn-check-update');
   await page.getByText('正在检查更新').waitFor();
@@ -345,7 +345,10 @@ test('an older shell is offered a package, a retired one must take it, and never
   const outside = () => page.evaluate(() => window.__shell!.phone.state.outside);
   await install('older');
   await phone.check();
+  const answer = await hold(phone, 'version_lumora.php');
   await page.getByRole('dialog', { name: '有新的安装包' }).getByRole('button', { name: '安装' }).click();
+  await page.getByText('正在准备安装包').waitFor();
+  answer();
   await expect.poll(outside).toBe('https://files.lumora-listen.example/lumora.apk');
 
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(true));
@@ -484,12 +487,7 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await picture('promotion');
   const { revision } = await phone.release('new');
   server.weather.clear();
-  const asMember = {
-    method: 'POST',
-    headers: { 'x-lumora-session': server.signIn('demo2') },
-    body: new URLSearchParams({ token: 'a'.repeat(32) }),
-  };
-  await fetch(`${server.url}/lumora/api/release-promote.php`, asMember);
+  await postAs(server, 'demo2', 'release-promote.php', { token: 'a'.repeat(32) });
   expect(await stable()).not.toBe(revision);
   await Promise.all([page.waitForEvent('load'), page.locator('#promote-stable-ok').click()]);
   expect(await stable()).toBe(revision);

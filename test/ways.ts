@@ -1,5 +1,6 @@
 /** The way to each screen of the app, as its owner takes it from the home page. A new screen adds a row. */
 import type { Locator, Page } from 'playwright-core';
+import { islandsSettled } from './control.ts';
 
 export interface Way {
   /** What is pressed, one after the other. */
@@ -126,3 +127,24 @@ export const WAYS: Record<string, Way> = {
 
 export const shown = (page: Page, selector: string): Locator =>
   page.locator(selector).filter({ visible: true }).first();
+
+interface Walk {
+  /** For each step. */
+  timeout?: number;
+  /** Where a step is pressed, when not in the page. */
+  find?(step: string): Locator;
+}
+
+/** Presses one after the other. */
+export async function walk(
+  page: Page,
+  steps: string[],
+  { timeout, find = step => shown(page, step) }: Walk = {},
+): Promise<void> {
+  for (const step of steps) {
+    // The home page ignores a tap on a category while it still slides to the one before.
+    do await find(step).tap({ timeout });
+    while (step.startsWith('[data-home-page') && !(await page.locator(`${step}.is-active`).isVisible()));
+    await islandsSettled(page, timeout);
+  }
+}

@@ -155,9 +155,13 @@ function newAccount(fields: Partial<Account> & Pick<Account, 'id' | 'username'>)
   };
 }
 
+export function isOwner(account: Account | null): boolean {
+  return account?.level === '站长';
+}
+
 /** Look after the place and its members. */
 export function isAdmin(account: Account | null): boolean {
-  return ['站长', '管理员'].includes(account?.level ?? '');
+  return isOwner(account) || account?.level === '管理员';
 }
 
 /** Choose what the place shows. */

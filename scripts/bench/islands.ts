@@ -22,10 +22,8 @@ async function shell(bench: Bench, home: string, islands: 0 | 1): Promise<Browse
   return context;
 }
 
-/** Until a work shows and would answer a tap. */
 async function startTime(context: BrowserContext, home: string): Promise<number> {
-  const { shown, ready } = await start(context, home);
-  return Math.max(shown, ready);
+  return (await start(context, home)).answered;
 }
 
 /** How long the page's thread works while further pages are swiped in. Late frames are too few to compare. */

@@ -8,10 +8,22 @@ const STILL_PAGE = 'still-home.html';
 /** A cheap phone on a poor line. */
 const SLOW = { processor: 4, latency: 150, bytesPerSecond: 1_600_000 / 8 };
 
+/** A tap on any work, answered by hand. */
+const PLAIN_ANSWER = `<script>
+  for (const work of document.querySelectorAll('#panel-home [data-work-id]')) {
+    work.onclick = () => {
+      document.getElementById('mini-title').textContent = work.querySelector('h3').textContent;
+      document.getElementById('mini-player').hidden = false;
+    };
+  }
+</script>`;
+
 interface Times {
   shown: number;
-  /** When the page could answer a tap: its scripts had run. */
-  ready: number;
+  /** A finger that went for the first work as soon as it showed has its answer on the screen. */
+  answered: number;
+  /** All scripts of the page have run. */
+  parsed: number;
 }
 
 async function slowDown(page: Page): Promise<void> {
@@ -29,11 +41,15 @@ async function slowDown(page: Page): Promise<void> {
 export async function start(context: BrowserContext, url: string, isSlow = false): Promise<Times> {
   const page = await context.newPage();
   if (isSlow) await slowDown(page);
-  await page.goto(url, { waitUntil: 'domcontentloaded' });
+  await page.goto(url, { waitUntil: 'commit' });
   await page.waitForFunction(() => window.__stopwatch.firstWorkMs);
+  const { x, y } = await page.evaluate(() => window.__stopwatch.firstWorkAt!);
+  await page.touchscreen.tap(x, y);
+  await page.waitForFunction(() => window.__stopwatch.answerMs);
   const times = await page.evaluate(() => ({
     shown: window.__stopwatch.firstWorkMs!,
-    ready: (performance.getEntriesByType('navigation')[0] as PerformanceNavigationTiming).domInteractive,
+    answered: window.__stopwatch.answerMs!,
+    parsed: (performance.getEntriesByType('navigation')[0] as PerformanceNavigationTiming).domInteractive,
   }));
   await page.close();
   return times;
@@ -46,11 +62,11 @@ async function stillHome({ server }: Bench, page: Page): Promise<string> {
     for (const script of copy.querySelectorAll('script')) script.remove();
     return `<!doctype html>${copy.outerHTML}`;
   });
-  server.on.get(STILL_PAGE, () => new Reply(markup, { type: 'text/html; charset=utf-8' }));
+  server.on.get(STILL_PAGE, () => new Reply(markup + PLAIN_ANSWER, { type: 'text/html; charset=utf-8' }));
   return `${server.url}/lumora/${STILL_PAGE}`;
 }
 
-/** From the navigation to the first painted work, on a new phone, on one that knows the app, and on a slow one. */
+/** From the navigation to the answer to a first tap, on a new phone, on one that knows the app, and on a slow one. */
 export async function measureStart(bench: Bench): Promise<Figure[]> {
   const home = `${bench.server.url}/lumora/`;
   const known = await newPhone(bench, { user: 'demo' });
@@ -73,19 +89,17 @@ export async function measureStart(bench: Bench): Promise<Figure[]> {
       app.push(await open(home));
       plain.push(await open(still));
     }
-    const figure = ratio(
-      what,
-      app.map(({ shown }) => shown),
-      plain.map(({ shown }) => shown),
-      goal,
-    );
-    const ready = median(app.map(({ ready }) => ready));
-    return { ...figure, from: `${figure.from}; answers taps from ${ready.toFixed(0)} ms` };
+    const times = (name: keyof Times) =>
+      [app, plain].map(side => side.map(all => all[name])) as [number[], number[]];
+    const shown = ratio(what, ...times('shown'), goal);
+    const figure = ratio(what, ...times('answered'), goal);
+    const parsed = median(times('parsed')[0]).toFixed(0);
+    return { ...figure, from: `${figure.from}; first work ${shown.from}; scripts ran by ${parsed} ms` };
   };
   const figures = [
-    await compare('start on a new phone', 1.2, onNewPhone(false)),
-    await compare('start on a phone that knows the app', 1.2, url => start(known, url)),
-    await compare('start on a slow new phone', 1.5, onNewPhone(true)),
+    await compare('first tap on a new phone', 1.1, onNewPhone(false)),
+    await compare('first tap on a phone that knows the app', 1.1, url => start(known, url)),
+    await compare('first tap on a slow new phone', 1.5, onNewPhone(true)),
   ];
   await known.close();
   return figures;

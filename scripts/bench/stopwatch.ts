@@ -4,6 +4,10 @@ import type { LyricWork } from '../../src/player-shell/lyrics-panel/lyric-types'
 export interface Stopwatch {
   /** From the navigation until the frame that shows the first work has been painted. */
   firstWorkMs?: number;
+  /** Where a finger finds that work. */
+  firstWorkAt?: { x: number; y: number };
+  /** From the navigation until the mini player that names the first tapped work has been painted. */
+  answerMs?: number;
   /** From the lifted finger to the first sound of a reading. */
   soundMs?: number;
   startFrames(): void;
@@ -97,19 +101,31 @@ const stopwatch: Stopwatch = {
 };
 window.__stopwatch = stopwatch;
 
+function afterThisFrame(run: () => void): void {
+  const { port1, port2 } = new MessageChannel();
+  port1.onmessage = run;
+  port2.postMessage('');
+}
+
 function lookForWork(): void {
   const work = document.querySelector('#panel-home [data-work-id]');
-  if (!work?.getClientRects().length) {
-    requestAnimationFrame(lookForWork);
-    return;
-  }
-  const { port1, port2 } = new MessageChannel();
-  port1.onmessage = () => {
+  const box = work?.getClientRects()[0];
+  if (!work || !box) return void requestAnimationFrame(lookForWork);
+  stopwatch.firstWorkAt = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  afterThisFrame(() => {
     stopwatch.firstWorkMs = performance.now();
-  };
-  port2.postMessage('after this frame');
+  });
+}
+
+function lookForAnswer(): void {
+  const title = document.getElementById('mini-title');
+  if (!title?.textContent || !title.getClientRects().length) return void requestAnimationFrame(lookForAnswer);
+  afterThisFrame(() => {
+    stopwatch.answerMs = performance.now();
+  });
 }
 if (window === top) requestAnimationFrame(lookForWork);
+addEventListener('click', lookForAnswer, { capture: true, once: true });
 
 let liftedAt = 0;
 addEventListener('pointerup', event => (liftedAt = event.timeStamp), true);

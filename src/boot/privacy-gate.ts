@@ -1,7 +1,7 @@
 /** Nobody enters the app who hasn't accepted its terms once. */
 import { neededElement } from '../kernel/element';
 import { exitApp, nativePlugin, savePreference } from '../kernel/native-bridge';
-import { within } from '../kernel/request/within';
+import { withinOrNull } from '../kernel/request/within';
 import { readText, writeText } from '../kernel/storage/storage';
 import { reportBoot } from './boot-probe';
 
@@ -13,15 +13,14 @@ const gate = () => neededElement('privacy-gate');
 
 export async function hasConsent(): Promise<boolean> {
   if (readText(CONSENT_KEY) === '1') return true;
-  const asking = nativePlugin('Preferences', 'get')?.get({ key: CONSENT_KEY });
-  const stored = asking && (await within(STORE_MS, asking).catch(() => null));
+  const stored = await withinOrNull(STORE_MS, nativePlugin('Preferences', 'get')?.get({ key: CONSENT_KEY }));
   return stored?.value === '1';
 }
 
 /** In the phone's own store too, which outlives the page's. */
 async function saveConsent(): Promise<void> {
   writeText(CONSENT_KEY, '1');
-  await within(STORE_MS, savePreference(CONSENT_KEY, '1')).catch(() => {});
+  await withinOrNull(STORE_MS, savePreference(CONSENT_KEY, '1'));
 }
 
 export const isGateOpen = () => !gate().hidden;

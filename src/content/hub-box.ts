@@ -18,20 +18,18 @@ import type { PlayProgress } from './progress-glue';
 import type { SignOut } from './sign-out';
 import type { TabSwitch } from './tab-switch';
 
+/** What the top bar of some pages calls them. */
 export const TAB_LABELS = {
   home: '首页',
   moments: '动态',
   discover: '发现',
-  categories: '体裁',
   library: '听单',
   profile: '我的',
   search: '搜索',
 };
 
-/** "categories" is a page of the home tab, not a tab of its own. */
-export type Tab = Exclude<keyof typeof TAB_LABELS, 'categories'>;
-
-export const TABS: readonly Tab[] = ['home', 'moments', 'discover', 'library', 'profile', 'search'];
+export type Tab = keyof typeof TAB_LABELS;
+export const TABS = Object.keys(TAB_LABELS) as Tab[];
 
 export const isTab = (name: unknown): name is Tab => TABS.includes(name as Tab);
 

@@ -5,7 +5,7 @@ import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { trackFirstContent } from './first-content-probe';
-import { byId, type Hub, isTab, TABS, type Tab } from './hub-box';
+import { byId, type Hub, isTab, TAB_LABELS, TABS, type Tab } from './hub-box';
 import { createTabScrollMemory } from './tab-scroll-memory';
 import { persistWebTab } from './web-tab';
 
@@ -23,14 +23,6 @@ const LAZY_BY_TAB: Partial<Record<Tab, string>> = {
   profile: 'js-06-profile',
   moments: 'js-05-moments',
   library: 'js-07-sync-library',
-};
-/** For the pages whose top bar has a subtitle. */
-const TAB_LABELS: Record<Exclude<Tab, 'search'>, string> = {
-  home: '首页',
-  moments: '动态',
-  discover: '发现',
-  library: '听单',
-  profile: '我的',
 };
 /** What Back undoes within a tab. */
 const STEPS: Record<string, Tab> = { search: 'search', library: 'library', 'discover-list': 'discover' };

@@ -66,7 +66,7 @@ function coverOf(kind: RankKind, item: RankItem): string {
   return url && coverSource(url);
 }
 
-export function discoverWorkSubline(item: RankItem): string {
+function discoverWorkSubline(item: RankItem): string {
   const author = trimmed(item.artist) || trimmed(item.author_name);
   return [author, trimmed(item.genre_name) || trimmed(item.collection_name)].filter(Boolean).join(' · ');
 }

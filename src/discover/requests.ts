@@ -16,8 +16,7 @@ export interface WorksPage extends ServerAnswer {
   pagination?: { page?: number; total_pages?: number; total?: number };
 }
 
-export const apiUrl = (path: string) =>
-  `${window.LMR_CONTENT_CONFIG!.apiBase.replace(/\/+$/, '')}/api/${path}`;
+export const apiUrl = (path: string) => `${window.LMR_CONTENT_CONFIG!.apiBase}/api/${path}`;
 export const perPage = () => window.LMR_CONTENT_CONFIG!.perPage || 30;
 
 export async function ask<T extends object>(url: string): Promise<Partial<T>> {

@@ -1,6 +1,5 @@
 /** Sums on "#rrggbb" colours. What is no colour counts as black. */
-import { clamp } from '../kernel/clamp';
-import { luminance, parseColour } from '../kernel/colour';
+import { luminance, parseColour, rgbToHex } from '../kernel/colour';
 
 const read = (hex: string) => parseColour(hex) ?? { r: 0, g: 0, b: 0 };
 
@@ -10,8 +9,8 @@ function channels(hex: string): number[] {
 }
 
 function mapped(hex: string, change: (channel: number, at: number) => number): string {
-  const digits = channels(hex).map((channel, at) => clamp(change(channel, at), 0, 255).toString(16));
-  return `#${digits.map(pair => pair.padStart(2, '0')).join('')}`;
+  const [r, g, b] = channels(hex).map(change);
+  return rgbToHex(r!, g!, b!);
 }
 
 function getLuminance(hex: string): number {
@@ -29,11 +28,11 @@ export const DivineModeUtils = {
   /** `ratio` is the share of the second colour. */
   mixColor(first: string, second: string, ratio: number): string {
     const other = channels(second);
-    return mapped(first, (channel, at) => Math.round(channel * (1 - ratio) + other[at]! * ratio));
+    return mapped(first, (channel, at) => channel * (1 - ratio) + other[at]! * ratio);
   },
   saturateColor(hex: string, amount = 0.3): string {
     const grey = luminance(read(hex));
-    return mapped(hex, channel => Math.round(grey + (channel - grey) * (1 + amount)));
+    return mapped(hex, channel => grey + (channel - grey) * (1 + amount));
   },
   getLuminance,
   getContrastRatio(first: string, second: string): number {

@@ -1,4 +1,6 @@
 /** The names, sizes and delays that all of divine mode goes by. */
+import { NO_COLOUR } from '../kernel/colour';
+
 const BASE = 'body[data-background-mode="divine"]';
 
 export const DIVINE_MODE = {
@@ -34,7 +36,7 @@ export const DIVINE_MODE = {
     OBSERVER_REENABLE: 100,
   },
   COLOR: {
-    DEFAULT_DOMINANT: '#bbc7a4',
+    DEFAULT_DOMINANT: NO_COLOUR,
     DARKEN_AMOUNT: 0.75,
     DARKEN_AMOUNT_EARLY: 0.6,
     MINI_PLAY_BG: 'rgba(255, 255, 255, 0.2)',

@@ -4,6 +4,7 @@ import { clamp } from '../kernel/clamp';
 import { element, neededElement } from '../kernel/element';
 import { onceHistoryRests } from '../kernel/history/history-steps';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
+import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
 import { withoutEndSlashes } from '../kernel/request/address';
 import { readText, writeText } from '../kernel/storage/storage';
@@ -58,27 +59,29 @@ export function createCategoryPager(home: Home): CategoryPager {
       pageElement(page)?.classList.toggle('is-active', page === activePage());
     }
     const active = buttonOf(activePage());
-    active?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' });
+    requestAnimationFrame(() =>
+      active?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' }),
+    );
   }
 
-  function show(animate: boolean): void {
+  function turnTo(index: number, animate: boolean): void {
+    state.activeIndex = index;
+    remember(activePage());
     place(animate);
     markActive();
-    window.LmrStateWrite!.scrollTop(pageElement(), 0);
     home.dirs.lazyLoadPage(activePage());
-    if (!animate) return;
-    isSliding = true;
-    setTimeout(() => {
-      isSliding = false;
-    }, SLIDE_MS);
   }
 
   function goToPage(page: string, animate = true): void {
     const index = Math.max(0, state.PAGE_IDS.indexOf(page as PageId));
     if (animate && (index === state.activeIndex || isSliding)) return;
-    state.activeIndex = index;
-    remember(activePage());
-    show(animate);
+    turnTo(index, animate);
+    window.LmrStateWrite!.scrollTop(pageElement(), 0);
+    if (!animate) return;
+    isSliding = true;
+    setTimeout(() => {
+      isSliding = false;
+    }, SLIDE_MS);
   }
 
   function syncVideoTabPages(): void {
@@ -103,7 +106,7 @@ export function createCategoryPager(home: Home): CategoryPager {
     const want = hrefPage || sess;
     const index = state.PAGE_IDS.indexOf(want as PageId);
     const skipped = !want ? 'empty' : index >= 0 ? 'ok' : want === 'video' ? 'video-btn' : 'not-in-ids';
-    goToPage(index >= 0 ? want : 'recommend', false);
+    turnTo(Math.max(0, index), false);
 
     root.classList.remove('lmr-home-cat-hold');
     root.removeAttribute('data-lmr-home-cat');
@@ -111,10 +114,12 @@ export function createCategoryPager(home: Home): CategoryPager {
 
     const page = activePage();
     const idsHasVideo = state.PAGE_IDS.includes('video') ? 1 : 0;
-    const { width: recW = 0, left: recX = 0 } = pageElement('recommend')?.getBoundingClientRect() ?? {};
-    const box = { recW: Math.round(recW), recX: Math.round(recX) };
     const wish = { want, skipped, hrefPage, sess, idsHasVideo, native: isNative() };
-    probe('home.cat', { reason: 'restore', key: page, page, ...wish, ...box });
+    void painted().then(() => {
+      const { width: recW = 0, left: recX = 0 } = pageElement('recommend')?.getBoundingClientRect() ?? {};
+      const box = { recW: Math.round(recW), recX: Math.round(recX) };
+      probe('home.cat', { reason: 'restore', key: page, page, ...wish, ...box });
+    });
   }
 
   function setTopbarHeightVar(): void {
@@ -156,7 +161,7 @@ export function createCategoryPager(home: Home): CategoryPager {
     start,
     showNav(shown) {
       nav.hidden = !shown;
-      setTopbarHeightVar();
+      requestAnimationFrame(setTopbarHeightVar);
     },
     setTopbarHeightVar,
     hideLoading(id) {

@@ -123,9 +123,11 @@ export function createEntityStrips(home: Home): EntityStrips {
     if (kind === 'tingdan' || kind === 'author') home.firstScreen.settle(kind);
   }
 
-  function paintLastRows(kind: EntityKind): void {
-    const rows = memoryOf(kind).read();
-    if (rows) paint(kind, rows);
+  function paintLastRows(wanted: readonly EntityKind[]): void {
+    for (const kind of wanted.filter(kind => !isDrawn(kind))) {
+      const rows = memoryOf(kind).read();
+      if (rows) paint(kind, rows);
+    }
   }
 
   async function load(kind: EntityKind): Promise<void> {
@@ -164,8 +166,8 @@ export function createEntityStrips(home: Home): EntityStrips {
 
   return {
     start() {
-      for (const kind of FIRST_SCREEN) paintLastRows(kind);
-      void painted().then(() => GROUPS.filter(kind => !isDrawn(kind)).forEach(paintLastRows));
+      paintLastRows(FIRST_SCREEN);
+      void painted().then(() => paintLastRows(GROUPS));
     },
     load,
     loadGroups: () => inParallel(GROUPS, AT_ONCE, load),

@@ -61,7 +61,8 @@ export function createForYou(home: Home): ForYou {
   const { state } = home;
   const wrap = neededElement('home-foryou');
   const scroller = neededElement('home-foryou-scroller');
-  let works: WorkTrack[] = [];
+  /** None before the first ones are painted. */
+  let works: WorkTrack[] | undefined;
 
   const isDrawn = () => scroller.querySelector('.home-foryou-row') !== null;
 
@@ -83,7 +84,7 @@ export function createForYou(home: Home): ForYou {
   bindTaps(scroller, touched => {
     const id = touched.closest<HTMLElement>('.home-foryou-row')?.dataset['workId'];
     if (!id) return null;
-    const work = works.find(other => sameWork(other, { id })) ?? { id };
+    const work = works?.find(other => sameWork(other, { id })) ?? { id };
     return {
       key: id,
       tap() {
@@ -114,7 +115,7 @@ export function createForYou(home: Home): ForYou {
   return {
     start() {
       const kept = memory.read();
-      if (kept) paint(kept.items, { reason: 'ok' });
+      if (kept && !works) paint(kept.items, { reason: 'ok' });
     },
     load,
   };

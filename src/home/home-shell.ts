@@ -1,5 +1,7 @@
 /** Joins the parts of the home page, and tells them when the home tab comes and goes. */
 import type { HomeContext } from '../content/home-context';
+import { oncePageParsed } from '../kernel/once-page-parsed';
+import { painted } from '../kernel/painted';
 import { createPartRegistry } from '../kernel/part-registry';
 import { probe } from '../kernel/probe';
 import type { WorkId, WorkTrack } from '../kernel/work';
@@ -77,14 +79,17 @@ function createHome(context: HomeContext): Home {
 function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): void {
   window.LmrHomeShellState = state;
   window.LmrHomeVideoShell?.init(state);
-  tabs.setTopbarHeightVar();
   tabs.syncVideoTabPages();
   feed.start();
-  strips.start();
-  forYou.start();
-  guji.start();
   window.LumoraNativeApp?.revealHomeAfterPaint();
   tabs.start();
+  // The first works answer a tap before the rows around them are drawn.
+  oncePageParsed(async () => {
+    await painted();
+    forYou.start();
+    strips.start();
+    guji.start();
+  });
   probe('home.init-skip-fetch', { reason: 'kicked', page: tabs.activePage(), key: 'init' });
   window.LmrHomeVideoShell?.bindVideoScroll();
   window.LmrPullRefresh?.register({

@@ -5,7 +5,7 @@ import { isWork, type Slide } from './home-state';
 const NOBODY = '佚名';
 
 /** Who wrote it and what it is called. */
-export function titleOfWork({ title = '', artist = '', full_title = '' }: Partial<WorkTrack>): string {
+function titleOfWork({ title = '', artist = '', full_title = '' }: Partial<WorkTrack>): string {
   const piece = title.trim().replace(/^《+|》+$/g, '');
   const author = artist.trim();
   if (author && author !== NOBODY && piece) return `${author} 《${piece}》`;

@@ -5,7 +5,7 @@ import { messageOf } from '../kernel/request/message-of';
 import { readText } from '../kernel/storage/storage';
 import type { ViewApp } from './view-runtime';
 
-export interface IslandPlan {
+interface IslandPlan {
   /** Its switch is "lmr-view-" and this. */
   id: string;
   optIn?: boolean;
@@ -26,7 +26,7 @@ export interface IslandPlan {
   onSwap?(): void;
 }
 
-export interface IslandHandle {
+interface IslandHandle {
   /** True while it stands. Never rejects. */
   open(): Promise<boolean>;
   close(): void;

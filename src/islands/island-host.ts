@@ -8,13 +8,13 @@ export interface IslandBridge {
   snapshot?(): object;
 }
 
-export interface IslandView {
+interface IslandView {
   /** Answers nothing when it drew nothing. */
   mount(el: Element, arg: { bridge: IslandBridge | null; snapshot(): object }): Partial<ViewApp> | null;
   unmount?(): void;
 }
 
-export interface IslandMountOptions {
+interface IslandMountOptions {
   id: string;
   /** Otherwise the element `<id>-view-host`. */
   el?: HTMLElement | null;
@@ -25,7 +25,7 @@ export interface IslandMountOptions {
   onMounted?(app: Partial<ViewApp>): void;
 }
 
-export interface IslandRunOptions {
+interface IslandRunOptions {
   id?: string;
   /** The switch in the local storage. */
   key: string;

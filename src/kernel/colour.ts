@@ -1,3 +1,5 @@
+import { clamp } from './clamp';
+
 export interface Colour {
   r: number;
   g: number;
@@ -5,6 +7,8 @@ export interface Colour {
 }
 
 const LIGHT = 140;
+/** Stands in where a cover has no colour. */
+export const NO_COLOUR = '#bbc7a4';
 
 export const luminance = ({ r, g, b }: Colour): number => 0.299 * r + 0.587 * g + 0.114 * b;
 
@@ -19,6 +23,30 @@ export function parseColour(text: string): Colour | null {
   const hex = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
   const [r, g, b] = [0, 2, 4].map(at => Number.parseInt(hex.slice(at, at + 2), 16));
   return { r: r!, g: g!, b: b! };
+}
+
+export function rgbToHex(r: number, g: number, b: number): string {
+  const digits = [r, g, b].map(channel => clamp(Math.round(channel), 0, 255).toString(16).padStart(2, '0'));
+  return `#${digits.join('')}`;
+}
+
+type Triple = [number, number, number];
+
+/** Hue and saturation run from 0 to 1, the value as far as the channels do. */
+export function rgbToHsv(r: number, g: number, b: number): Triple {
+  const max = Math.max(r, g, b);
+  const d = max - Math.min(r, g, b);
+  const sixths = d <= 0.0001 ? 0 : max === r ? (g - b) / d : max === g ? (b - r) / d + 2 : (r - g) / d + 4;
+  return [sixths / 6 + (sixths < 0 ? 1 : 0), max < 0.0001 ? 0 : d / max, max];
+}
+
+export function hsvToRgb(h: number, s: number, v: number): Triple {
+  // Each channel is the same curve of the hue, a third of the circle apart.
+  const channel = (start: number) => {
+    const k = (start + h * 6) % 6;
+    return v * (1 - s * clamp(Math.min(k, 4 - k), 0, 1));
+  };
+  return [channel(5), channel(3), channel(1)];
 }
 
 export const topColour = (image: HTMLImageElement) => meanColour(image, 0.18, 8);

@@ -1,7 +1,6 @@
 import { watchAccount } from '../kernel/account';
 import { probe } from '../kernel/probe';
-import type { AbortFetchOptions, FetchTally } from '../kernel/request/abort-fetch';
-import { abortError } from '../kernel/request/abort-fetch';
+import { type AbortFetchOptions, abortError, type FetchTally } from '../kernel/request/abort-fetch';
 import { isAbort } from './fetch-abort';
 import type { Start } from './lane-policies';
 

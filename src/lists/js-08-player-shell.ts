@@ -17,6 +17,7 @@ import { installPlayWork } from '../player-shell/entries/play-work';
 import { installPressArm } from '../player-shell/entries/press-arm';
 import { installFullPlayerView } from '../player-shell/full/full-player-view';
 import { installScrollHold } from '../player-shell/full/scroll-hold';
+import { installVinylStage } from '../player-shell/full/vinyl-stage';
 import { installFullLyricHost } from '../player-shell/lyrics-panel/lyric-text-host';
 import { installLyricsPanel } from '../player-shell/lyrics-panel/lyrics-facade';
 import { installLyricSplit } from '../player-shell/lyrics-panel/server-split';
@@ -36,7 +37,6 @@ import { installCoverColour } from '../player-shell/mode/queue-colour';
 import { installThemeEngine } from '../player-shell/mode/themes/theme-engine';
 import { installPlayerShell } from '../player-shell/player-shell';
 import { installSleepTimer } from '../player-shell/sheets/sleep-timer';
-import { installVinylStage } from '../player-shell/vinyl-stage';
 
 runList([
   installPlayerRegistries,

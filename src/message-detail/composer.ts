@@ -3,20 +3,21 @@ import { clamp } from '../kernel/clamp';
 import { liftAboveKeyboard } from '../kernel/composer-lift';
 import { neededElement } from '../kernel/element';
 import { runChecks, type SelfCheck } from '../kernel/self-check';
+import { firstUnits } from '../kernel/text/shorten';
 import { toast } from '../kernel/toast';
 import { checkUserLogin } from '../messages/message-api';
-import { firstUnits } from '../messages/records';
 import { currentThread, pairOf } from '../messages/thread-state';
 import { content, distanceToEnd, scrollToLatest } from './message-rows';
 import { sendMessage } from './thread-send';
 
 const LONGEST = 500;
-const heightOf = (lines: number) => lines * 22 + 16;
 const MOST_LINES = 6;
 const RAISED_LINES = 15;
 const AT_END_PX = 24;
 
 const box = () => neededElement<HTMLTextAreaElement>('messageInputExpanded');
+/** A line is as high as the phone's user has set the letters. */
+const heightOf = (lines: number) => lines * Number.parseFloat(getComputedStyle(box()).lineHeight) + 16;
 const sendButton = () => neededElement<HTMLButtonElement>('sendButton');
 const expandButton = () => neededElement('messageInputExpand');
 

@@ -1,6 +1,7 @@
 import { html, toElement } from '../kernel/html';
 import { dashedDate, relativeTime } from '../kernel/text/relative-time';
-import { type ConversationRow, shorten } from './records';
+import { shorten } from '../kernel/text/shorten';
+import type { ConversationRow } from './records';
 
 const PREVIEW_LENGTH = 10;
 

@@ -2,7 +2,7 @@
 
 import { accountId } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
-import { follow } from '../kernel/request/abort-fetch';
+import { followerOf } from '../kernel/request/abort-fetch';
 import { mendAnswer } from '../kernel/request/mend-answer';
 import { flagOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
@@ -39,8 +39,7 @@ export const refusalOf = ({ answer }: Outcome) => textOf(answer['error']) || tex
 
 /** Never rejects. */
 export async function ask(path: string, { body, limitMs, signal }: AskOptions = {}): Promise<Outcome> {
-  const controller = new AbortController();
-  follow(signal, controller);
+  const controller = followerOf(signal);
   const timer = setTimeout(() => controller.abort(), limitMs ?? LIMIT_MS);
   try {
     const url = window.LmrNativeConfig!.absApi(path);

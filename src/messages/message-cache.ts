@@ -2,19 +2,12 @@
 
 import { isPlainObject } from '../kernel/is-plain-object';
 import { readJson, writeJson } from '../kernel/storage/storage';
-import { textOf } from '../kernel/text/ragged';
+import { rowsOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { ThreadKey } from './message-api';
-import {
-  type ConversationRow,
-  mergeMessages,
-  objectsOf,
-  type PrivateMessage,
-  toMessages,
-  toRows,
-} from './records';
+import { type ConversationRow, mergeMessages, type PrivateMessage, toMessages, toRows } from './records';
 
-export interface CachedConversation {
+interface CachedConversation {
   conversationId: number;
   targetUserId: number;
   targetUsername: string | null;
@@ -63,10 +56,10 @@ export function saveConversationList(user: number, { rows, since }: CachedList):
 export function cachedThreads(user: number) {
   const { conversations } = getCache(user);
   return (conversationId: number, peer: number): CachedConversation | null => {
-    const newestFirst = objectsOf(Object.values(conversations)).sort(
+    const newestFirst = rowsOf(Object.values(conversations)).sort(
       (a, b) => wholeNumber(b['lastUpdateTime']) - wholeNumber(a['lastUpdateTime']),
     );
-    const stored = objectsOf([conversations[threadKey(conversationId)], ...newestFirst]).find(
+    const stored = rowsOf([conversations[threadKey(conversationId)], ...newestFirst]).find(
       thread => wholeNumber(thread['targetUserId']) === peer,
     );
     return stored ? toThread(stored, user) : null;

@@ -22,7 +22,7 @@ export interface NewMessagePush {
   sender_id: number;
 }
 
-export interface SocketListener {
+interface SocketListener {
   /** Whatever was written while the socket was down has not been told. */
   opened?(): void;
   newMessage?(push: NewMessagePush): void;

@@ -4,14 +4,14 @@ import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
-import { flagOf, textOf } from '../kernel/text/ragged';
+import { flagOf, rowsOf, textOf } from '../kernel/text/ragged';
 import { relativeTime } from '../kernel/text/relative-time';
+import { shorten } from '../kernel/text/shorten';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
 import { ask, checkUserLogin, refusalOf, succeeded } from './message-api';
 import { tellOtherPages } from './other-pages';
 import { hasNotificationDot, loadNotificationCounts, type NotificationKind } from './read-marks';
-import { objectsOf, shorten } from './records';
 
 export interface NotificationModule {
   initCommentNotificationsPage(): void;
@@ -101,7 +101,7 @@ function createPage(kind: NotificationKind): () => void {
     if (!mine.offset) list.replaceChildren();
     mine.offset += rows.length;
     mine.hasMore = rows.length > 0 && flagOf(answer['hasMore']);
-    const fresh = objectsOf(rows).filter(row => !mine.shown.has(JSON.stringify(row)));
+    const fresh = rowsOf(rows).filter(row => !mine.shown.has(JSON.stringify(row)));
     for (const row of fresh) mine.shown.add(JSON.stringify(row));
     setFoot(mine.hasMore ? loadingFoot() : null, fresh);
     if (!mine.shown.size) paintEmpty(list, KINDS[kind].emptyText);

@@ -1,7 +1,6 @@
 /** Conversations and messages as the app uses them, made from whatever the server or the storage holds. */
 
-import { isPlainObject } from '../kernel/is-plain-object';
-import { textOf } from '../kernel/text/ragged';
+import { rowsOf, textOf } from '../kernel/text/ragged';
 import { parseTime } from '../kernel/text/relative-time';
 import { wholeNumber } from '../kernel/text/whole-number';
 
@@ -30,15 +29,6 @@ export interface PrivateMessage {
 
 export const timeOf = (time: string): number => parseTime(time)?.getTime() ?? 0;
 
-export const objectsOf = (list: unknown) => (Array.isArray(list) ? list.filter(isPlainObject) : []);
-
-/** The beginning of a text, never ending in half an emoji. */
-export const firstUnits = (text: string, length: number) =>
-  text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
-
-export const shorten = (text: string, length: number) =>
-  text.length > length ? `${firstUnits(text, length)}...` : text;
-
 /** How many messages the viewer and the peer have not read. */
 function countsOf(row: Record<string, unknown>, viewer: number): [own: unknown, peer: unknown] {
   const { user1_id, user2_id, user1_unread_count: first, user2_unread_count: second } = row;
@@ -49,7 +39,7 @@ function countsOf(row: Record<string, unknown>, viewer: number): [own: unknown, 
 }
 
 export function toRows(list: unknown, viewer: number): ConversationRow[] {
-  return objectsOf(list)
+  return rowsOf(list)
     .map(row => {
       const [own, peer] = countsOf(row, viewer);
       return {
@@ -81,7 +71,7 @@ export function mergeRows(known: ConversationRow[], changed: ConversationRow[]):
 
 /** Only what the two have written to each other. */
 export function toMessages(list: unknown, viewer: number, peer: number): PrivateMessage[] {
-  return objectsOf(list)
+  return rowsOf(list)
     .map(
       ({ id, sender_id, receiver_id, content, created_at, is_read, avatar }): PrivateMessage => ({
         id: wholeNumber(id),

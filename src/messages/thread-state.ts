@@ -1,7 +1,7 @@
 import { accountId } from '../kernel/account';
-import type { ThreadKey } from '../messages/message-api';
-import { saveMessagesToCache } from '../messages/message-cache';
-import type { PrivateMessage } from '../messages/records';
+import type { ThreadKey } from './message-api';
+import { saveMessagesToCache } from './message-cache';
+import type { PrivateMessage } from './records';
 
 /** One opening of a thread. Whoever awaits keeps the record, and paints only if it is still the open one. */
 export interface Thread extends ThreadKey {

@@ -4,8 +4,9 @@ import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { messageOf } from '../kernel/request/message-of';
+import { rowsOf } from '../kernel/text/ragged';
 import { avatar } from './moment-parts';
-import { type Raw, Refused, readPage, rowsOf, toEntry } from './moments-api';
+import { type Raw, Refused, readPage, toEntry } from './moments-api';
 import { SCOPE, SLOW_MS } from './moments-list';
 
 const ARROW_STEP = 0.8;

@@ -4,7 +4,7 @@ import { createDialogLayer } from '../native/layers/dialog-layer';
 
 export type Choice = boolean | 'block';
 
-export interface Wording {
+interface Wording {
   confirmText?: string;
   /** A third button, which answers "block". */
   extraText?: string;

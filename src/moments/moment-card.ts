@@ -4,12 +4,12 @@ import { html, paint, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
 import { relativeTime } from '../kernel/text/relative-time';
+import { shorten } from '../kernel/text/shorten';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { createCardComments } from './card-comments';
 import { deleteMoment, tellerOf } from './moment-actions';
 import {
   authorButton,
-  cut,
   icon,
   onAction,
   paintLiked,
@@ -90,7 +90,7 @@ export function momentCard(moment: Moment, place: 'list' | 'home'): HTMLElement 
 
   function paintText(): void {
     const expands = place === 'home' && content.length > LENGTH.home;
-    const text = isExpanded ? content : cut(content, LENGTH[place]);
+    const text = isExpanded ? content : shorten(content, LENGTH[place]);
     paint(
       card.querySelector('.moment-content')!,
       html`${text && html`<button type="button" data-do="open" dir="auto">${text}</button>`}${

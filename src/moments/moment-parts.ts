@@ -7,10 +7,6 @@ import type { Entry, Moment, Person } from './moments-api';
 export const icon = (name: string, size = 's') =>
   html`<i class="lmr-i lmr-i-${name} lmr-i--${size}" aria-hidden="true"></i>`;
 
-/** Half an emoji is left out with its other half. */
-export const cut = (text: string, length: number) =>
-  text.length > length ? `${text.slice(0, length).replace(/[\ud800-\udbff]$/, '')}...` : text;
-
 export const levelBadge = ({ level }: Person, name = 'moment-user-level') =>
   level !== '' && level !== '会员' && html` <span class="${name}">${level}</span>`;
 

@@ -1,11 +1,10 @@
 /** The records of moments, and the requests that the feed, a moment's page and the personal homes make. */
 
-import { isPlainObject } from '../kernel/is-plain-object';
 import { onAccountChange } from '../kernel/page-events';
 import { abortError } from '../kernel/request/abort-fetch';
 import { sentenceOf } from '../kernel/request/message-of';
 import { encodeFields, type Fields } from '../kernel/request/request';
-import { flagOf, textOf } from '../kernel/text/ragged';
+import { flagOf, rowsOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { PageAnswer } from '../lanes/page-answer';
 import { type AskOptions, ask } from '../messages/message-api';
@@ -61,8 +60,6 @@ export class BadAnswer extends Error {
 const READ_MS = 12_000;
 /** A picture may be on its way. */
 const WRITE_MS = 60_000;
-
-export const rowsOf = (value: unknown): Raw[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);
 
 /** The server's own sentence, never the browser's. */
 export const reasonOf = (error: unknown, refused: string, failed = refused) =>

@@ -2,6 +2,7 @@
 import { accountId, isMember } from '../kernel/account';
 import { neededElement } from '../kernel/element';
 import { loadScript } from '../kernel/load-script';
+import { onAccountChange } from '../kernel/page-events';
 import { retryLine } from '../kernel/retry-line';
 import { userIdOf } from '../kernel/user';
 import { PERSONAL_HOME } from '../personal-home/social-layers';
@@ -44,6 +45,7 @@ export function installMoments(): void {
   );
 }
 
+/** For the account that has seen it. */
 let lastShown = 0;
 
 /** Without a user: whom the address names, else who was shown last, else the viewer. */
@@ -58,6 +60,9 @@ function initPersonalHomePage(user?: number | string): void {
 }
 
 export function installPersonalHome(): void {
+  onAccountChange(() => {
+    if (neededElement(PERSONAL_HOME.id).hidden) lastShown = 0;
+  });
   window.PersonalHomeModule = { initPersonalHomePage };
   window.initPersonalHomePage = initPersonalHomePage;
   window.LmrSocialDoor?.register('social.home', window.PersonalHomeModule);

@@ -3,9 +3,10 @@
  * viewer's own same text counts as sent when it is newer than all that the page knew before.
  */
 import { accountId } from '../kernel/account';
+import { rowsOf } from '../kernel/text/ragged';
 import { parseTime } from '../kernel/text/relative-time';
 import { isViewer } from './moment-rules';
-import { act, type Entry, newestId, Refused, read, readComments, rowsOf, toEntry } from './moments-api';
+import { act, type Entry, newestId, Refused, read, readComments, toEntry } from './moments-api';
 
 /** A page that knows little tells yesterday's same text by its time, which may be that of another time zone. */
 const RECENT_MS = 6 * 3_600_000;

@@ -19,7 +19,7 @@ const SERVER_PAGE = 'content/index.php';
 
 const serverPageUrl = (path: string) => window.LmrNativeConfig!.absApi(path);
 
-export function resolveLink(link: string): string {
+function resolveLink(link: string): string {
   const href = String(link ?? '').trim();
   if (/^(#|javascript:|https?:\/\/)/i.test(href) || !href.includes(SERVER_PAGE)) return href;
   return serverPageUrl(href.replace(/^\.\.\//, ''));

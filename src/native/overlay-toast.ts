@@ -7,8 +7,8 @@ export function overlayToast(message: string): void {
     !document.documentElement.classList.contains('lmr-native-sheet-open');
   const screen = onNativeScreen ? nativePlugin('LumoraPlayerUi', 'toast') : null;
   if (!screen) {
-    window.LmrNativeConfig?.nativeToast(message);
+    window.LmrNativeConfig!.nativeToast(message);
     return;
   }
-  screen.toast({ message }).catch(() => window.LmrNativeConfig?.nativeToast(message));
+  screen.toast({ message }).catch(() => window.LmrNativeConfig!.nativeToast(message));
 }

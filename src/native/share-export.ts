@@ -65,7 +65,7 @@ async function hand<Call extends ShareCall>(
   const finish = (reason: Outcome, fields = {}) => {
     probe(attempt.probe, { reason, key: attempt.key, ...fields });
     const message = reason === 'fail' ? attempt.failure : TOASTS[reason];
-    if (message) window.LmrNativeConfig?.nativeToast(message);
+    if (message) window.LmrNativeConfig!.nativeToast(message);
     return reason === 'ok';
   };
   if (!isNativeApp()) return finish('web-skip');
@@ -127,7 +127,7 @@ async function shareToWeChat(given: string): Promise<boolean> {
   const url = String(given ?? '').trim();
   const attempt = { probe: 'player-share.wechat', key: 'wechat', failure: '分享失败' };
   if (url) return hand('shareToWeChat', { url }, attempt);
-  window.LmrNativeConfig?.nativeToast('暂无作品');
+  window.LmrNativeConfig!.nativeToast('暂无作品');
   probe(attempt.probe, { reason: 'no-url', key: attempt.key });
   return false;
 }

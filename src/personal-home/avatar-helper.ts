@@ -1,6 +1,6 @@
 import { avatarUrl, DEFAULT_AVATAR } from '../kernel/assets/media-address';
 
-export interface AvatarOptions {
+interface AvatarOptions {
   className?: string;
   /** In pixels. */
   size?: number;

@@ -3,7 +3,7 @@ import { requestJson } from '../kernel/request/request';
 import { textOf } from '../kernel/text/ragged';
 
 /** Hot words that take turns in the empty search box. */
-export interface RotatingSuggestion {
+interface RotatingSuggestion {
   list: string[];
   timer: number | null;
   /** The word on show. */

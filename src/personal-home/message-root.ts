@@ -6,7 +6,7 @@ import { CLOSED, createMessageSlide, type Offsets } from './message-slide';
 import { setShown } from './set-shown';
 import { pollUnread, updateUnreadBadge } from './unread-badge';
 
-export interface MessageRoot {
+interface MessageRoot {
   openMessageRoot(): boolean;
   closeMessageRoot(): void;
   /** Slides the pane in; null when there is none, or when a guest asks for the conversations. */

@@ -12,7 +12,7 @@ export const CLOSED: Offsets = [0, 1, 1];
 /** Slide of 320 ms, and some time for an event that never comes. */
 const SETTLE_MS = 400;
 
-export interface MessageSlide {
+interface MessageSlide {
   state(): MessageState;
   offsets(): Offsets;
   place(offsets: Offsets): void;

@@ -8,7 +8,7 @@ import { wholeNumber } from '../kernel/text/whole-number';
 import { COMMENTS, LIKES, LIST, MESSAGES, THREAD } from './message-root';
 import { MOMENT, PERSONAL_HOME } from './social-layers';
 
-export interface SocialNav {
+interface SocialNav {
   switchToSearchPage(query?: string): void;
   switchToMessageListPage(): void;
   switchToMessageDetailPage(userId?: string | number, conversationId?: string | number): void;

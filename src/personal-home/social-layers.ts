@@ -1,6 +1,6 @@
 /** The moment detail and the personal home: full-screen layers of which one shows at a time. */
 
-export interface SocialLayers {
+interface SocialLayers {
   /** Closes the others and shows the layer; null when the page has no such element. */
   showOverlay(id: string, bodyClass?: string): HTMLElement | null;
   hideMomentOverlay(): void;

@@ -271,6 +271,16 @@ test('without an answer the pages show what they knew, or say so, and never "not
   expect(['dm-check-all', 'dm-check-system', 'wxBindManageBind'].filter(id => !$(id).hidden)).toEqual([]);
 });
 
+test('a refusal whose reason is no text is told all the same', async () => {
+  await open('btn-edit-nickname', BOUND);
+  fakeServer({ 'api/': { success: false, message: [] } });
+  $('edit-nickname-input').value = '新名';
+  $('edit-nickname-submit').click();
+  await vi.waitFor(() => expect($('edit-nickname-msg').textContent).toBe('保存失败'));
+  $('btn-dm-allow-all').click();
+  await vi.waitFor(() => expect(toasts).toEqual(['保存失败']));
+});
+
 test('a WeChat id that cannot be copied is named', async () => {
   window.LumoraNativeApp = { ...window.LumoraNativeApp, copyText: async () => false } as never;
   $('btn-contact-wechat').click();

@@ -10,7 +10,7 @@ import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
-import { maskEmail, maskPhone, NOT_LOADED, postJson, postParts, withProfile } from './profile-data';
+import { answerTo, maskEmail, maskPhone, NOT_LOADED, postJson, postParts, withProfile } from './profile-data';
 import { paintBinding } from './wechat-manage';
 
 const ISLAND = { key: 'lmr-view-account', script: 'account-host', host: 'LmrViewAccountHost' };
@@ -138,7 +138,7 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
     const text = typedIn(input.id);
     const reason = wrong?.(text);
     if (reason) return tell(reason);
-    const ask = async () => (await postJson('api/update-profile.php', { [key]: text })).json();
+    const ask = () => answerTo(postJson('api/update-profile.php', { [key]: text }));
     if (!(await askServer({ button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' }))) return;
     saved?.(text);
     void paintAccount();

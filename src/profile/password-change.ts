@@ -8,6 +8,7 @@ import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
 import {
+  answerTo,
   digitsOf,
   maskPhone,
   NO_PHONE,
@@ -87,7 +88,7 @@ export function bindPasswordChange(): void {
     };
     const changed = await askServer({
       button: button('submit-password'),
-      ask: async () => (await postJson('api/change_password.php', fields)).json(),
+      ask: () => answerTo(postJson('api/change_password.php', fields)),
       tell,
       refused: '密码修改失败',
       failed: '发生错误，请重试',

@@ -6,6 +6,7 @@ import { declareIsland, feedIsland, openIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
+import { mendAnswer } from '../kernel/request/mend-answer';
 import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
@@ -63,7 +64,7 @@ async function saveAllowed(allow: string): Promise<void> {
 
 function parseAnswer(text: string): ServerAnswer & { detail?: string } {
   try {
-    return JSON.parse(text) ?? {};
+    return mendAnswer(JSON.parse(text)) ?? {};
   } catch {
     return {};
   }
@@ -79,7 +80,7 @@ function writeToOwner(): void {
 
 async function copyContact(): Promise<void> {
   const name = buildSettings.contactWechat;
-  const isCopied = await window.LumoraNativeApp?.copyText(name);
+  const isCopied = await window.LumoraNativeApp!.copyText(name);
   toast(isCopied ? `已复制微信号 ${name}` : `请手动复制微信号 ${name}`);
 }
 

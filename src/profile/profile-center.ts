@@ -25,7 +25,7 @@ import { initUserRankOverlay, syncRankBadges } from './statistics/rank-overlay';
 import { bindSwitchAccount, openSwitchAccounts } from './switch-account';
 import { bindWechat } from './wechat-login';
 
-export interface ProfileCenter {
+interface ProfileCenter {
   /** Shows the pencil beside a name that the user hasn't chosen; empty for a guest. */
   paintDefaultNameEdit(username: string): void;
   openSwitchAccounts(): void;

@@ -79,19 +79,17 @@ export async function post(
 }
 
 /** Rejects with a SyntaxError when the answer is no JSON; whether it refuses stands in the answer. */
-export async function postParts<T = ServerAnswer>(
-  path: string,
-  fields: Record<string, string | Blob>,
-): Promise<T> {
+export const answerTo = async <T = ServerAnswer>(posted: Promise<Response>): Promise<T> =>
+  mendAnswer(await (await posted).json());
+
+export function postParts<T = ServerAnswer>(path: string, fields: Record<string, string | Blob>): Promise<T> {
   const body = new FormData();
   for (const [name, value] of Object.entries(fields)) body.append(name, value);
-  const response = await post(path, body);
-  return mendAnswer(await response.json());
+  return answerTo(post(path, body));
 }
 
-export function postJson(path: string, fields: object): Promise<Response> {
-  return post(path, JSON.stringify(fields), { 'Content-Type': 'application/json' });
-}
+export const postJson = (path: string, fields: object) =>
+  post(path, JSON.stringify(fields), { 'Content-Type': 'application/json' });
 
 export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\D/g, '');
 

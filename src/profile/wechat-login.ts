@@ -12,7 +12,7 @@ import { bindWechatManagement, finishBinding, openManage } from './wechat-manage
 import { isAvailable, type Purpose, sayNotice, startWxLogin } from './wechat-services';
 
 /** What the phone tells after a visit to WeChat. */
-export interface WxLoginResult {
+interface WxLoginResult {
   /** The session is signed in. */
   ok?: boolean;
   session?: string;
@@ -25,7 +25,7 @@ export interface WxLoginResult {
   code?: string;
 }
 
-export interface WxBind {
+interface WxBind {
   startWxLogin(purpose?: Purpose): Promise<void>;
   /** The phone calls it when the app is back from WeChat. */
   onNativeResult(result?: WxLoginResult): Promise<void>;

@@ -120,7 +120,7 @@ export async function earlySkip(core: PlayerCore): Promise<number> {
 const skip = {
   nextKind: (core: PlayerCore): 'early' | 'soft' =>
     isRandomLive() && playProbe(core).early ? 'early' : 'soft',
-  noteSkip(core: PlayerCore, kind: SkipKind): void {
+  noteSkip(core: PlayerCore, _accept: unknown, kind: SkipKind): void {
     if (!isRandomLive()) return;
     const ids = { skipZid: textOf(core.track?.zid), skipCid: textOf(core.track?.cid), nextZid: '' };
     const facts = { ...playProbe(core), early: flag(kind === 'early'), ...ids };

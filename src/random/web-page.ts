@@ -22,7 +22,7 @@ const COLOURS = ['--lmr-divine-base', '--dominant-color'];
 /** The look hangs on the page, not the body, so that it lasts while the page sinks. */
 const LOOK = ['is-random', 'is-bg-divine'];
 
-const isNativeScreenOpen = () => Boolean(window.LumoraNativeApp!.isNativePlayerUiOpen());
+const isNativeScreenOpen = () => Boolean(window.LumoraNativeApp?.isNativePlayerUiOpen());
 const inPanel = (selector: string) => neededElement('panel-player').querySelector<HTMLElement>(selector)!;
 
 export function paintFogHex(): string {

@@ -12,7 +12,7 @@ import { bindPlaylistPage, openPlaylist } from './playlist-page';
 import { forgetPlaylists, LIBRARY_ISLAND, reloadPlaylists, showPlaylists } from './playlists';
 import { runOnTap } from './run-on-tap';
 
-export interface LibraryPages {
+interface LibraryPages {
   init(): void;
   /** The tab with the lists has come into view. */
   onTabShow(): void;

@@ -9,7 +9,7 @@ import type { Marks, StoredList } from './list-storage';
 import { applyFills, type ListRow, planSync, rowId } from './user-lists';
 
 /** What the phone makes of a row that the cloud doesn't list. */
-export type Standing =
+type Standing =
   /** The cloud has yet to hear of it. */
   | 'here'
   /** The cloud has had it, so it was deleted on another phone. */
@@ -17,7 +17,7 @@ export type Standing =
   /** Deleted on this phone, which the cloud may not know. */
   | 'deleted';
 
-export interface SyncedList<Row extends ListRow> {
+interface SyncedList<Row extends ListRow> {
   list: StoredList<Row>;
   /** Its endpoint: answers the ids alone, or the rows of some ids. */
   url: string;

@@ -9,20 +9,20 @@ import { type OutboxOp, storedCursors, storedOutbox } from './outbox';
 import { type PlayProgressEntry, readMap } from './play-progress';
 import type { Playlist, PlaylistLists } from './playlists';
 
-export interface PlaylistCopy {
+interface PlaylistCopy {
   playlist_id: string;
   playlist: Playlist | null;
   items: WorkTrack[];
 }
 
 /** The catalogue's groups and counts, as the server sends them. */
-export interface CategoryCopy {
+interface CategoryCopy {
   groups: unknown[] | null;
   counts: object | null;
   synced_at: number;
 }
 
-export type OfflineStore = ReturnType<typeof createOfflineStore>;
+type OfflineStore = ReturnType<typeof createOfflineStore>;
 
 declare global {
   interface Window {

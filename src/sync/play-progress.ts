@@ -11,7 +11,7 @@ export interface PlayProgressEntry {
   at: number;
 }
 
-export type PositionMap = Record<string, PlayProgressEntry>;
+type PositionMap = Record<string, PlayProgressEntry>;
 
 /** A position as another phone has left it. */
 export interface PulledPosition {

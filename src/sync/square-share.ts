@@ -10,7 +10,7 @@ import { rowId } from './user-lists';
 /** By take id: "pending", "approved" or "rejected" with the reason; others have not been offered. */
 export type SquareStates = Record<string, { status: string; reason: string }>;
 
-export interface SquareApplyResult {
+interface SquareApplyResult {
   success: boolean;
   /** The outcome in a word: "dup" for one that was offered before. */
   reason: string;

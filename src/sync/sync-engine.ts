@@ -20,7 +20,7 @@ import {
 import { loadOne, mergeMany, type PulledPosition, saveLocal } from './play-progress';
 import { forgetPlaylists, type PlaylistLists, setCachedPlaylists, watchPlaylists } from './playlists';
 
-export interface LibrarySync {
+interface LibrarySync {
   /** For a user who has just come: what is new in the cloud, then what is new here. */
   init(): Promise<void>;
   /** Sends what the cloud has yet to hear. Never rejects. */

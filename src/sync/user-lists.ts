@@ -36,7 +36,7 @@ export interface MyReadRow extends ListRow {
   wavPath?: string;
 }
 
-export interface SyncPlan<Row> {
+interface SyncPlan<Row> {
   /** The cloud's ids, each once. */
   order: number[];
   /** What was deleted here and perhaps not yet there. */

@@ -19,14 +19,14 @@ export interface PagedList {
 }
 
 /** A list of the home page's catalogue. */
-export interface CatalogList {
+interface CatalogList {
   state: { items: WorkTrack[]; total?: number };
   scrollEl: HTMLElement;
   listEl: HTMLElement;
   fetchMore(): Promise<unknown>;
 }
 
-export interface CatalogEntry {
+interface CatalogEntry {
   kind: string;
   id: WorkId;
   entity: { id?: WorkId; name?: string } | null;

@@ -1,6 +1,7 @@
 /** What the server says of a video, and how that is read. */
 
 import { buildSettings } from '../kernel/build-settings';
+import { withoutEndSlashes } from '../kernel/request/address';
 import { mendAnswer } from '../kernel/request/mend-answer';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkId } from '../kernel/work';
@@ -32,7 +33,7 @@ export const isWide = (video: VideoFeedItem | undefined) => video?.orient === 'l
 
 export function apiRoot(): string {
   const base = (window.LMR_APP_CONFIG ?? window.LMR_CONTENT_CONFIG)?.apiBase;
-  return (base || buildSettings.apiBase).replace(/\/+$/, '');
+  return withoutEndSlashes(base || buildSettings.apiBase);
 }
 
 export function absPlay(address: unknown): string {

@@ -1,3 +1,4 @@
+import { isOwner } from '../accounts';
 import { Refusal } from '../exchange';
 import type { Server } from '../server';
 
@@ -21,7 +22,7 @@ export function logRoutes({ on, store }: Server): void {
   on.post('api/follow-read/probe.php', ({ body }) => keep(reports.probes, [body.all]));
   on.post('api/log-user-event.php', ({ body }) => keep(reports.events, [body.all]));
   on.get('dev/reports', ({ needUser }) => {
-    if (needUser().level !== '站长') throw new Refusal('没有权限');
+    if (!isOwner(needUser())) throw new Refusal('没有权限');
     return reports;
   });
 }

@@ -1,4 +1,4 @@
-import { isAdmin } from '../accounts';
+import { isAdmin, isOwner } from '../accounts';
 import { type Exchange, Refusal } from '../exchange';
 import type { Server } from '../server';
 
@@ -82,14 +82,14 @@ export function peopleRoutes({ on, accounts, relations }: Server): void {
     const group = body.text('user_group');
     const account = accounts.byId(body.number('user_id'));
     if (!isAdmin(exchange.needUser())) throw new Refusal('没有权限');
-    if (!account || account.level === '站长' || !Object.hasOwn(GROUPS, group)) throw new Refusal('无法修改');
+    if (!account || isOwner(account) || !Object.hasOwn(GROUPS, group)) throw new Refusal('无法修改');
     account.level = GROUPS[group]!;
     return { success: true, message: `已设为${account.level}` };
   });
 
   on.post('api/promoter-set.php', exchange => {
     const account = accounts.byId(exchange.body.number('user_id'));
-    if (exchange.needUser().level !== '站长') throw new Refusal('没有权限');
+    if (!isOwner(exchange.needUser())) throw new Refusal('没有权限');
     if (!account) throw new Refusal('用户不存在');
     account.isPromoter = exchange.body.text('action') === 'set';
     return { success: true, message: account.isPromoter ? '已设为推荐官' : '已卸任' };

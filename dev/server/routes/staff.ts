@@ -1,5 +1,5 @@
 import { FIRST_APPLICANTS, FIRST_INVITATIONS, FIRST_LEDGERS, PHONES } from '../../library/promotion';
-import { type Account, isAdmin } from '../accounts';
+import { type Account, isAdmin, isOwner } from '../accounts';
 import { type Exchange, Refusal } from '../exchange';
 import type { Server } from '../server';
 import { hoursAgo } from '../times';
@@ -18,7 +18,6 @@ interface Promotion {
 
 const yuan = (fen: number) => (fen / 100).toFixed(2);
 const timeText = (hours: number) => hoursAgo(hours).slice(0, 19).replace('T', ' ');
-const isOwner = ({ level }: Account) => level === '站长';
 
 /** Accounts keep no dates, so these are made up from the id. */
 const datesOf = ({ id }: Account) => ({

@@ -1,3 +1,4 @@
+import { html } from '../../../src/kernel/html';
 import { isAdmin } from '../accounts';
 import { type Heard, sum, sumBy } from '../community/listening';
 import { type Exchange, Refusal } from '../exchange';
@@ -90,14 +91,10 @@ export function statisticsRoutes({ on, library, accounts, listening }: Server): 
       .filter(({ day }) => day === query.text('date'))
       .map(
         ({ workId, seconds }) =>
-          `<li>收听《${library.text(workId)?.title}》${Math.ceil(seconds / 60)}分钟</li>`,
+          html`<li>收听《${library.text(workId)?.title}》${Math.ceil(seconds / 60)}分钟</li>`,
       );
-    const name = accounts.card(query.number('user_id')).username;
-    const link = `<a class="ub-link" href="personal-home.php?uid=${query.number('user_id')}">${escapeHtml(name)}</a>`;
-    return { ok: true, html: lines.length ? `<p>${link}</p><ul>${lines.join('')}</ul>` : '' };
+    const id = query.number('user_id');
+    const link = html`<a class="ub-link" href="personal-home.php?uid=${id}">${accounts.card(id).username}</a>`;
+    return { ok: true, html: lines.length ? html`<p>${link}</p><ul>${lines}</ul>`.text : '' };
   });
-}
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"]/g, char => `&#${char.charCodeAt(0)};`);
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { zipSync } from 'fflate';
 import { INDEX_FILE } from '../../../src/updates/bundle-files';
 import { OLDEST_SERVED, SHELLS } from '../../shell/builds';
-import { isStaff } from '../accounts';
+import { isOwner, isStaff } from '../accounts';
 import { type Exchange, Refusal, Reply } from '../exchange';
 import { type Line, type Release, readLine, readRelease, writeLine } from '../releases';
 import type { Server } from '../server';
@@ -80,7 +80,7 @@ export function updateRoutes({ on, dist, releases, store }: Server): void {
   }
 
   on.post('api/release-promote.php', async ({ body, needUser }) => {
-    if (needUser().level !== '站长') throw new Refusal('仅站长可转正式版');
+    if (!isOwner(needUser())) throw new Refusal('仅站长可转正式版');
     const token = body.text('token');
     if (!/^[0-9a-f]{32}$/.test(token)) throw new Refusal('请求无效');
     if (promotion) throw new Refusal('正在转正式版，请稍候');

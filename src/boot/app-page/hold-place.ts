@@ -1,10 +1,10 @@
 /** Lets the first paint already show the tab and the home category that the user comes back to. */
+import { PAGES, type PageId } from '../../home/home-state';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { readText } from '../../kernel/storage/storage';
 import { HOME_CATEGORY_KEY, TAB_KEY, UPDATED_KEY } from '../../kernel/storage/stored-keys';
 
 const TABS = ['moments', 'discover', 'profile'];
-const CATEGORIES = ['recommend', 'video', 'genre', 'author', 'collection', 'type', 'ancient', 'tingdan'];
 
 const root = document.documentElement;
 
@@ -27,7 +27,7 @@ function holdCategory(): void {
   const category =
     new URLSearchParams(location.search).get('page') || readText(HOME_CATEGORY_KEY, '', 'session');
   const isMember = root.classList.contains('lmr-logged-in');
-  const at = CATEGORIES.filter(name => isMember || name !== 'video').indexOf(category);
+  const at = PAGES.filter(page => isMember || page !== 'video').indexOf(category as PageId);
   if (at < 1) return;
   root.classList.add('lmr-home-cat-hold');
   root.dataset.lmrHomeCat = category;

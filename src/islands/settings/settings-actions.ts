@@ -31,7 +31,7 @@ function rowOf(row: Element): Row {
 const classicCards = (): Row[][] =>
   [...document.querySelectorAll(CLASSIC)].map(card => [...card.children].map(rowOf));
 
-export interface SettingsMainSnapshot {
+interface SettingsMainSnapshot {
   revision: string;
   /** Null where the phone has no such setting. */
   autoApk?: boolean | null;

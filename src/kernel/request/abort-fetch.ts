@@ -53,10 +53,12 @@ export function fetchError(message: string, name = 'Error', code?: FetchErrorCod
 /** Somebody has cancelled the request: nobody waits for its answer. */
 export const abortError = (): Error => fetchError('abort', 'AbortError');
 
-/** Aborts the controller when the signal is, or already was, aborted. */
-export function follow(signal: AbortSignal | null | undefined, controller: AbortController): void {
+/** It aborts when the signal does, or already has. */
+export function followerOf(signal: AbortSignal | null | undefined): AbortController {
+  const controller = new AbortController();
   if (signal?.aborted) controller.abort();
   else signal?.addEventListener('abort', () => controller.abort(), { once: true });
+  return controller;
 }
 
 async function readAnswer<T>(response: Response): Promise<FetchAnswer<T>> {
@@ -80,8 +82,7 @@ function run<T>(
   tally.http = 0;
   tally.abort = 0;
   const { method = 'GET', headers, body, signal, timeoutMs, timeoutMsg = DEADLINE_MESSAGE } = options;
-  const controller = new AbortController();
-  follow(signal, controller);
+  const controller = followerOf(signal);
 
   return new Promise((resolve, reject) => {
     const ownDeadline = typeof timeoutMs === 'number';

@@ -8,7 +8,7 @@ import {
   type FetchAnswer,
   type FetchTally,
   fetchError,
-  follow,
+  followerOf,
 } from './abort-fetch';
 
 /** Asks for the signed address of a work's audio. Its deadline counts from the call. */
@@ -47,8 +47,7 @@ async function run<T>(
   tally.http = 0;
   tally.abort = 0;
   const { method, headers = {}, body, signal, timeoutMsg = DEADLINE_MESSAGE } = options;
-  const controller = new AbortController();
-  follow(signal, controller);
+  const controller = followerOf(signal);
   let late = false;
   const timer = setTimeout(() => {
     late = true;

@@ -1,6 +1,6 @@
 import { isPlainObject } from '../is-plain-object';
 import type { PartRegistry } from '../part-registry';
-import { writeJson } from '../storage/storage';
+import { readJson, writeJson } from '../storage/storage';
 import { type CrashFacts, known } from './crash-facts';
 import { type CrashItem, type CrashReport, type Extra, MESSAGE_LIMIT, mask } from './crash-item';
 import type { CrashServer } from './crash-server';
@@ -39,15 +39,10 @@ const DROPPED = ['stale-prefetch-abort', 'guest-login', 'login-required'];
 function acceptSampleSkip(probe: string, reason: string): boolean {
   const key = `${probe}:${reason}`;
   const now = Date.now();
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(SAMPLE_KEY) || '{}');
-    const times = isPlainObject(stored) ? (stored as Record<string, number>) : {};
-    if (times[key] && now - times[key] < SAMPLE_MS) return true;
-    const recent = Object.entries(times).filter(([, at]) => now - at < SAMPLE_KEPT_MS);
-    writeJson(SAMPLE_KEY, { ...Object.fromEntries(recent), [key]: now });
-  } catch {
-    // Without a readable store nothing is skipped.
-  }
+  const times = readJson<Record<string, number>>(SAMPLE_KEY, {}, isPlainObject);
+  if (times[key] && now - times[key] < SAMPLE_MS) return true;
+  const recent = Object.entries(times).filter(([, at]) => now - at < SAMPLE_KEPT_MS);
+  writeJson(SAMPLE_KEY, { ...Object.fromEntries(recent), [key]: now });
   return false;
 }
 

@@ -15,6 +15,8 @@ export function numberOf(value: unknown): number {
 export const flagOf = (value: unknown): boolean => value === true || numberOf(value) === 1;
 
 /** The records of what should be a list of them. */
-export function rowsOf<Row extends object>(list: readonly Row[] | null | undefined): Row[] {
-  return Array.isArray(list) ? list.filter(isPlainObject as (row: unknown) => boolean) : [];
+export function rowsOf<Row extends object>(list: readonly Row[] | null | undefined): Row[];
+export function rowsOf(list: unknown): Record<string, unknown>[];
+export function rowsOf(list: unknown): Record<string, unknown>[] {
+  return Array.isArray(list) ? list.filter(isPlainObject) : [];
 }

@@ -7,7 +7,7 @@ const DAY = 24 * HOUR;
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** 2026/1/5 */
-export const shortDate = (date: Date) => `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
+const shortDate = (date: Date) => `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
 
 /** 2026-01-05 */
 export const dashedDate = (date: Date) =>

@@ -1,9 +1,9 @@
 /** "#" and part of a title find the work that a moment is about. */
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
-import { textOf } from '../../kernel/text/ragged';
+import { rowsOf, textOf } from '../../kernel/text/ragged';
 import { onAction } from '../moment-parts';
-import { type Raw, read, rowsOf } from '../moments-api';
+import { type Raw, read } from '../moments-api';
 import { onTapOutside, typeInto } from './field-tools';
 
 const PAUSE_MS = 200;

@@ -3,6 +3,7 @@ import { neededElement } from '../../kernel/element';
 import { html, paint, toElement } from '../../kernel/html';
 import { createLatest } from '../../kernel/request/latest';
 import { retryLine } from '../../kernel/retry-line';
+import { rowsOf } from '../../kernel/text/ragged';
 import { relativeTime } from '../../kernel/text/relative-time';
 import { toast } from '../../kernel/toast';
 import { onTapOutside } from '../composer/field-tools';
@@ -17,7 +18,6 @@ import {
   type MomentComment,
   read,
   readComments,
-  rowsOf,
   toEntry,
 } from '../moments-api';
 

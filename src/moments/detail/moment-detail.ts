@@ -8,6 +8,7 @@ import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
+import { rowsOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
 import { createDialogLayer } from '../../native/layers/dialog-layer';
@@ -25,16 +26,7 @@ import {
   visit,
 } from '../moment-parts';
 import { mayDelete, needMember } from '../moment-rules';
-import {
-  blockState,
-  type Moment,
-  Refused,
-  read,
-  reasonOf,
-  rowsOf,
-  toggleLike,
-  toMoment,
-} from '../moments-api';
+import { blockState, type Moment, Refused, read, reasonOf, toggleLike, toMoment } from '../moments-api';
 import { createDetailTabs, tabsMarkup } from './detail-comments';
 import { alertUser, createReplyBar } from './reply-bar';
 

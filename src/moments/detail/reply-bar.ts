@@ -2,9 +2,9 @@
 
 import { liftAboveKeyboard } from '../../kernel/composer-lift';
 import { neededElement } from '../../kernel/element';
+import { shorten } from '../../kernel/text/shorten';
 import { toast } from '../../kernel/toast';
 import { bindEmojis, bindPicture, onTapOutside, paintCounter } from '../composer/field-tools';
-import { cut } from '../moment-parts';
 import { needMember } from '../moment-rules';
 import { type Entry, reasonOf, uploadImage } from '../moments-api';
 import { sendComment } from '../send-once';
@@ -54,7 +54,7 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     const fits = paintCounter(part('CharCount'), field, MOST);
     send.disabled = field.disabled || isSending || !fits || !field.value;
     send.textContent = isSending ? '发送中...' : '发送';
-    compact.value = field.disabled ? '' : cut(field.value.trim(), PREVIEW_LENGTH);
+    compact.value = field.disabled ? '' : shorten(field.value.trim(), PREVIEW_LENGTH);
     compact.placeholder = field.disabled ? BLOCKED : WRITE;
     field.placeholder = target && !field.disabled ? `回复 ${target.name}：` : compact.placeholder;
     field.style.height = 'auto';

@@ -24,6 +24,7 @@ export interface CloseOptions {
 
 /** The screen's word that it has gone, after a close of the page's own. It may cross the next opening on the bridge. */
 let isWordDue = false;
+let closing: Promise<unknown> = Promise.resolve();
 const isLeftToPage = () => playerPhases().screen === 'refused';
 
 function forgetScreen(next: 'closed' | 'leaving' | 'refused'): void {
@@ -35,9 +36,19 @@ function forgetScreen(next: 'closed' | 'leaving' | 'refused'): void {
   clearSheetMarks();
 }
 
+/** A slow shell might carry it out after the next opening, which therefore waits for `closeSettled`. */
+export function sendClose(sheet: boolean): Promise<boolean> {
+  isWordDue = true;
+  const sent = tell('close', { sheet });
+  closing = sent;
+  return sent;
+}
+
+export const closeSettled = (): Promise<unknown> => closing;
+
 /** A screen that won't go is put under the page. The next opening brings it back. */
 async function dismiss(sheet: boolean): Promise<void> {
-  if ((await tell('close', { sheet })) || isScreenOpen()) return;
+  if ((await sendClose(sheet)) || isScreenOpen()) return;
   void tell('setSuspended', { on: true });
   void moveWeb('revealWeb');
 }
@@ -48,7 +59,6 @@ export async function closeNativePlayerUi({
 }: CloseOptions = {}): Promise<void> {
   if (!isScreenOpen()) return keepWeb ? revealWebPlayerAfterNative() : undefined;
   void stopNativeAmbient();
-  isWordDue = true;
   if (!keepWeb) markSheetOut(true);
   forgetScreen(keepWeb ? 'refused' : 'leaving');
   hidePanel();

@@ -7,12 +7,12 @@ import { within } from '../../kernel/request/within';
 import type { WorkTrack } from '../../kernel/work';
 import { settleModeSurfaceAccept } from '../accept/mode-surface';
 import { pushNativeActionChrome, pushNativeSleep } from './action-chrome';
-import { leaveNativeSurface } from './close';
+import { closeSettled, leaveNativeSurface, sendClose } from './close';
 import { continueOpen } from './enter-background';
 import { FIRST_CUES, nativePlayerCuesPayload } from './lyrics-payload';
 import { ensureNativePlayerLyrics } from './lyrics-settle';
 import { overlayCapable, pushNativePlayerModes } from './mode-table';
-import { call, currentFullModeId, nativeModeSpec, offers, PATIENCE_MS, tell } from './screen-reads';
+import { call, currentFullModeId, nativeModeSpec, offers, PATIENCE_MS } from './screen-reads';
 import { env, openingSignal, setScreenPhase } from './screen-state';
 import {
   nativePlayerUiFields,
@@ -69,10 +69,12 @@ async function open(given: WorkTrack): Promise<boolean> {
     env.onSheetIn = resolve;
   });
   try {
+    await closeSettled();
+    if (!stands()) return refuse('closed-during-open', id);
     const fields = nativePlayerUiFields(currentPlayerTrack() ?? given, { lite: true });
     if (claimMiniTap()) fields.miniExpand = true;
     const opening = call('open', fields);
-    const closeLate = () => stands() || isScreenOpen() || void tell('close', { sheet: false });
+    const closeLate = () => stands() || isScreenOpen() || void sendClose(false);
     // A shell that is slow may show it after the page has closed it or given it up.
     opening.then(closeLate, closeLate);
     const timings = await within(PATIENCE_MS, opening);

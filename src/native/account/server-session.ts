@@ -7,7 +7,7 @@ import { buildSettings } from '../../kernel/build-settings';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { isStandalone } from '../../kernel/page-config';
 import { SESSION_HEADER } from '../../kernel/request/own-servers';
-import { within } from '../../kernel/request/within';
+import { withinOrNull } from '../../kernel/request/within';
 import { readText, removeStored } from '../../kernel/storage/storage';
 import { REVISION_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
 
@@ -93,7 +93,7 @@ export async function syncNativeSessionCookie(session?: string): Promise<void> {
   if (!store) return writePageCookie(value);
   const url = window.LmrNativeConfig!.cookieOriginUrl();
   const setting = store.set({ url, key: COOKIE, value, path: sessionCookiePath() });
-  await within(STORE_MS, setting).catch(() => {});
+  await withinOrNull(STORE_MS, setting);
 }
 
 export async function clearNativeSessionCookie(): Promise<void> {
@@ -102,7 +102,7 @@ export async function clearNativeSessionCookie(): Promise<void> {
   if (!store) return expirePageCookie();
   const url = window.LmrNativeConfig!.cookieOriginUrl();
   const removing = store.remove({ url, key: COOKIE, path: sessionCookiePath() });
-  await within(STORE_MS, removing).catch(() => {});
+  await withinOrNull(STORE_MS, removing);
 }
 
 export function installServerSession(): void {

@@ -3,7 +3,7 @@
  * the app's own code asks `kernel/account.ts`.
  */
 import type { ServerBoot } from '../../boot/app-page/server-boot';
-import { viewer } from '../../kernel/account';
+import { isOwner, isStaff, viewer } from '../../kernel/account';
 import { type UserRecord, userIdOf } from '../../kernel/user';
 
 export interface Viewer {
@@ -79,15 +79,14 @@ function publishUserContext(user: UserRecord): Viewer {
   const built = viewerOf(user);
   const { isLoggedIn, id, username, level, user_level } = built;
   const avatar = avatarUrl(built.avatar);
-  const isOwner = level === '站长';
-  const isAdmin = isOwner || level === '管理员';
+  const isAdmin = isStaff(level);
   window.UserInfo = { isLoggedIn, id, username, level, avatar };
   window.ViewerInfo = {
     ...window.UserInfo,
     user_level,
     isAdminOrOwner: isAdmin,
     isAdmin,
-    isOwner,
+    isOwner: isOwner(level),
     isPromoter: isLoggedIn && built.is_promoter,
   };
   window.currentUser = built;

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { installHistorySteps, onceHistoryRests } from '../../kernel/history/history-steps';
 import { emitPageEvent } from '../../kernel/page-events';
 import type { NativeApp } from '../native-app';
@@ -134,6 +134,32 @@ test('an offer waits for the player and for text that is not sent, and Back decl
   expect(layers.isOpen('sheet')).toBe(false);
 });
 
+test('an offer waits for a demand, and one that fails keeps no other from coming', async () => {
+  open('page', 'demand');
+  const failing = () => {
+    throw new Error('no such element');
+  };
+  open('other', 'offer', { show: failing });
+  open('sheet', 'offer');
+  expect(layers.top()?.key).toBe('page');
+  const failed = new Promise<ErrorEvent>(done => window.addEventListener('error', done, { once: true }));
+  layers.close('page');
+  expect((await failed).message).toContain('no such element');
+  await expect.poll(() => layers.top()?.key).toBe('sheet');
+});
+
+test('a layer that fails to open leaves nothing behind', async () => {
+  const page = window.navigation.currentEntry;
+  const failing = () => {
+    throw new Error('no such element');
+  };
+  expect(() => open('sheet', 'sheet', { show: failing })).toThrow('no such element');
+  await rest();
+  expect([$('sheet').hidden, $('app').inert, layers.isOpen('sheet')]).toEqual([true, false, false]);
+  expect(hide).toHaveBeenCalledOnce();
+  expect(window.navigation.currentEntry).toBe(page);
+});
+
 test("an offer doesn't wait for the words of a search, which stay in their field", () => {
   $('field').outerHTML = '<input enterkeyhint="search" value="">';
   document.querySelector('input')!.value = '失眠';
@@ -150,16 +176,32 @@ test('a demand stays, whatever the user presses and whatever closes below it', a
   expect([layers.isOpen('sheet'), layers.isOpen('page')]).toEqual([true, false]);
 });
 
-test('the second half of a double tap does nothing on what the first has opened', async () => {
-  document.body.innerHTML = '<button id="sheet" hidden style="position: fixed; inset: 0"></button>';
-  document.documentElement.style.setProperty('--lmr-z-shield', '9');
-  open('sheet');
-  const isTappable = () => document.elementFromPoint(50, 50) === $('sheet');
-  expect(isTappable()).toBe(false);
-  // Else a field that has just got the focus would lose it, and the keyboard with it.
-  const press = new MouseEvent('mousedown', { bubbles: true, cancelable: true });
-  expect(document.elementFromPoint(50, 50)!.dispatchEvent(press)).toBe(false);
-  await new Promise(done => setTimeout(done, 300));
-  expect(isTappable()).toBe(false);
-  await expect.poll(isTappable).toBe(true);
+describe('a tap just after a layer has opened', () => {
+  const isTappable = (x: number, y: number) => document.elementFromPoint(x, y) === $('sheet');
+  const tapAt = (clientX: number, clientY: number) =>
+    document.body.dispatchEvent(new PointerEvent('pointerdown', { clientX, clientY, bubbles: true }));
+
+  beforeEach(() => {
+    document.body.innerHTML = '<button id="sheet" hidden style="position: fixed; inset: 0"></button>';
+    document.documentElement.style.setProperty('--lmr-z-shield', '9');
+  });
+
+  test('does nothing where the tap was that has opened it, and counts elsewhere', async () => {
+    tapAt(100, 100);
+    open('sheet');
+    expect([isTappable(100, 100), isTappable(120, 85), isTappable(100, 160)]).toEqual([false, false, true]);
+    // Else a field that has just got the focus would lose it, and the keyboard with it.
+    const press = new MouseEvent('mousedown', { bubbles: true, cancelable: true });
+    expect(document.elementFromPoint(100, 100)!.dispatchEvent(press)).toBe(false);
+    await new Promise(done => setTimeout(done, 300));
+    expect(isTappable(100, 100)).toBe(false);
+    await expect.poll(() => isTappable(100, 100)).toBe(true);
+  });
+
+  test('does nothing anywhere on what comes unasked', async () => {
+    tapAt(100, 100);
+    open('sheet', 'offer');
+    expect(isTappable(300, 300)).toBe(false);
+    await expect.poll(() => isTappable(300, 300)).toBe(true);
+  });
 });

@@ -28,7 +28,7 @@ export type LayerKind =
   | 'sheet'
   /** A question or form that the user has asked for. */
   | 'dialog'
-  /** A question that comes unasked. It waits for a stage to close, and for unsent text. */
+  /** A question that comes unasked. It waits for a stage or a demand to close, and for unsent text. */
   | 'offer'
   /** What can't wait and can't be declined. */
   | 'demand';
@@ -170,16 +170,26 @@ export function createLayerStack() {
     element.dataset['layer'] = kind;
     const entry: Entry = { key: layer.key, layer, leave: how => entry.layer!.hide?.(how) };
     openOverPhone(layer, () => {
-      setShown(layer, true);
-      layer.show?.();
       add(entry);
+      setShown(layer, true);
+      try {
+        layer.show?.();
+      } catch (error) {
+        // Half open, it would cover the page for good.
+        layers.close(layer.key);
+        throw error;
+      }
       look();
     });
+    if (!entries.includes(entry)) return;
     if (kind !== 'step') entry.giveFocusBack = takeFocus(element, before, layer.focus);
-    shieldFromTaps();
+    shieldFromTaps(UNASKED.includes(kind));
   }
 
-  const offers = createOffers(() => entries.some(({ layer }) => layer?.kind === 'stage'), put);
+  const offers = createOffers(
+    () => entries.some(({ layer }) => layer?.kind === 'stage' || layer?.kind === 'demand'),
+    put,
+  );
 
   const layers: Layers = {
     open: layer => (layer.kind === 'offer' && !find(layer.key) ? offers.add(layer) : put(layer)),

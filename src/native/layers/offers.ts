@@ -16,18 +16,18 @@ function holdsUnsentText(): boolean {
   });
 }
 
-export function createOffers(isStageOpen: () => boolean, open: (offer: Layer) => void) {
+export function createOffers(isBarred: () => boolean, open: (offer: Layer) => void) {
   let waiting: Layer[] = [];
   let timer = 0;
 
   const mustWait = () =>
-    isStageOpen() || document.body.classList.contains('lmr-full-player-open') || holdsUnsentText();
+    isBarred() || document.body.classList.contains('lmr-full-player-open') || holdsUnsentText();
 
   function look(): void {
     clearTimeout(timer);
     if (!waiting.length) return;
-    if (mustWait()) timer = window.setTimeout(look, LOOK_MS);
-    else for (const offer of waiting.splice(0)) open(offer);
+    timer = window.setTimeout(look, LOOK_MS);
+    while (waiting.length && !mustWait()) open(waiting.shift()!);
   }
 
   function drop(key: string): void {

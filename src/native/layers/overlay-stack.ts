@@ -5,6 +5,7 @@ import { probe } from '../../kernel/probe';
 import { readText, removeStored, writeText } from '../../kernel/storage/storage';
 import { createLayerStack, type LayerStack } from './layers';
 import { takeFocus } from './take-focus';
+import { watchTaps } from './tap-shield';
 
 /** Hides the layer, and touches neither the stack nor the history. */
 type Closer = () => void;
@@ -83,6 +84,7 @@ export function publishLayers(): LayerStack {
 
 export function installLayers(): void {
   const stack = publishLayers();
+  watchTaps();
   const names = () => ({
     top: stack.top()?.key,
     keys: stack

@@ -1,22 +1,42 @@
-/** A double tap opens a layer, and must not choose something on it, or close it again. */
+/**
+ * The second half of a double tap was meant for what has opened the layer. It must not choose something
+ * on the layer, or close it again. A tap elsewhere is meant for the layer, and counts at once.
+ */
 import { html, toElement } from '../../kernel/html';
 
 /** By then the slowest sheet has come to rest, too. */
 const DOUBLE_TAP_MS = 450;
+/** Both halves of a double tap lie within it. */
+const SPOT_PX = 64;
+/** After that, the layer has come by something else than the last tap. */
+const ANSWER_MS = 1000;
 
+let lastTap = { x: 0, y: 0, at: -Infinity };
 let shield: HTMLElement | undefined;
 let timer = 0;
 
+export function watchTaps(): void {
+  const note = ({ clientX: x, clientY: y }: PointerEvent) => {
+    lastTap = { x, y, at: performance.now() };
+  };
+  window.addEventListener('pointerdown', note, { capture: true, passive: true });
+}
+
 function build(): HTMLElement {
+  const size = `min-width: ${SPOT_PX}px; min-height: ${SPOT_PX}px`;
   const element = toElement(html`
-    <div aria-hidden="true" style="position: fixed; inset: 0; z-index: var(--lmr-z-shield)"></div>`);
+    <div aria-hidden="true" style="position: fixed; z-index: var(--lmr-z-shield); ${size}"></div>`);
   // A tap beside a field would close the keyboard.
   element.addEventListener('mousedown', event => event.preventDefault());
   return element;
 }
 
-export function shieldFromTaps(): void {
+/** What comes unasked may come under a finger on its way to anything, so it is shielded as a whole. */
+export function shieldFromTaps(unasked: boolean): void {
+  const { x, y, at } = lastTap;
+  const isAnswer = !unasked && performance.now() - at < ANSWER_MS;
   shield ??= build();
+  shield.style.inset = isAnswer ? `${y - SPOT_PX / 2}px auto auto ${x - SPOT_PX / 2}px` : '0';
   document.body.append(shield);
   clearTimeout(timer);
   timer = window.setTimeout(() => shield!.remove(), DOUBLE_TAP_MS);

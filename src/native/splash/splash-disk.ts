@@ -29,11 +29,11 @@ const PLAIN_GIF = /^[^/\\]+\.gif$/i;
 
 const textsOf = (list: unknown): string[] => (Array.isArray(list) ? list.map(textOf) : []);
 
-const serverUrl = (path: string) => `${window.LmrNativeConfig?.apiBase()}/${path}`;
+const serverUrl = (path: string) => `${window.LmrNativeConfig!.apiBase()}/${path}`;
 
 async function loadFrom(folder: string): Promise<Catalogue | null | undefined> {
   const answer = await fetch(serverUrl(`${folder}catalog.json`), { cache: 'no-store' });
-  return window.LmrNativeConfig?.parseJsonResponse<Catalogue>(answer);
+  return window.LmrNativeConfig!.parseJsonResponse<Catalogue>(answer);
 }
 
 const loadCatalogue = () => loadFrom(SITE_FOLDER).catch(() => loadFrom(BUNDLE_FOLDER));

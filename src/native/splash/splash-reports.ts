@@ -121,7 +121,7 @@ function readPage() {
 }
 
 /** The first fault that the user sees, or "ok". */
-export function judgePage(page: ReturnType<typeof readPage>, isHomeReady: boolean): string {
+function judgePage(page: ReturnType<typeof readPage>, isHomeReady: boolean): string {
   if (GREENS.includes(page.htmlBg) || GREENS.includes(page.bodyBg)) return 'green-bg';
   if (/overlay|lmr-profile|lmr-square-more-open/.test(page.navHide)) return 'overlay';
   if (!isHomeReady) return 'no-home';

@@ -5,12 +5,12 @@ import { html, paint } from '../../kernel/html';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { retryLine } from '../../kernel/retry-line';
-import { flagOf, textOf } from '../../kernel/text/ragged';
+import { flagOf, rowsOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
 import { avatar, onAction, onEscape, paintNote, visit } from '../../moments/moment-parts';
 import { isViewer } from '../../moments/moment-rules';
-import { postFields, type Raw, Refused, read, reasonOf, rowsOf, toEntry } from '../../moments/moments-api';
+import { postFields, type Raw, Refused, read, reasonOf, toEntry } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/layers/dialog-layer';
 import type { TargetUser } from './home-hero';
 

@@ -5,8 +5,8 @@ import { neededElement } from '../../kernel/element';
 import { flag, probe } from '../../kernel/probe';
 import { durationText } from '../../kernel/text/duration-text';
 import { flagOf, textOf } from '../../kernel/text/ragged';
+import { shorten } from '../../kernel/text/shorten';
 import { wholeNumber } from '../../kernel/text/whole-number';
-import { cut } from '../../moments/moment-parts';
 import { type Raw, readPage } from '../../moments/moments-api';
 
 /** Only the id, until the server has told the rest. */
@@ -61,7 +61,7 @@ export function paintHero({
   picture.src = avatarUrl(avatar);
   neededElement('heroName').textContent = name ?? '';
   neededElement('heroSignature').textContent = isKnown
-    ? cut(signature || '欢迎来到我的个人主页', SIGNATURE_LENGTH)
+    ? shorten(signature || '欢迎来到我的个人主页', SIGNATURE_LENGTH)
     : '';
   neededElement('heroFailed').hidden = !hasFailed;
   const titleN = [

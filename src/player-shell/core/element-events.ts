@@ -40,8 +40,11 @@ function broke(core: PlayerCore): void {
   const code = audio.error?.code ?? 0;
   const overtaken = core._htmlLoadToken !== 0 && core._htmlLoadToken !== core._loadToken;
   if (code === MediaError.MEDIA_ERR_ABORTED || !audio.hasAttribute('src') || overtaken) return;
+  // It would count as playing all the same.
+  audio.pause();
   // A loudspeaker that fails is no fault of the file.
   const copy = isOfflinePlayUrl(audio.src) && !/AUDIO_RENDERER/.test(audio.error?.message ?? '');
   const otherwise = code ? `音频播放失败（${code}）` : '音频播放失败';
-  core.failure.sourceBroke({ copy, expired: core._isSignedUrlStale(track) }, otherwise);
+  const unreadable = code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED && audio.crossOrigin !== null;
+  core.failure.sourceBroke({ copy, expired: core._isSignedUrlStale(track), unreadable }, otherwise);
 }

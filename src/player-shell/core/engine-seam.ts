@@ -39,7 +39,6 @@ export interface NativeEngine {
   /** The engine's second player has taken over the current work. */
   followHandOver(): void;
   startPoll(): void;
-  stopPoll(): void;
   /** Asks at once where it stands: under the native screen the poll is seconds apart. */
   readClock(): Promise<void>;
   /** The queue's row that the engine sounds, else the current track. */

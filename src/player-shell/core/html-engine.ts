@@ -5,7 +5,6 @@ import { hasStreamFlag } from './address/play-address';
 import type { PlayerCore } from './player-core';
 import type { GoOn, LoadRun } from './player-types';
 
-const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 const END_S = 0.25;
 
 /** A start that a pause or another source cut off. */
@@ -21,14 +20,12 @@ export function stripHtmlAudio(audio: HTMLAudioElement): void {
 }
 
 /** Starts the element. What keeps it silent is told, unless something else is about to sound. */
-export async function startElement(core: PlayerCore, otherwise: string): Promise<boolean> {
+async function startElement(core: PlayerCore, otherwise: string): Promise<boolean> {
   try {
     await core.audio.play();
     return true;
   } catch (error) {
-    const refused = (error as Error).name === 'NotAllowedError';
-    if (!isIgnorableStart(error)) core.emit('error', refused ? NEEDS_PRESS : otherwise);
-    return false;
+    return !isIgnorableStart(error) && core.failure.startRefused(error, otherwise);
   }
 }
 

@@ -63,16 +63,15 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   const run: LoadRun = {
     track,
     token: ++core._loadToken,
-    autoplay: options.autoplay !== false,
     from: options.from ?? 0,
-    mark: { t0: Date.now(), auth: 0, prep: 0, wait: 0, play: 0, native: 0 },
+    mark: { t0: Date.now(), auth: 0, prep: 0, play: 0, native: 0 },
   };
   core.track = track;
   core.inFlight = run.token;
   core.missedStart = null;
   core._lastLoadMark = { token: run.token, trackId: idOf(track), mark: run.mark };
   track._authRetry = 0;
-  if (run.autoplay) wantSound(core);
+  if (options.autoplay !== false) wantSound(core);
   core.emit('trackchange', track);
 
   const overtaken = () => core._loadToken !== run.token;
@@ -91,19 +90,11 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   return outcome;
 }
 
-async function playResolved(core: PlayerCore, run: LoadRun, resolved: string): Promise<boolean> {
+async function playResolved(core: PlayerCore, run: LoadRun, url: string): Promise<boolean> {
   const { track, mark } = run;
   const overtaken = () => core._loadToken !== run.token;
   mark.auth = Date.now() - mark.t0;
   if (overtaken()) return false;
-
-  let url = resolved;
-  if (isUnsignedYpUrl(url)) {
-    window.LmrStateWrite!.audioExpiresAt(track, 0);
-    window.LmrStateWrite!.playbackUrl(track, '');
-    url = await core._resolvePlayUrl(track);
-    if (overtaken()) return false;
-  }
   mark.authBag = track._authBag;
   if (track._authRetry) mark.authRetry = track._authRetry;
   if (!url || isUnsignedYpUrl(url)) return core.failure.unusable(url);

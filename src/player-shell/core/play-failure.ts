@@ -1,6 +1,7 @@
 import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { NO_NETWORK } from '../../kernel/request/request';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { isUnsignedYpUrl } from './address/play-address';
 import { heldBy } from './held-track';
 import { loadElement } from './html-engine';
 import type { PlayerCore } from './player-core';
@@ -10,6 +11,7 @@ import { wantSound } from './transport';
 /** For so long after a failure the sound comes back by itself with the connection. */
 const RECONNECT_MS = 180_000;
 const SERVER_FAULT = 500;
+const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 
 /** A source that stopped working. */
 export interface BrokenSource {
@@ -17,6 +19,8 @@ export interface BrokenSource {
   copy: boolean;
   /** Its address has run out. */
   expired: boolean;
+  /** It was asked for in a form that the page may read, and may not be had so. */
+  unreadable?: boolean;
 }
 
 /**
@@ -44,16 +48,20 @@ export class PlayFailure {
     });
   }
 
-  /** The track's address, asked for twice when it was the connection. */
+  /** The track's address, asked for twice when it was the connection, or when it came without a signature. */
   async address(track: WorkTrack): Promise<string> {
     this.refused = null;
     try {
-      return await this.core._resolvePlayUrl(track);
+      const address = await this.core._resolvePlayUrl(track);
+      if (!isUnsignedYpUrl(address)) return address;
     } catch (error) {
       if (!isConnection(error)) throw error;
       track._authRetry = 1;
       return this.core._resolvePlayUrl(track);
     }
+    window.LmrStateWrite!.audioExpiresAt(track, 0);
+    window.LmrStateWrite!.playbackUrl(track, '');
+    return this.core._resolvePlayUrl(track);
   }
 
   /** The next press begins where this load was to begin. */
@@ -66,6 +74,13 @@ export class PlayFailure {
   /** What was given as the track's address can't be played. */
   unusable(address: string): false {
     this.core.emit('error', address ? '音频需鉴权，请再点一次' : '音频地址无效');
+    return false;
+  }
+
+  /** An engine that has its source wouldn't begin. */
+  startRefused(error: unknown, otherwise: string): false {
+    const needsPress = (error as Error | null)?.name === 'NotAllowedError';
+    this.core.emit('error', needsPress ? NEEDS_PRESS : sentenceOf(error, otherwise));
     return false;
   }
 
@@ -122,15 +137,17 @@ export class PlayFailure {
   }
 
   /** A source that breaks for a reason that passes is loaded again from where it stood. False: it stays silent. */
-  sourceBroke({ copy, expired }: BrokenSource, otherwise: string): boolean {
+  sourceBroke({ copy, expired, unreadable }: BrokenSource, otherwise: string): boolean {
     const { core } = this;
     const { track } = core;
     const id = idOf(track);
-    if (!track || !id || !(copy || expired) || this.renewedFor === id) {
+    if (!track || !id || !(copy || expired || unreadable) || this.renewedFor === id) {
       core.emit('error', otherwise);
       return false;
     }
     this.renewedFor = id;
+    // Who draws the sound does without it.
+    if (unreadable) track._audioProxyUrl = '';
     void this.renew(track, copy).catch(() => core.emit('error', otherwise));
     return true;
   }

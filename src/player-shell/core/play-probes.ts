@@ -15,7 +15,7 @@ export function noteFailedStart(track: WorkTrack, mark: LoadMark): void {
     reason: abort ? 'auth-timeout' : 'load-fail',
     authMs: mark.auth,
     prepMs: mark.prep,
-    waitMs: mark.wait,
+    waitMs: 0,
     playMs: mark.play,
     totalMs: Date.now() - mark.t0,
     http,

@@ -9,6 +9,7 @@ import {
   isUnsignedYpUrl,
   runsOut,
   withStreamFlag,
+  writtenExpiry,
 } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';
 import { heldBy, takeOf } from './held-track';
@@ -104,9 +105,8 @@ function forAnalysis(track: WorkTrack, url: string): string {
 export function isSignedUrlStale(core: PlayerCore, track: WorkTrack | null): boolean {
   const sounding = core._usingNative ? core._nativeUrl : core.audio.currentSrc || core.audio.src;
   if (isOfflinePlayUrl(sounding)) return false;
-  const written = /[?&]expires=(\d+)/i.exec(sounding || track?.playback_url || '');
-  const expiry = expirySeconds(track?._audioExpiresAt) || expirySeconds(written?.[1]);
-  return runsOut(expiry);
+  const written = writtenExpiry(sounding || track?.playback_url || '');
+  return runsOut(expirySeconds(track?._audioExpiresAt) || written);
 }
 
 /** False: it failed. Null: the user has asked for something else meanwhile. */

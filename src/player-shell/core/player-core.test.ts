@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { MODE_KEY } from '../../kernel/storage/stored-keys';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { chooseList, nextIndex } from './next-track';
 import type { PlayerCore } from './player-core';
@@ -262,6 +263,14 @@ test('a connection that comes back brings the sound back', async () => {
   await heard(core, 1);
 });
 
+test('an address that comes without a signature is asked for once more', async () => {
+  const { core } = setUpPlayer();
+  const asked = vi.spyOn(core, '_resolvePlayUrl').mockResolvedValueOnce('https://media.example/yp/1.mp3');
+  await playList(core, works(1));
+  await heard(core, 1);
+  expect(asked).toHaveBeenCalledTimes(2);
+});
+
 test('a listener that fails keeps nothing from the others', () => {
   const { core } = setUpPlayer();
   const complained = vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -387,6 +396,31 @@ test('who draws the sound leaves the way to the loudspeaker alone, work after wo
   await level();
   // An element can be routed only once.
   expect(() => new AudioContext().createMediaElementSource(core.audio)).not.toThrow();
+});
+
+test('a sound that the page may not read is heard all the same in the look that draws it', async () => {
+  const { core, told } = setUpPlayer();
+  localStorage.setItem(MODE_KEY, 'wave');
+  const sound = await new Promise(resolve => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result);
+    reader.readAsDataURL(tone(3));
+  });
+  window.LumoraAudioAccess!.resolveTrackUrl = async () => `${sound}#work-1`;
+  await playList(core, [{ id: 1, _audioProxyUrl: `${location.origin}/refused` }]);
+  await heard(core, 1);
+  expect(told.filter(([event]) => event === 'error')).toEqual([]);
+});
+
+test('a sound that can not be played shows as silent, and the next press tries again', async () => {
+  const { core, told } = setUpPlayer();
+  vi.spyOn(core, '_resolvePlayUrl').mockResolvedValueOnce(`${location.origin}/refused`);
+  await playList(core, works(1));
+  await vi.waitFor(() => expect(told).toContainEqual(['error', '音频播放失败（4）']));
+  await soon(50);
+  expect(told.at(-1)).toEqual(['playstate', false]);
+  core.toggle();
+  await heard(core, 1);
 });
 
 test('whoever goes on by itself ends only its own pause', async () => {

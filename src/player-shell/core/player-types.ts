@@ -116,7 +116,6 @@ export interface LoadMark {
   t0: number;
   auth: number;
   prep: number;
-  wait: number;
   play: number;
   native: 0 | 1;
   nativeWait?: number;
@@ -128,13 +127,14 @@ export interface LoadMark {
 export interface LoadRun {
   track: WorkTrack;
   token: number;
-  autoplay: boolean;
   from: number;
   mark: LoadMark;
 }
 
 declare module '../../kernel/work' {
   interface WorkTrack {
+    /** Some lists call the name of the genre so. */
+    genre?: string;
     /** Written only through `LmrStateWrite`, like its expiry. */
     playback_url?: string;
     /** Seconds, or milliseconds when above 10^12. */

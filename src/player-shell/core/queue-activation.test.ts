@@ -42,6 +42,18 @@ test('a list that comes after the next pick changes nothing', async () => {
   expect(queued()).toEqual(['1']);
 });
 
+test('a list that became the queue since the pick stays the queue', async () => {
+  lists = { 'cid=4': works(1, 2, 3) };
+  core.submitQueue(works(1), 0);
+  const activateTok = core._homeActivateTok;
+  core._cutPending = 1;
+  await activate().fromHomePlay({ id: 1, cid: 4 }, core, { activateTok });
+  core.submitQueue(works(8, 9), 0, 'play');
+  core._cutPending = 0;
+  activate().flushPending(core);
+  expect(queued()).toEqual(['8', '9']);
+});
+
 test('the work that waits in the mini player brings no list over one that was started since', async () => {
   const [waiting] = works(1);
   const fresh = Promise.resolve({ success: true, items: [{ ...waiting, cid: 4 }] });

@@ -26,9 +26,14 @@ export interface QueueSnapshot {
   randomLive: boolean;
 }
 
-type SourceRow = WorkTrack & { genre?: string };
+declare module '../../kernel/work' {
+  interface WorkTrack {
+    /** When the page last made ready for a sleep, no address could be had for it. */
+    _isOutOfReach?: boolean;
+  }
+}
 
-function compactTrack(track: SourceRow): QueueSnapshotRow | null {
+function compactTrack(track: WorkTrack): QueueSnapshotRow | null {
   if (!idOf(track) && !track.playback_url) return null;
   const row = {
     id: track.id as WorkId,
@@ -55,14 +60,19 @@ function compactTrack(track: SourceRow): QueueSnapshotRow | null {
 
 function snapshotOf(core: PlayerCore): QueueSnapshot {
   const { queue, index } = goesOn(core) ? queueAhead(core) : core;
+  // An engine that goes on alone would stop there.
+  const isLeftOut = (row: WorkTrack, at: number) => at !== index && row._isOutOfReach;
   return {
     v: 1,
-    index,
+    index: index - queue.filter((row, at) => at < index && isLeftOut(row, at)).length,
     loop: core.getLoopMode(),
     trackId: idOf(core.track),
     url: core._nativeUrl,
     position: core._nativeTime,
-    queue: queue.map(compactTrack).filter(row => row !== null),
+    queue: queue
+      .filter((row, at) => !isLeftOut(row, at))
+      .map(compactTrack)
+      .filter(row => row !== null),
     randomLive: Boolean(window.LmrRandomPage?.isRandomLive()),
   };
 }

@@ -1,4 +1,5 @@
 /** Fills pages with the pieces of a document. */
+import { textScale } from '../lyrics-panel/text-scale';
 import type { DocFont } from './fonts';
 import { BODY_HEIGHT, BODY_WIDTH, makePaper, SYLLABLE_FONT, setText } from './paper';
 
@@ -27,7 +28,7 @@ function widestSyllable(blocks: HTMLElement[]): number {
 }
 
 export function paginate(blocks: HTMLElement[], font: DocFont): HTMLElement[] {
-  const setting = { font, advance: widestSyllable(blocks) };
+  const setting = { font, advance: widestSyllable(blocks), textScale: textScale() };
   return laidOut(blocks, BODY_WIDTH, desk => {
     setText(desk, setting);
     const heights = blocks.map(({ offsetHeight }) => offsetHeight);

@@ -21,13 +21,16 @@ export interface Setting {
   font: DocFont;
   /** The room that each character of a line takes, so that the syllables above fit. */
   advance: number;
+  /** How much larger than asked the phone draws letters: what is printed doesn't grow with them. */
+  textScale: number;
 }
 
-export function setText({ style, dataset }: HTMLElement, { font, advance }: Setting): void {
+export function setText({ style, dataset }: HTMLElement, { font, advance, textScale }: Setting): void {
   dataset['docFont'] = font;
   style.fontFamily = FONTS[font].family;
   style.setProperty('--syllable-font', SYLLABLE_FONT);
   style.setProperty('--advance', `${advance}px`);
+  style.setProperty('--text-scale', String(textScale));
 }
 
 export function makePaper(

@@ -40,7 +40,7 @@ export async function setUpEngine({
   const shell = window.__shell ?? putShellOn();
   const { phone } = shell;
   phone.engine.stop();
-  window.LumoraNativeApp = { ...QUIET_APP, isNative: () => true } as never;
+  window.LumoraNativeApp = { ...QUIET_APP, isNativeEngineFlagOn: () => true } as never;
   const { core, told } = setUpPlayer();
   const sound = tone(seconds);
   const written = new Map<string, Promise<void>>();

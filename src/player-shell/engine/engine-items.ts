@@ -5,7 +5,7 @@ import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl, isUnsignedYpUrl, toNativeEngineUrl } from '../core/address/play-address';
 import { refuseOtherWork, signedUrlStillFresh } from '../core/address/play-url-binding';
-import type { LoadMark, LoadRun } from '../core/player-types';
+import type { LoadRun } from '../core/player-types';
 import { recordCut, surface } from './cut-probe';
 import type { PhoneEngine } from './phone-engine';
 
@@ -42,7 +42,7 @@ export class EngineItems {
   }
 
   /** What the engine is told of a track. */
-  describe(track: WorkTrack & { genre?: string }, url: string): EngineTrack {
+  describe(track: WorkTrack, url: string): EngineTrack {
     return {
       url,
       title: track.title ?? '',
@@ -162,7 +162,7 @@ export class EngineItems {
     if (this.overtaken(load)) return false;
     this.note(track, url, core.playbackSource !== 'work');
     core._nativeUrl = url;
-    this.noteGap(id, mark);
+    this.noteGap(id, mark.prep);
     const gapMs = Date.now() - asked;
     void this.report(id, { didPrepare: 1, seekHit: 0, prevId, gapMs, heardMs: gapMs });
     return true;
@@ -173,12 +173,12 @@ export class EngineItems {
   }
 
   /** Tells of a long silence between two works. */
-  private noteGap(id: string, { prep: prepMs, wait: waitMs }: LoadMark): void {
+  private noteGap(id: string, prepMs: number): void {
     const { core } = this.engine;
     const gapMs = core._gapEndedAt ? Date.now() - core._gapEndedAt : 0;
     core._gapEndedAt = 0;
     if (gapMs < SLOW_GAP_MS) return;
-    probe('native-play.gap', { reason: 'gap-slow', gapMs, prepMs, waitMs, key: `gap-${id}` });
+    probe('native-play.gap', { reason: 'gap-slow', gapMs, prepMs, waitMs: 0, key: `gap-${id}` });
   }
 
   /** Records how the engine got the work. The start doesn't wait for that. */

@@ -1,5 +1,4 @@
 import type { EngineState } from '../../kernel/native-bridge';
-import { sentenceOf } from '../../kernel/request/message-of';
 import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
@@ -121,8 +120,7 @@ export class EngineSession {
       await starting;
       return true;
     } catch (error) {
-      core.emit('error', sentenceOf(error, otherwise));
-      return false;
+      return core.failure.startRefused(error, otherwise);
     }
   }
 
@@ -184,7 +182,7 @@ export class EngineSession {
     arm.forget(track);
     setAddress(signed, {});
     // A failure is told when the old address stops working, or at the next press.
-    const address = await core._resolvePlayUrl(signed).catch(() => '');
+    const address = await core.failure.address(signed).catch(() => '');
     if (!address || !isDue() || core.track !== track || core._nativeUrl !== old) return;
     setAddress(track, signed);
     track._audioProxyUrl = signed._audioProxyUrl;

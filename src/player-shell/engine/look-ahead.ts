@@ -99,6 +99,7 @@ export class LookAhead {
     const rows = [...queue.slice(index + 1), ...(isRandom() ? [] : queue.slice(0, index))].slice(0, ALONE);
     const ready = async (row: WorkTrack) => {
       const url = await arm.addressOf(row, 1);
+      row._isOutOfReach = !url;
       if (!isOfflinePlayUrl(url)) return;
       window.LmrStateWrite!.playbackUrl(row, url);
       window.LmrStateWrite!.audioExpiresAt(row, 0);

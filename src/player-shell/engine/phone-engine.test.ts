@@ -74,6 +74,21 @@ test('with the screen dark and no network, downloaded works play on', async () =
   await heardAlone(phone, 4);
 });
 
+test('with the page asleep the engine passes over a work that is gone from the server', async () => {
+  const { core, phone } = await setUpEngine({
+    seconds: 1,
+    address: ({ id }) => {
+      if (id === 3) throw new Error('作品不存在');
+    },
+  });
+  await playList(core, [1, 2, 3, 4]);
+  await heardAlone(phone, 1);
+  phone.sleep({ suspended: true });
+  await heardAlone(phone, 4);
+  phone.wake();
+  await vi.waitFor(() => expect([shown(core), core.index, core.queue.length]).toEqual(['4', 3, 4]));
+});
+
 test('a downloaded copy that is gone gives way to the reading on the server', async () => {
   const { core, phone, told } = await setUpEngine();
   let copy = 'file:///data/lumora/lumora-audio/work-1.mp3';

@@ -188,9 +188,6 @@ export class PhoneEngine implements NativeEngine {
   readClock(): Promise<void> {
     return this.poll.pull();
   }
-  stopPoll(): void {
-    this.poll.stop();
-  }
   soundingTrack(): WorkTrack | null {
     const { queue, track, _engineTrackId: id } = this.core;
     if (idOf(track) === id || this.isElsewhere()) return track;

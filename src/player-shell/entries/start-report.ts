@@ -31,7 +31,7 @@ export function reportStart(player: PlayerCore, track: WorkTrack, ok: boolean, t
     playing: player.getState().playing ? 1 : 0,
     authMs: mark?.auth ?? -1,
     prepMs: mark?.prep ?? -1,
-    firstByteMs: mark?.wait ?? -1,
+    firstByteMs: mark ? 0 : -1,
     ...authTimes(bag),
     authRetry: mark?.authRetry ?? 0,
     native: native ? 1 : 0,

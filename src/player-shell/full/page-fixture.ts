@@ -16,9 +16,9 @@ import { installModeSheet } from '../mode/mode-picker';
 import { installModeRegistry } from '../mode/mode-registry';
 import { installCoverColour } from '../mode/queue-colour';
 import { installSleepTimer } from '../sheets/sleep-timer';
-import { installVinylStage } from '../vinyl-stage';
 import { installFullPlayerView } from './full-player-view';
 import { installScrollHold } from './scroll-hold';
+import { installVinylStage } from './vinyl-stage';
 
 type Answers = Record<string, unknown>;
 

@@ -5,7 +5,6 @@ import { writeText } from '../../kernel/storage/storage';
 import type { WorkId } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { LyricLayout } from './lyric-layout';
-import type { PageElements } from './page-elements';
 import type { PageState } from './page-state';
 
 export interface Viewport {
@@ -42,12 +41,6 @@ export function createViewport(state: PageState): Viewport {
 
 /** The work that the player holds; 0 for none. */
 export const heldId = (core: PlayerCore): WorkId => core.getState().track?.id || 0;
-
-/** The dim stays while any sheet that it belongs to is up. */
-export function setDim({ dim, shareSheet, studySheet, commentOverlay }: PageElements, on: boolean): void {
-  const covered = !shareSheet.hidden || !studySheet.hidden || commentOverlay.classList.contains('is-open');
-  dim.hidden = !on && !covered;
-}
 
 /** How loud the work is beside the reader's own voice, 0 to 1. */
 export function setPlayGain(core: PlayerCore, wanted: number): void {

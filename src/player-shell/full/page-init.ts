@@ -50,9 +50,6 @@ export function initPage(state: PageState, parts: PageParts): void {
 function bindStage({ els }: PageState, { view, viewport }: PageParts): void {
   const isLocked = () => document.body.dataset['screenLocked'] === 'true';
 
-  els.coverArtStage.addEventListener('click', () => {
-    if (!isLocked()) view.toggleViewMode();
-  });
   els.lyricsPanel.addEventListener('click', ({ target }) => {
     if ((target as Element).closest(CONTROLS) || viewport.isLandscapeViewport() || isLocked()) return;
     view.toggleViewMode();

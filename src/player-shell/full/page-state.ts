@@ -10,7 +10,6 @@ import type { CommentsPart } from '../sheets/comments-part';
 import type { ChoiceSheet, PageSheet } from '../sheets/page-sheet';
 import type { SleepTimer } from '../sheets/sleep-timer';
 import type { StudyPart } from '../sheets/study-part';
-import type { VinylStage } from '../vinyl-stage';
 import type { CoverLyricsSync } from './cover-lyrics-sync';
 import type { LyricLayout } from './lyric-layout';
 import type { MainPlay } from './main-play';
@@ -19,6 +18,7 @@ import type { PageElements } from './page-elements';
 import type { Viewport } from './page-gates';
 import type { PageSync } from './page-sync';
 import type { TitleSearch } from './title-search';
+import type { VinylStage } from './vinyl-stage';
 
 export interface PageOptions extends Pick<PlayerShellHost, 'onToast' | 'onPlayQueue' | 'onNeedLogin'> {
   core: PlayerCore;

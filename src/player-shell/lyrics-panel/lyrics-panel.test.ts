@@ -131,7 +131,8 @@ test('the current line stands in the middle, whatever changes around it', async 
 
 test('a line that is too long for its box begins in sight; where it stands alone, all of it is', async () => {
   const words = '六国之士以五倍之地十倍之众发愤西向以攻山西千里之秦而不免于灭亡'.repeat(3);
-  await show({ id: 9, title: '六国论', yuanwen: words, srt: sampleSrt(['六国论', words]) });
+  const zhuyintxt = 'liù '.repeat(words.length);
+  await show({ id: 9, title: '六国论', yuanwen: words, zhuyintxt, srt: sampleSrt(['六国论', words]) });
   const box = $('full-lyrics-scroll');
   const [stage, line] = [box.parentElement!, () => document.querySelector('.lyric-line.active')!];
   stage.style.cssText = 'flex: none; height: 200px';
@@ -144,6 +145,10 @@ test('a line that is too long for its box begins in sight; where it stands alone
   $('panel-player').classList.replace('is-bg-color', 'is-bg-divine');
   stage.style.height = '360px';
   await expect.poll(edges).toEqual([true, true]);
+
+  panel.setShowPinyin(true);
+  panel.updateTime(7);
+  expect(getComputedStyle(line().querySelector('.py-top')!).fontSize).toBe('11px');
 });
 
 test('on a page that is drawn turned, letters shrink no more than on an upright one', async () => {

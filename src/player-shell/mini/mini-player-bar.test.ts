@@ -19,7 +19,7 @@ const $ = (id: string) => document.getElementById(id)!;
 const cover = () => $('mini-album-art').style.getPropertyValue('--cover-url');
 
 beforeEach(async () => {
-  await mountMarkup('player-shell/mini-player.html');
+  await mountMarkup('player-shell/mini/mini-player.html');
   await mountMarkup('player-shell/full/full-player.html');
   document.body.className = '';
   ({ core } = setUpPlayer());

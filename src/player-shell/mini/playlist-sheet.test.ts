@@ -53,7 +53,7 @@ const server = (routes: Record<string, Answer | (() => Answer | Promise<Answer>)
   });
 
 beforeEach(async () => {
-  await mountMarkup('player-shell/mini-player.html');
+  await mountMarkup('player-shell/mini/mini-player.html');
   await mountMarkup('player-shell/full/full-player.html');
   document.body.className = '';
   for (const name of ['__lmrUserQueueTab', '__lmrUserQueueItems', '__LMR_TINGDAN__'] as const) {

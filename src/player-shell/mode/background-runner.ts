@@ -2,6 +2,7 @@
 import type { DivineModePlugin, DivinePluginContext } from '../../divineModeEarlyInit/plugin';
 import type { PluginId } from '../../divineModeEarlyInit/plugin-table';
 import { publishMounting } from '../../divineModeEarlyInit/stage';
+import { NO_COLOUR } from '../../kernel/colour';
 import { pause } from '../../kernel/pause';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
@@ -83,8 +84,9 @@ function pluginContext(): DivinePluginContext {
   const dominantColor =
     window.LmrCoverColorExtractor?.lastNaturalHex ||
     painted(document.body) ||
-    painted(document.documentElement);
-  return { dominantColor: dominantColor || '#bbc7a4', previousMode: 'divine', isFromColorMode: false };
+    painted(document.documentElement) ||
+    NO_COLOUR;
+  return { dominantColor, previousMode: 'divine', isFromColorMode: false };
 }
 
 function nativeGlCloudOn(): boolean {

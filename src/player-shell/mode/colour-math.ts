@@ -1,6 +1,8 @@
 /** Arithmetic on cover colours. All of it is offered to other rooms under these names. */
 import { clamp } from '../../kernel/clamp';
-import { type Colour, luminance, parseColour } from '../../kernel/colour';
+import { type Colour, hsvToRgb, luminance, parseColour, rgbToHex, rgbToHsv } from '../../kernel/colour';
+
+export { rgbToHex };
 
 const LIGHT_TARGET = 242;
 const LIGHT_PASSES = 16;
@@ -11,11 +13,6 @@ const NEUTRAL_LUMINANCE = 28;
 const DEEPER = 0.62;
 
 export const parseHex = parseColour;
-
-export function rgbToHex(r: number, g: number, b: number): string {
-  const digits = [r, g, b].map(channel => clamp(Math.round(channel), 0, 255).toString(16).padStart(2, '0'));
-  return `#${digits.join('')}`;
-}
 
 /** The colour as a tint that black words can be read on. */
 export function liftToLightRange(hex: string): string {
@@ -40,20 +37,11 @@ function lighter(colour: Colour): Colour {
 export function saturateKeepHue(hex: string, satMul = 1.65, satAdd = 0.18): string {
   const colour = parseHex(hex);
   if (!colour) return hex;
-  const [r, g, b] = [colour.r / 255, colour.g / 255, colour.b / 255];
-  const most = Math.max(r, g, b);
-  const spread = most - Math.min(r, g, b);
-  if (spread < 0.04) return rgbToHex(colour.r, colour.g, colour.b);
-
-  const saturation = Math.min(0.92, (spread / most) * satMul + satAdd);
-  const value = clamp(most, 0.34, 0.78);
-  const sixths = most === r ? (g - b) / spread : most === g ? (b - r) / spread + 2 : (r - g) / spread + 4;
-  // Each channel is the same curve of the hue, a third of the circle apart.
-  const channel = (shift: number) => {
-    const at = (shift + sixths + 6) % 6;
-    return 255 * value * (1 - saturation * clamp(Math.min(at, 4 - at), 0, 1));
-  };
-  return rgbToHex(channel(5), channel(3), channel(1));
+  const { r, g, b } = colour;
+  const [hue, saturation, value] = rgbToHsv(r / 255, g / 255, b / 255);
+  if (saturation * value < 0.04) return rgbToHex(r, g, b);
+  const vivid = hsvToRgb(hue, Math.min(0.92, saturation * satMul + satAdd), clamp(value, 0.34, 0.78) * 255);
+  return rgbToHex(...vivid);
 }
 
 export const ensureVivid = (hex: string): string => saturateKeepHue(hex);

@@ -1,6 +1,7 @@
 /** The colours of covers: each is found once, by the server or else from the picture, and remembered. */
 import { probe } from '../../kernel/probe';
 import { createSharedRuns } from '../../kernel/request/shared-runs';
+import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { fullAddress } from '../cover-address';
 import { liftToLightRange } from './colour-math';
 import { colourOf, loadPicture } from './cover-sample';
@@ -128,4 +129,14 @@ export class CoverColour {
     this.lastNaturalHexUrl = cover;
     this.lastLightHex = hex && liftToLightRange(hex);
   }
+}
+
+/** The natural colour of the work that plays, once it is known; empty for a cover without one. */
+export async function awaitColour(track: WorkTrack | null): Promise<string> {
+  const colours = window.LmrCoverColorExtractor!;
+  const cover = track ? trackArtworkUrl(track) : '';
+  const tint = await colours.getDominantColor(cover);
+  const colour = colours.lastNaturalHex || tint || '';
+  if (cover && !colour) report('fallback', cover);
+  return colour;
 }

@@ -1,6 +1,5 @@
 /** Finds the colour that most of a picture has. */
-import { type Colour, luminance } from '../../kernel/colour';
-import { rgbToHex } from './colour-math';
+import { type Colour, luminance, rgbToHex } from '../../kernel/colour';
 
 const LONGEST_SIDE = 160;
 const LEAST_ALPHA = 128;

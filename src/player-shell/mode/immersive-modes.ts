@@ -1,10 +1,11 @@
 /** The looks that show one line at a time over a moving background. The runner starts and stops that. */
 
-import { probe } from '../../kernel/probe';
+import { NO_COLOUR } from '../../kernel/colour';
 import { createLatest } from '../../kernel/request/latest';
-import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
+import type { WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
 import { ensureVivid } from './colour-math';
+import { awaitColour } from './cover-colour';
 import { lyricStyles, unwrapContainer, wrapActiveLine } from './immersive-lyrics';
 import { clearBlackInk } from './lyric-chrome';
 import { LOOKS, nameOfLook, type PlayerVisualMode } from './mode-spec';
@@ -15,14 +16,10 @@ export type ImmersiveLook = Pick<PlayerVisualMode, 'id' | 'label' | 'desc' | 'ic
 
 const IMMERSIVE_IDS = LOOKS.filter(({ spec }) => spec.chrome === 'immersive').map(({ id }) => id);
 const MARK = 'data-background-mode';
-/** Stands in where a cover has no colour. */
-const NO_COLOUR = '#bbc7a4';
-const KEY_LENGTH = 180;
 
 let lastTrack: WorkTrack | null = null;
 const cloudPaint = createLatest();
 
-const colours = () => window.LmrCoverColorExtractor!;
 const rootHas = (name: string) => document.documentElement.classList.contains(name);
 
 function paintCloudBase({ panel, immersiveHost }: PageElements, hex: string): void {
@@ -44,14 +41,9 @@ function paintCloudBase({ panel, immersiveHost }: PageElements, hex: string): vo
 
 async function extractCloudBase(els: PageElements): Promise<void> {
   const current = cloudPaint.begin();
-  paintCloudBase(els, colours().lastNaturalHex);
-  const cover = lastTrack ? trackArtworkUrl(lastTrack) : '';
-  if (!cover) return;
-  const light = await colours().getDominantColor(cover);
-  if (!current() || !document.body.classList.contains('lmr-mode-cloud')) return;
-  const natural = colours().lastNaturalHex || light;
-  if (natural) paintCloudBase(els, natural);
-  else probe('cover-color.extract', { reason: 'fallback', key: cover.slice(0, KEY_LENGTH) });
+  paintCloudBase(els, window.LmrCoverColorExtractor!.lastNaturalHex);
+  const colour = await awaitColour(lastTrack);
+  if (colour && current() && document.body.classList.contains('lmr-mode-cloud')) paintCloudBase(els, colour);
 }
 
 function clearCloudBase({ panel, immersiveHost }: PageElements): void {

@@ -1,23 +1,20 @@
 /** The quiet looks: black words on the work's own colour, on cream paper or on a landscape. */
 
-import { probe } from '../../kernel/probe';
+import { NO_COLOUR } from '../../kernel/colour';
 import { createLatest } from '../../kernel/request/latest';
 import { runChecks } from '../../kernel/self-check';
-import { trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
 import { adjustColor, ensureVivid, liftToLightRange } from './colour-math';
+import { awaitColour } from './cover-colour';
 import { dissolve } from './dissolve';
 import { clearBlackInk, syncBlackInk } from './lyric-chrome';
 import { PAPER_CHECKS } from './mode-checks';
 import { isImmersiveModeId, type ModeViewContext, nameOfLook, type PlayerVisualMode } from './mode-spec';
 import { scenicUrlForTrack } from './scenic-picture';
 
-/** For covers without a colour. */
-const NO_COLOUR = '#bbc7a4';
 const CREAM = '#F6F1E7';
 /** How much darker the seek bar ends than it begins. */
 const SEEK_SHADE = -50;
-const KEY_LENGTH = 180;
 
 const colours = () => window.LmrCoverColorExtractor!;
 
@@ -66,13 +63,6 @@ function layPaper(els: PageElements, hex: string): void {
   paintAccent(els, tint);
 }
 
-async function measureCover(track: WorkTrack | null): Promise<void> {
-  const cover = track ? trackArtworkUrl(track) : '';
-  const tint = await colours().getDominantColor(cover);
-  if (tint || !cover || colours().lastNaturalHex) return;
-  probe('cover-color.extract', { reason: 'fallback', key: cover.slice(0, KEY_LENGTH) });
-}
-
 function applyView({ els, view, hasLyrics }: ModeViewContext): void {
   els.vinylStage.hidden = view === 'lyrics' && hasLyrics;
   els.coverArtStage.hidden = true;
@@ -99,7 +89,7 @@ export function buildColorMode(): PlayerVisualMode {
     },
     async onTrack({ els, track }) {
       const current = newest.begin();
-      await measureCover(track);
+      await awaitColour(track);
       if (!current()) return;
       const { lastNaturalHex: natural, lastLightHex: light } = colours();
       layPaper(els, light);
@@ -185,7 +175,7 @@ export function buildImageMode(): PlayerVisualMode {
     async onTrack({ els, track }) {
       void show(els, scenicUrlForTrack(track));
       const current = newest.begin();
-      await measureCover(track);
+      await awaitColour(track);
       if (current()) paintAccent(els, ensureVivid(colours().lastNaturalHex || NO_COLOUR));
     },
     applyView,

@@ -4,14 +4,16 @@ import { QUIET_APP } from '../../../test/quiet-app';
 import type { NativeApp } from '../../native/native-app';
 import { createCommentThread } from './comment-thread';
 
-test('an answer to somebody without a nickname makes none up', async () => {
-  const posts: string[] = [];
+const THREAD = { success: true, comments: [{ sjid: 5, uid: 9, nicheng: '', time: '', neirong: '好' }] };
+
+/** `post` answers for the server. */
+async function openThread(post: (body: string) => unknown) {
   window.LumoraNativeApp = {
     ...QUIET_APP,
     currentUser: () => ({ logged_in: true, id: 1 }),
     async fetchJson(_: string, request?: { body?: unknown }) {
-      if (request?.body) posts.push(String(request.body));
-      return { success: true, comments: [{ sjid: 5, uid: 9, nicheng: '', time: '', neirong: '好' }] };
+      if (request?.body) await post(String(request.body));
+      return THREAD;
     },
   } as unknown as NativeApp;
   const page = await mountMarkup('player-shell/sheets/work-comments.html');
@@ -22,9 +24,29 @@ test('an answer to somebody without a nickname makes none up', async () => {
     title: '',
   });
   await vi.waitFor(() => list.querySelector('button')!.click());
-  page.querySelector('textarea')!.value = '是啊';
-  page.querySelector<HTMLElement>('#full-cmt-send')!.click();
+  const field = page.querySelector('textarea')!;
+  const send = page.querySelector<HTMLButtonElement>('#full-cmt-send')!;
+  field.value = '是啊';
+  send.click();
+  return { field, send };
+}
+
+test('an answer to somebody without a nickname makes none up', async () => {
+  const posts: string[] = [];
+  await openThread(body => posts.push(body));
   await vi.waitFor(() => expect(posts).toHaveLength(1));
   const sent = new URLSearchParams(posts[0]);
   expect([sent.get('re_name'), sent.get('parent_id')]).toEqual(['', '9']);
+});
+
+test.each([
+  ['是啊', ''],
+  ['还有', '还有'],
+])('"%s" in the field when a comment has been sent leaves "%s"', async (typed, left) => {
+  let arrive = () => {};
+  const { field, send } = await openThread(() => new Promise<void>(resolve => (arrive = resolve)));
+  field.value = typed;
+  arrive();
+  await vi.waitFor(() => expect(send.disabled).toBe(false));
+  expect(field.value).toBe(left);
 });

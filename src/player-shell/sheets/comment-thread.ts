@@ -142,8 +142,11 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     if (String(about.id) !== String(work.id)) return;
     // This answer is newer than any that is still on its way.
     newest.drop();
-    field.value = '';
-    answer(null);
+    // Somebody may have gone on typing.
+    if (field.value.trim() === text) {
+      field.value = '';
+      answer(null);
+    }
     show(thread);
   }
 

@@ -113,23 +113,17 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
     }
   }
 
-  function open(): void {
-    const workId = heldId(core);
-    window.LmrLayers!.open({ key: BACK_KEY, kind: 'page', element: page, hide: newest.drop });
-    report('overlay', { via: 'overlay', gate: 'extras', empty: flag(!workId) });
-    if (workId) void load(workId);
-    else say(NOTHING);
-  }
-
   neededElement('study-extras-close').addEventListener('click', () => window.LmrLayers!.close(BACK_KEY));
 
   return {
     open() {
-      report('click', {
-        via: 'click',
-        gate: window.LumoraNativeApp!.isNativePlayerUiOpen() ? 'native' : 'web',
-      });
-      open();
+      const workId = heldId(core);
+      const gate = window.LumoraNativeApp!.isNativePlayerUiOpen() ? 'native' : 'web';
+      report('click', { via: 'click', gate });
+      window.LmrLayers!.open({ key: BACK_KEY, kind: 'page', element: page, hide: newest.drop });
+      report('overlay', { via: 'overlay', gate: 'extras', empty: flag(!workId) });
+      if (workId) void load(workId);
+      else say(NOTHING);
     },
   };
 }

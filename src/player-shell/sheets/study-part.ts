@@ -93,7 +93,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
 
   function syncStudyFab(): void {
     els.btnStudy.hidden = !isMember();
-    window.LumoraNativeApp!.setNativeActionChrome({ study: isMember() });
+    window.LumoraNativeApp?.setNativeActionChrome({ study: isMember() });
   }
 
   onAccountChange(syncStudyFab);

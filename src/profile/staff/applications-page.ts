@@ -8,7 +8,7 @@ import { createPager } from '../../kernel/pager';
 import { probe } from '../../kernel/probe';
 import { sentenceOf } from '../../kernel/request/message-of';
 import { encodeFields } from '../../kernel/request/request';
-import { textOf } from '../../kernel/text/ragged';
+import { rowsOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { approve, NO_APPLIES, PROMOTER_APPLIES } from './promoter-approval';
 import {
@@ -20,7 +20,6 @@ import {
   READ_FAILED,
   type Row,
   refusalOf,
-  rowsIn,
   type StaffList,
 } from './staff-list';
 
@@ -60,7 +59,7 @@ function shareList(target: HTMLElement): StaffList {
     loading: note(LOADING),
     draw(answer) {
       if (answer['success'] !== true) throw refusalOf(answer);
-      const rows = rowsIn(answer['items']).filter(row => wholeNumber(row['id']));
+      const rows = rowsOf(answer['items']).filter(row => wholeNumber(row['id']));
       return rows.length ? html`${rows.map(row => shareRow(row, reasons))}` : note('没有分享申请');
     },
     failed: (reason, wasRefused) => note(wasRefused ? sentenceOf(reason, READ_FAILED) : READ_FAILED),

@@ -5,7 +5,7 @@ import { createStaffList, type ListSource, onRowButton, type Row, type StaffList
 
 const PAGE_SIZE = 100;
 
-export interface PagedSource extends Pick<ListSource, 'loading' | 'failed'> {
+interface PagedSource extends Pick<ListSource, 'loading' | 'failed'> {
   /** Without its query. */
   path: string;
   draw(answer: Row, page: number): Markup;

@@ -5,7 +5,7 @@ import { isPlainObject } from '../../kernel/is-plain-object';
 import { onAccountChange } from '../../kernel/page-events';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
-import { textOf } from '../../kernel/text/ragged';
+import { rowsOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { bindOverlay, closeOverlay } from '../../native/layers/profile-pages';
 import { apiGet } from '../profile-data';
@@ -38,14 +38,12 @@ const DOUBLE_TAP_MS = 500;
 export const LOADING = '加载中…';
 export const READ_FAILED = '读取失败';
 
-export const rowsIn = (items: unknown): Row[] => (Array.isArray(items) ? items.filter(isPlainObject) : []);
-
 export const refusalOf = (answer: Row): Error => new Error(textOf(answer['message']) || READ_FAILED);
 
 /** The rows of a good answer. */
 export function itemsOf(answer: Row): Row[] {
   if (answer['success'] !== true || !Array.isArray(answer['items'])) throw refusalOf(answer);
-  return rowsIn(answer['items']);
+  return rowsOf(answer['items']);
 }
 
 export function createStaffList(target: HTMLElement, source: ListSource): StaffList {

@@ -3,8 +3,7 @@ import { flag, probe } from '../../kernel/probe';
 import type { ServerAnswer } from '../../kernel/request/request';
 import { readText, writeJson } from '../../kernel/storage/storage';
 import { wholeNumber } from '../../kernel/text/whole-number';
-import { write } from '../../native/account/form-parts';
-import { paintWorkStatistics } from './work-statistics';
+import { paintWorkStatistics, STORED } from './work-statistics';
 
 interface Answer extends ServerAnswer {
   work_count?: number;
@@ -22,7 +21,6 @@ declare global {
   }
 }
 
-const STORED = 'lmr_work_stat_v1';
 const PROBE = 'profile.work-stat';
 
 /** The kept numbers stay when no new ones come. Never rejects. */
@@ -39,9 +37,7 @@ export async function loadLibrarySize(): Promise<void> {
     const [c, h, m, s, sec] = [work_count, hours, minutes, seconds, total_seconds].map(wholeNumber);
     writeJson(STORED, { c, h, m, s });
     // Not read back from the storage, which may be full.
-    for (const [part, value] of Object.entries({ count: c, hours: h, minutes: m, seconds: s })) {
-      write(`work-stat-${part}`, String(value));
-    }
+    paintWorkStatistics({ c, h, m, s });
     const from = answer.stat_from || 'miss';
     probe(PROBE, { reason: from, key: from, count: c, sec, ...meta() });
   } catch (error) {

@@ -7,11 +7,11 @@ import { onAccountChange } from '../../kernel/page-events';
 import { painted } from '../../kernel/painted';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
-import { textOf } from '../../kernel/text/ragged';
+import { rowsOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { onTap } from '../../native/account/form-parts';
 import { bindBackButton, closeOverlay, isOverlayOpen, showOverlay } from '../../native/layers/profile-pages';
-import { type Row, rowsIn } from '../staff/staff-list';
+import type { Row } from '../staff/staff-list';
 
 const PAGE = 'profile-likes';
 /** The longest bar fills its track, give or take so many pixels. */
@@ -46,7 +46,7 @@ async function loadChart(): Promise<void> {
   const answer = await window.LmrNativeBootstrap!.fetchJson<Row>('api/listen-pref.php').catch(() => null);
   if (!isCurrent()) return;
   const reason = textOf(answer?.['reason']);
-  const rows = rowsIn(answer?.['items']);
+  const rows = rowsOf(answer?.['items']);
   if (!answer || answer['success'] === false || reason === 'throw') {
     paintChart([], '加载失败');
     settle('fetch-fail');

@@ -1,4 +1,4 @@
-/** The spans of time that statistics are told for, and how times and places read. */
+/** The spans of time that statistics are told for, and what they count. */
 
 /** Range → how labels begin. */
 export const RANGES = { today: '今日', '7d': '7日', '30d': '30日', all: '累计' } as const;

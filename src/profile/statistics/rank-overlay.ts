@@ -6,11 +6,11 @@ import { html, type Markup } from '../../kernel/html';
 import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { durationText } from '../../kernel/text/duration-text';
-import { textOf } from '../../kernel/text/ragged';
+import { rowsOf, textOf } from '../../kernel/text/ragged';
 import { userIdOf } from '../../kernel/user';
 import { button, onTap, write } from '../../native/account/form-parts';
 import { closeOverlay, showPage } from '../../native/layers/profile-pages';
-import { createStaffList, onRowButton, type Row, rowsIn } from '../staff/staff-list';
+import { createStaffList, onRowButton, type Row } from '../staff/staff-list';
 import { currentRange } from './listening-card';
 import { KINDS, type Kind, labelOf } from './ranges';
 
@@ -55,7 +55,7 @@ export function initUserRankOverlay(): void {
     loading: LOADING,
     draw(answer) {
       if (answer['ok'] !== true) throw new Error('bad_response');
-      return leaderboard(rowsIn(answer['items']), type);
+      return leaderboard(rowsOf(answer['items']), type);
     },
     failed(reason) {
       probe('user-rank.open', { reason, type, range, key: `${type}|${range}` });

@@ -1,6 +1,8 @@
 import { readJson } from '../../kernel/storage/storage';
 
-/** As the profile stored them: works of the whole site, and their length. */
+export const STORED = 'lmr_work_stat_v1';
+
+/** Works of the whole site, and their length. */
 interface WorkStatistics {
   c?: number;
   h?: number;
@@ -8,8 +10,7 @@ interface WorkStatistics {
   s?: number;
 }
 
-export function paintWorkStatistics(): void {
-  const { c, h, m, s } = readJson<WorkStatistics>('lmr_work_stat_v1', {});
+export function paintWorkStatistics({ c, h, m, s } = readJson<WorkStatistics>(STORED, {})): void {
   if (c === undefined || c === null) return;
   const numbers = { count: c, hours: h, minutes: m, seconds: s };
   for (const [name, value] of Object.entries(numbers)) {

@@ -2,7 +2,7 @@
 
 import { isNativeBridge } from '../../kernel/native-bridge';
 import { messageOf } from '../../kernel/request/message-of';
-import { fetchRemoteManifest, type Manifest, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
+import { fetchRemoteManifest, manifestSince, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
 import { isWeakNetwork, type OnProgress, type OtaEntry, type RunEnd } from '../outcome';
 import { bundledEntry } from '../places';
 import { appliedRevision, persistOtaDebug } from '../records';
@@ -26,6 +26,8 @@ export interface UpdateOptions {
   bootFast?: boolean;
   /** The user is in the app: there is time. */
   hotUpdate?: boolean;
+  /** A manifest that came at this time or later is not fetched again. */
+  manifestSince?: number;
 }
 
 /** None of these rejects: in the last resort the entry is the package's. */
@@ -59,7 +61,7 @@ async function entryOf(state: () => Promise<LocalState>): Promise<OtaEntry> {
     : packageEntry();
 }
 
-export function createUpdateEngine(): UpdateEngine {
+function createUpdateEngine(): UpdateEngine {
   let reporting: Promise<Reports> | undefined;
   let queue: Promise<unknown> = Promise.resolve();
   let isBackgroundDue = false;
@@ -90,7 +92,7 @@ export function createUpdateEngine(): UpdateEngine {
       return conclude(local, 'skip-offline', { detail: 'offline' });
     }
 
-    let remote: Manifest | null = null;
+    let remote = manifestSince(options.manifestSince ?? 0);
     const cached = bootFast ? manifestSince(Date.now() - OTA_MANIFEST_CACHE_TTL_MS) : null;
     if (cached && revNum(cached.revision) <= local.revision) {
       onProgress({ phase: 'skip-network', reason: 'manifest-cached' });

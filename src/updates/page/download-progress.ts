@@ -15,13 +15,7 @@ export interface DownloadProgress {
 
 const NO_FILES = { seedTotal: 0, seedDone: 0, dlTotal: 0, dlDone: 0 };
 
-export function computeOtaDownloadPct({
-  phase,
-  seedTotal,
-  seedDone,
-  dlTotal,
-  dlDone,
-}: DownloadProgress): number {
+function computeOtaDownloadPct({ phase, seedTotal, seedDone, dlTotal, dlDone }: DownloadProgress): number {
   const total = seedTotal + dlTotal;
   if (total > 0) return clamp(Math.round((100 * (seedDone + dlDone)) / total), 0, 100);
   return phase === 'start' || phase === 'prepare' ? 1 : 0;

@@ -1,4 +1,5 @@
 /** One check for a new bundle: the shell first, then the engine, then the offer. */
+import { watchAccount } from '../../kernel/account';
 import { installAppConfig } from '../../kernel/app-config';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { createPartRegistry } from '../../kernel/part-registry';
@@ -23,6 +24,8 @@ export interface CheckOptions {
   /** The caller has just asked for the newest shell. */
   hasAskedShell?: boolean;
   reloadAfter?: boolean;
+  /** When the caller began to ask what the account is offered. That answer is not fetched again. */
+  manifestSince?: number;
 }
 
 function ensureAppConfigForOta(): void {
@@ -65,6 +68,7 @@ export function createUpdateChecks() {
   const page = createPageRevision();
   const reload = createReload(page, refreshBuildInfoUi);
   let isFrameDue = false;
+  let manifestSince = 0;
   let hasShownFailure = false;
   /** The user waits for the outcome of the check that runs. */
   let isAsked = false;
@@ -73,7 +77,7 @@ export function createUpdateChecks() {
   const buildInfo = () => parts.part<BuildInfo>('ota.buildInfo');
 
   function refreshBuildInfoUi(): void {
-    void buildInfo()?.refresh();
+    void buildInfo()?.refresh({ manifestSince });
     window.LmrNativeApk!.promptApkIfRequired();
   }
 
@@ -106,7 +110,7 @@ export function createUpdateChecks() {
       if ((await offerShell(from, !hasAskedShell)) && from !== 'settings-tap') return 'shell';
       const engine = await loadOtaEngine();
       const onProgress = updateOtaDownloadProgress;
-      const end = await engine.ensureUpdated({ hotUpdate: true, onProgress });
+      const end = await engine.ensureUpdated({ hotUpdate: true, onProgress, manifestSince });
       reload.stageOtaHotReload(end, from);
       const outcome = outcomeOf(end);
       return outcome === 'failed' ? fail(end.error ?? '') : outcome;
@@ -118,8 +122,15 @@ export function createUpdateChecks() {
     }
   }
 
-  async function check({ from = 'check', hasAskedShell, reloadAfter }: CheckOptions): Promise<CheckOutcome> {
+  async function check({
+    from = 'check',
+    hasAskedShell,
+    reloadAfter,
+    ...given
+  }: CheckOptions): Promise<CheckOutcome> {
+    const sameAccount = watchAccount();
     const now = Date.now();
+    manifestSince = given.manifestSince ?? now;
     Object.assign(otaHotState, { checking: true, lastCheckAt: now, download: null });
     const gate = window.LmrNativeApk!.apkGate;
     probe('ota.check.start', {
@@ -134,7 +145,9 @@ export function createUpdateChecks() {
     otaHotState.checking = false;
     isAsked = false;
     page.rememberPageBootRevision();
+    if (!sameAccount()) manifestSince = 0;
     refreshBuildInfoUi();
+    manifestSince = 0;
     if (!page.hasPendingOtaReload()) return outcome;
     if (reloadAfter && (!gate.required || from === 'settings-tap')) reload.reloadAppliedOta({ from });
     return 'waiting';

@@ -8,7 +8,13 @@ import { ENTRY_META_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { toast } from '../../kernel/toast';
 import { INDEX_FILE, toIndex } from '../bundle-files';
 import { localVersionCode } from '../installed-shell';
-import { fetchNewestManifest, fetchRemoteManifest, isOnOffer, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
+import {
+  fetchNewestManifest,
+  fetchRemoteManifest,
+  isOnOffer,
+  manifestSince,
+  OTA_HOT_UPDATE_TIMEOUT_MS,
+} from '../manifest';
 import type { OtaEntry } from '../outcome';
 import type { DownloadProgress } from '../page/download-progress';
 import { tellOutcome } from '../page/tell-outcome';
@@ -27,7 +33,8 @@ import { removeOldSwitches } from './old-switches';
 import { createUpdateBox } from './update-box';
 
 export interface BuildInfo {
-  refresh(): Promise<void>;
+  /** A manifest that came at `manifestSince` or later is not fetched again. */
+  refresh(options?: { manifestSince?: number }): Promise<void>;
   /** What is known without asking; false when that is nothing. */
   paintCachedNow(): boolean;
   renderOtaDownload(progress: DownloadProgress | null): void;
@@ -83,7 +90,7 @@ function standingFailure(remote: number, { bundled, applied, active }: Revisions
   return isRecent && isBehind ? run : null;
 }
 
-function catchUp(active: number): void {
+function catchUp(active: number, manifestSince: number): void {
   const [remote, boot] = [serverRevision(), runningRevision()];
   const running = boot || active;
   if (!running || remote <= running || window.LmrNativeOta!.isOtaHotChecking()) return;
@@ -93,7 +100,7 @@ function catchUp(active: number): void {
     remote: String(remote),
     boot: String(boot),
   });
-  void window.LmrNativeOta!.checkOtaHotUpdate({ from: 'auto-behind' });
+  void window.LmrNativeOta!.checkOtaHotUpdate({ from: 'auto-behind', manifestSince });
 }
 
 function createBuildInfo(): BuildInfo {
@@ -105,11 +112,14 @@ function createBuildInfo(): BuildInfo {
   let lastDisplayText = '';
 
   /** The newest revision that this phone can have; 0 when the server doesn't say. */
-  async function askServer(): Promise<number> {
-    let manifest = await fetchNewestManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
-    // What is new may not be meant for this account, which would then wait for it in vain.
-    if (manifest && revNum(manifest.revision) > diskRevision())
-      manifest = await fetchRemoteManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
+  async function askServer(since: number): Promise<number> {
+    let manifest = manifestSince(since);
+    if (!manifest) {
+      manifest = await fetchNewestManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
+      // What is new may not be meant for this account, which would then wait for it in vain.
+      if (manifest && revNum(manifest.revision) > diskRevision())
+        manifest = await fetchRemoteManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
+    }
     if (!manifest) return 0;
     return isOnOffer(manifest, await localVersionCode()) ? revNum(manifest.revision) : diskRevision();
   }
@@ -157,7 +167,7 @@ function createBuildInfo(): BuildInfo {
     else box.hide();
   }
 
-  async function refresh(): Promise<void> {
+  async function refresh({ manifestSince: since = 0 } = {}): Promise<void> {
     if (!isAtHome()) return;
     removeOldSwitches();
     // The phone's own facts don't wait for a slow server.
@@ -167,14 +177,15 @@ function createBuildInfo(): BuildInfo {
     render(revisions);
 
     const session = readText(SESSION_KEY);
-    const asking = shared(`server ${session}`, askServer);
+    const started = Date.now();
+    const asking = shared(`server ${session}`, () => askServer(since));
     const [remote] = await Promise.all([asking, shell.resolveApkRequired({ force: true })]);
     if (session !== readText(SESSION_KEY)) return;
     if (remote) window.__LMR_OTA_REMOTE_REV__ = String(remote);
     window.LmrProfileCenter?.paintUpdateDots?.();
 
     const failure = standingFailure(remote, revisions);
-    if (!failure) return catchUp(revisions.active);
+    if (!failure) return catchUp(revisions.active, since || started);
     const { phase = 'fail', error = '' } = failure;
     probe('profile.ota-badge', {
       reason: 'fail-label',

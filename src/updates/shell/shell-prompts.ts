@@ -4,6 +4,7 @@ import { html } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { readText, writeText } from '../../kernel/storage/storage';
+import { toast } from '../../kernel/toast';
 import { createDialog, type Dialog } from '../dialog';
 import { acknowledge, type GateState, isAcknowledged, isDownloading } from './gate-state';
 import { mayInstall } from './install-socket';
@@ -24,6 +25,8 @@ export function createShellPrompts(state: GateState, gate: Gate) {
   function onAgree(): void {
     acknowledge(state, state.remoteCode);
     for (const dialog of [demand, offer]) dialog?.close();
+    // The address may take its time.
+    toast('正在准备安装包');
     void gate.installLatestApk();
   }
 

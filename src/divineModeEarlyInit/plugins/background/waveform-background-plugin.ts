@@ -1,11 +1,11 @@
 /** Coloured ink that blooms on black with the loudness of the reading. */
 import { clamp } from '../../../kernel/clamp';
-import { type Colour, parseColour } from '../../../kernel/colour';
+import { type Colour, hsvToRgb, NO_COLOUR, parseColour, rgbToHsv } from '../../../kernel/colour';
 import type { DivineModeManager } from '../../manager';
 import { playerCore } from '../../player-core';
 import type { DivinePluginContext } from '../../plugin';
-import { hsvToRgb, readableShare, rgbToHsv } from './fog/fog-theme';
-import { backgroundMeta, baseColourOf, LayerPlugin, NO_COLOUR } from './shared/layer-plugin';
+import { readableShare } from './fog/fog-theme';
+import { backgroundMeta, baseColourOf, LayerPlugin } from './shared/layer-plugin';
 import { fullCanvas, pixelRatio, runFrames, StageLayer } from './shared/stage-layer';
 
 const BINS = 48;

@@ -14,7 +14,7 @@ export function expirySeconds(value: unknown): number {
 
 /** The expiry that a signed address names itself, in seconds; 0 for none. */
 export function writtenExpiry(url: string): number {
-  return expirySeconds(/[Ee]xpires=(\d+)/.exec(url)?.[1]);
+  return expirySeconds(/[?&]expires=(\d+)/i.exec(url)?.[1]);
 }
 
 /** Whether an address that lasts until then, in seconds, is about to run out. Without an expiry it never is. */

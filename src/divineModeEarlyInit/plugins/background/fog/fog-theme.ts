@@ -1,6 +1,6 @@
 /** From a cover's colour to the two colours of the fog. Channels run from 0 to 1. */
 import { clamp } from '../../../../kernel/clamp';
-import { parseColour } from '../../../../kernel/colour';
+import { hsvToRgb, NO_COLOUR, parseColour, rgbToHsv } from '../../../../kernel/colour';
 
 export interface FogTheme {
   baseR: number;
@@ -23,23 +23,8 @@ const NEAR_GREY = 0.04;
 const clamp01 = (value: number) => clamp(value, 0, 1);
 
 export function hexToRgb01(hex?: string | null): typeof TEAL {
-  const colour = hex?.includes('(') ? null : parseColour(hex || '#bbc7a4');
+  const colour = hex?.includes('(') ? null : parseColour(hex || NO_COLOUR);
   return colour ? { r: colour.r / 255, g: colour.g / 255, b: colour.b / 255 } : TEAL;
-}
-
-export function rgbToHsv(r: number, g: number, b: number): Triple {
-  const max = Math.max(r, g, b);
-  const d = max - Math.min(r, g, b);
-  const sixths = d <= 0.0001 ? 0 : max === r ? (g - b) / d : max === g ? (b - r) / d + 2 : (r - g) / d + 4;
-  return [sixths / 6 + (sixths < 0 ? 1 : 0), max < 0.0001 ? 0 : d / max, max];
-}
-
-export function hsvToRgb(h: number, s: number, v: number): Triple {
-  const channel = (start: number) => {
-    const k = (start + h * 6) % 6;
-    return v * (1 - s * clamp01(Math.min(k, 4 - k)));
-  };
-  return [channel(5), channel(3), channel(1)];
 }
 
 export function applyTheme(r: number, g: number, b: number): FogTheme {

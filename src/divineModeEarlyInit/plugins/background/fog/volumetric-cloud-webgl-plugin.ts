@@ -1,11 +1,12 @@
 /** Rising fog in the colour of the cover: the background of 云雾升腾 and of random listening. */
 
 import { ShaderError } from '../../../../engine3d/shader-quad';
+import { NO_COLOUR } from '../../../../kernel/colour';
 import { probe } from '../../../../kernel/probe';
 import type { DivineModeManager } from '../../../manager';
 import { wantsStillness } from '../../../page-marks';
 import type { DivinePluginContext } from '../../../plugin';
-import { backgroundMeta, LayerPlugin, NO_COLOUR } from '../shared/layer-plugin';
+import { backgroundMeta, LayerPlugin } from '../shared/layer-plugin';
 import { fullCanvas, isClear, RECOVERY_MS, runFrames, StageLayer } from '../shared/stage-layer';
 import { FOG_COMBO, FogRenderer, RENDER_SCALE_LO } from './fog-renderer';
 import { applyTheme, pageColour, readableOpacity, TEAL, themeOf } from './fog-theme';

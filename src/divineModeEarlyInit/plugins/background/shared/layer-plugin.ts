@@ -1,7 +1,6 @@
+import { NO_COLOUR } from '../../../../kernel/colour';
 import type { DivineModeManager } from '../../../manager';
 import { DivineModePlugin, type DivinePluginContext, type DivinePluginMeta } from '../../../plugin';
-
-export const NO_COLOUR = '#bbc7a4';
 
 export function backgroundMeta(name: string, description: string, version = '1.0.0'): DivinePluginMeta {
   return { name, version, type: 'background', description, dependencies: [] };

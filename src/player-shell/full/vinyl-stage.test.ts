@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { mountMarkup } from '../../test/page';
+import { mountMarkup } from '../../../test/page';
 import { installVinylStage } from './vinyl-stage';
 
 test('the record shows any cover, and a tap on its arm is no tap on the stage', async () => {

@@ -1,6 +1,6 @@
 /** The record player in the middle of the page: its record turns and its arm lies on it while the work plays. */
-import { resolveAsset } from '../kernel/assets/asset-base';
-import { cssUrl, fullAddress } from './cover-address';
+import { resolveAsset } from '../../kernel/assets/asset-base';
+import { cssUrl, fullAddress } from '../cover-address';
 
 interface VinylOptions {
   stageEl: HTMLElement;

@@ -74,7 +74,7 @@ function cardOf({ id, label, desc, available }: PlayerVisualMode, isOn: boolean)
       type="button" data-mode="${id}" ${available ? null : html`disabled`}>
       <span class="full-player-mode-card__thumb">
         <img src="${pictureOf(id)}" width="3" height="4" alt="" draggable="false">
-        ${isOn && html`<span class="full-player-mode-card__using">使用中</span>`}
+        ${isOn && html`<span class="full-player-mode-card__marks"><span class="full-player-mode-card__using">使用中</span></span>`}
         ${featuresOf(id)}
       </span>
       <span class="full-player-mode-card__name">${label}</span>

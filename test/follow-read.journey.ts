@@ -3,12 +3,8 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { recordAloud, study } from './study.ts';
 import { switchAccount } from './users.ts';
-
-async function study(page: Page, choice: string): Promise<void> {
-  await page.locator('#full-btn-study').tap();
-  await page.locator('#full-study-sheet').getByText(choice, { exact: true }).tap();
-}
 
 const source = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getPlaybackSource());
 
@@ -49,15 +45,6 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
 const UPLOAD = '**/api/follow-read/upload.php';
 const question = (page: Page) => page.locator('#full-follow-save-sheet');
 const answer = (page: Page, text: string) => question(page).getByText(text, { exact: true }).tap();
-
-async function recordAloud(page: Page): Promise<void> {
-  await page.locator('#panel-player.is-expanded').waitFor();
-  await study(page, '朗读');
-  await page.getByText('请点击录制键，开始录制').first().waitFor();
-  await tapControl(page, 'full-btn-play');
-  await page.locator('.full-transport-btn--main.is-turn:visible').waitFor();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
-}
 
 test('a recording outlasts Back, a closing player and a server that is down', async () => {
   const { page, picture, errors } = await openApp({ user: 'demo', path: '?id=101' });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { becomeUser, setUser } from '../../test/become-user';
-import { byId, forgetVisits, openHome } from './home-fixture';
+import { noNetwork } from '../../test/fake-server';
+import { byId, forgetVisits, openHome, works } from './home-fixture';
 
 test("the last account's late failure leaves what the next one is told", async () => {
   forgetVisits();
@@ -17,4 +18,17 @@ test("the last account's late failure leaves what the next one is told", async (
   failFirst();
   await new Promise(resolve => setTimeout(resolve, 200));
   expect(byId('home-foryou').textContent).toContain('收藏几首');
+});
+
+test('the row of last time shows at a start without the server', async () => {
+  forgetVisits();
+  setUser(0);
+  await openHome({ 'home-foryou.php': { success: true, items: works(1, 3) } });
+  await expect.poll(() => byId('home-foryou').textContent).toContain('第1篇');
+  dispatchEvent(new Event('pagehide'));
+  // The store that all pages share only has room for the last few answers.
+  localStorage.removeItem('lmr_page_last_v1');
+  document.body.replaceChildren();
+  await openHome({ 'home-foryou.php': noNetwork });
+  await expect.poll(() => byId('home-foryou').textContent).toContain('第1篇');
 });

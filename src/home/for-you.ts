@@ -103,7 +103,7 @@ export function createForYou(home: Home): ForYou {
       });
     } catch (error) {
       if (!sameAccount() || isCancelled(error) || isDrawn()) return;
-      paint([], { reason: failureOf(error), error });
+      paint(memory.read()?.items ?? [], { reason: failureOf(error), error });
     }
   }
 

@@ -2,7 +2,7 @@
 import { buildSettings } from '../kernel/build-settings';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { SESSION_HEADER } from '../kernel/request/own-servers';
-import { readJson, readText, writeJson } from '../kernel/storage/storage';
+import { readJson, readText, removeStored, writeJson } from '../kernel/storage/storage';
 import { SESSION_KEY } from '../kernel/storage/stored-keys';
 import { type BundleIndex, toIndex } from './bundle-files';
 import { localVersionCode, shellQuery } from './installed-shell';
@@ -51,9 +51,11 @@ export const fetchNewestManifest = (timeoutMs: number) =>
 
 /** The release that the account is offered. */
 export async function fetchRemoteManifest(timeoutMs: number): Promise<Manifest> {
+  const session = readText(SESSION_KEY);
   const manifest = await askManifest(timeoutMs);
   const { revision } = manifest;
-  if (revNum(revision)) writeJson(OTA_MANIFEST_CACHE_KEY, { revision, ts: Date.now(), manifest });
+  if (revNum(revision) && session === readText(SESSION_KEY))
+    writeJson(OTA_MANIFEST_CACHE_KEY, { revision, ts: Date.now(), manifest });
   return manifest;
 }
 
@@ -67,6 +69,9 @@ export function manifestSince(time: number): Manifest | null {
   );
   return manifest && ts >= time && ts <= Date.now() ? toManifest(manifest) : null;
 }
+
+/** The next account may be offered another release. */
+export const forgetManifest = () => removeStored(OTA_MANIFEST_CACHE_KEY);
 
 /** Not on offer is a bundle that needs a newer shell, or has failed to start on this phone. */
 export function isOnOffer(manifest: Manifest, shellCode: number): boolean {

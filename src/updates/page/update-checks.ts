@@ -1,12 +1,13 @@
 /** One check for a new bundle: the shell first, then the engine, then the offer. */
-import { watchAccount } from '../../kernel/account';
 import { installAppConfig } from '../../kernel/app-config';
 import { isNativeApp } from '../../kernel/native-bridge';
+import { onAccountChange } from '../../kernel/page-events';
 import { createPartRegistry } from '../../kernel/part-registry';
 import { flag, probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import type { UpdateEngine } from '../engine/update-engine';
 import { leaveBrokenCopy } from '../failed-start';
+import { forgetManifest } from '../manifest';
 import { type CheckOutcome, outcomeOf, type ProgressEvent } from '../outcome';
 import { persistOtaDebug } from '../records';
 import { diskRevision } from '../revision';
@@ -74,6 +75,8 @@ export function createUpdateChecks() {
   let isAsked = false;
   let running: Promise<CheckOutcome> = Promise.resolve('none');
 
+  onAccountChange(forgetManifest);
+
   const buildInfo = () => parts.part<BuildInfo>('ota.buildInfo');
 
   function refreshBuildInfoUi(): void {
@@ -128,7 +131,6 @@ export function createUpdateChecks() {
     reloadAfter,
     ...given
   }: CheckOptions): Promise<CheckOutcome> {
-    const sameAccount = watchAccount();
     const now = Date.now();
     manifestSince = given.manifestSince ?? now;
     Object.assign(otaHotState, { checking: true, lastCheckAt: now, download: null });
@@ -145,7 +147,6 @@ export function createUpdateChecks() {
     otaHotState.checking = false;
     isAsked = false;
     page.rememberPageBootRevision();
-    if (!sameAccount()) manifestSince = 0;
     refreshBuildInfoUi();
     manifestSince = 0;
     if (!page.hasPendingOtaReload()) return outcome;

@@ -196,6 +196,10 @@ describe('a tap just after a layer has opened', () => {
     await new Promise(done => setTimeout(done, 300));
     expect(isTappable(100, 100)).toBe(false);
     await expect.poll(() => isTappable(100, 100)).toBe(true);
+
+    // A tap in the layer leads to another of its pages.
+    open('sheet');
+    expect(isTappable(100, 100)).toBe(false);
   });
 
   test('does nothing anywhere on what comes unasked', async () => {

@@ -157,14 +157,18 @@ export function createLayerStack() {
   }
 
   function put(layer: Layer): void {
+    const { element, kind } = layer;
+    const isUnasked = UNASKED.includes(kind);
     const known = find(layer.key);
     if (known) {
       known.layer = layer;
       entries = [...entries.filter(entry => entry !== known), known];
-      return look();
+      look();
+      // What is asked for again may show another page. What comes unasked comes again and again.
+      if (!isUnasked) void shieldFromTaps(false);
+      return;
     }
     const before = document.activeElement;
-    const { element, kind } = layer;
     leaving.delete(element);
     if (kind === 'page') element.classList.add('lmr-bar-layer');
     element.dataset['layer'] = kind;
@@ -183,7 +187,7 @@ export function createLayerStack() {
     });
     if (!entries.includes(entry)) return;
     if (kind !== 'step') entry.giveFocusBack = takeFocus(element, before, layer.focus);
-    void shieldFromTaps(UNASKED.includes(kind));
+    void shieldFromTaps(isUnasked);
   }
 
   const offers = createOffers(

@@ -95,4 +95,4 @@ test('so can the screens that islands draw, and those that their rows open', asy
     await inspect(page, name, WAYS[name]!);
     await backToStart(page);
   }
-}, 120_000);
+});

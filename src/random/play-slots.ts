@@ -4,7 +4,7 @@ import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
 
-export interface PlaySlot {
+interface PlaySlot {
   items: WorkTrack[];
   index: number;
   /** Where the current work stood, in seconds. */
@@ -29,7 +29,7 @@ const slotOf = (items: WorkTrack[] = [], index = 0): PlaySlot => ({
 
 export const playerCore = () => window.LmrPlayerCore!.getCore();
 
-export function createPlaySlots() {
+function createPlaySlots() {
   let owner: QueueOwner = 'play';
   let generation = 0;
   let isArmedEmpty = false;
@@ -142,7 +142,7 @@ export function createPlaySlots() {
   };
 }
 
-export type PlaySlots = ReturnType<typeof createPlaySlots>;
+type PlaySlots = ReturnType<typeof createPlaySlots>;
 
 /** Tells the next tap whether the page was left on the work that the player still holds. */
 function createPlayResume() {

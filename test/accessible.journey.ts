@@ -1,7 +1,8 @@
-/** Everyone can use every screen: by axe-core's rules in both themes, and with the keyboard's focus. */
+/** Everyone can use every screen: by axe-core's rules in both themes, with large letters, and with the keyboard's focus. */
 import axe from 'axe-core';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { crowded } from './crowded.ts';
 import { openApp } from './journey.ts';
 import { backToStart } from './storm.ts';
 import { shown, WAYS, type Way, walk } from './ways.ts';
@@ -29,6 +30,15 @@ async function violations(root: string): Promise<string[]> {
   return found;
 }
 
+/** The largest that a phone's settings offer. The shell's web view makes the letters grow, and nothing else. */
+async function setLetters(page: Page, size: '100%' | '200%'): Promise<void> {
+  await page.evaluate(async to => {
+    document.documentElement.style.setProperty('text-size-adjust', to);
+    // What measures itself follows in the next frame.
+    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  }, size);
+}
+
 const holdsFocus = (place: Locator) => () =>
   place.evaluate(element => element.contains(document.activeElement));
 
@@ -41,6 +51,9 @@ async function inspect(page: Page, name: string, { steps, shows, layer }: Way): 
   // A pressed button is paler for a moment.
   await page.waitForFunction(() => !document.querySelector('button:active'));
   expect.soft(await page.evaluate(violations, layer ?? 'body'), name).toEqual([]);
+  await setLetters(page, '200%');
+  expect.soft(await page.evaluate(crowded, layer ?? 'body'), `${name} with large letters`).toEqual([]);
+  await setLetters(page, '100%');
   if (!layer) return;
   await expect
     .poll(holdsFocus(page.locator(layer)), { ...PATIENT, message: `${name} takes the focus` })
@@ -82,4 +95,4 @@ test('so can the screens that islands draw, and those that their rows open', asy
     await inspect(page, name, WAYS[name]!);
     await backToStart(page);
   }
-}, 120_000);
+});

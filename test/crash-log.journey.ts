@@ -10,7 +10,6 @@ async function told({ server }: App): Promise<string[]> {
 
 test.each([{ shell: false }, { shell: true }])(
   'a fault of a dying app reaches the server once it answers again, %o',
-  { timeout: 60_000 },
   async options => {
     const app = await openApp(options);
     app.errors.expect(/the page dies|Failed to load resource/);

@@ -3,17 +3,13 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { recordAloud, study } from './study.ts';
 import { switchAccount } from './users.ts';
-
-async function study(page: Page, choice: string): Promise<void> {
-  await page.locator('#full-btn-study').tap();
-  await page.locator('#full-study-sheet').getByText(choice, { exact: true }).tap();
-}
 
 const source = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getPlaybackSource());
 
 test('a learner repeats a verse after the reader, keeps it, and hears it', async () => {
-  const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });
+  const { page, server, picture } = await openApp({ user: 'demo', path: '?id=101' });
   await page.locator('#panel-player.is-expanded').waitFor();
 
   await study(page, '跟读');
@@ -26,10 +22,21 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
   await page.locator('#full-btn-follow-exit').tap();
   await page.locator('#full-follow-save-sheet').getByText('保存', { exact: true }).tap();
 
-  await page.locator('#full-btn-my-read').tap();
+  const key = page.locator('#full-btn-my-read');
+  await key.waitFor();
+  // Nothing happens for a while, so the learner presses again.
+  server.weather.set('api/follow-read/has.php', 'slow', { ms: 1500 });
+  await key.tap();
+  await page.waitForTimeout(800);
+  await Promise.all([page.waitForResponse(/has\.php/), key.tap()]);
+  await page.waitForResponse(/has\.php/);
   await page.locator('#full-btn-my-read.is-on').waitFor();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+  await page.waitForTimeout(500);
+  expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
   expect(await source(page)).toBe('myRead');
+  server.weather.set('api/follow-read/has.php', 'fail');
+  await key.tap();
+  await page.waitForFunction(() => !window.__lmrMiniCore!.getState().playing);
   await tapControl(page, 'full-btn-play');
   await page.locator('#full-btn-my-read:not(.is-on)').waitFor();
   expect(await source(page)).toBe('work');
@@ -38,15 +45,6 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
 const UPLOAD = '**/api/follow-read/upload.php';
 const question = (page: Page) => page.locator('#full-follow-save-sheet');
 const answer = (page: Page, text: string) => question(page).getByText(text, { exact: true }).tap();
-
-async function recordAloud(page: Page): Promise<void> {
-  await page.locator('#panel-player.is-expanded').waitFor();
-  await study(page, '朗读');
-  await page.getByText('请点击录制键，开始录制').first().waitFor();
-  await tapControl(page, 'full-btn-play');
-  await page.locator('.full-transport-btn--main.is-turn:visible').waitFor();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
-}
 
 test('a recording outlasts Back, a closing player and a server that is down', async () => {
   const { page, picture, errors } = await openApp({ user: 'demo', path: '?id=101' });

@@ -83,7 +83,7 @@ test('two phones of one user end up alike, whatever the network did to them', as
   for (const { page } of phones) {
     expect(await page.evaluate(() => window.LumoraUserWorks!.isFavorite(true, 2))).toBe(false);
   }
-}, 120_000);
+});
 
 test.each([{ shell: false }, { shell: true }])(
   'a phone that is only opened takes the newer position and leaves it, %o',
@@ -123,7 +123,6 @@ test.each([{ shell: false }, { shell: true }])(
     expect(new Set(pushed.map(({ headers }) => headers['x-lumora-session'])).size).toBe(1);
     expect(await positions(one, [work])).toEqual([9]);
   },
-  120_000,
 );
 
 test('a listening list is made, filled, played and emptied again', async () => {
@@ -198,5 +197,4 @@ test.each([{ shell: false }, { shell: true }])(
     expect(await page.evaluate(() => window.LmrContentApp!.getCurrentTrack())).toBeNull();
     await page.locator('#mini-player').waitFor({ state: 'hidden' });
   },
-  120_000,
 );

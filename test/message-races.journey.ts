@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
+import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
 import { postAs, signIn } from './users.ts';
 
@@ -24,33 +25,6 @@ async function write(page: Page, text: string): Promise<void> {
 const writeAs = (server: DevServer, user: string, content: string) =>
   postAs(server, user, 'send-message.php', { receiver_id: 1, content });
 
-/** The server gets the next request, but its answer waits until it is let go. */
-async function holdAnswer(page: Page, path: string) {
-  let letGo = () => {};
-  const gate = new Promise<void>(resolve => (letGo = resolve));
-  let arrive = () => {};
-  const arrived = new Promise<void>(resolve => (arrive = resolve));
-  await page.route(
-    `**/api/${path}`,
-    async route => {
-      const response = await route.fetch();
-      arrive();
-      await gate;
-      await route.fulfill({ response });
-    },
-    { times: 1 },
-  );
-  return {
-    arrived,
-    async letGo() {
-      const answered = page.waitForResponse(`**/api/${path}`);
-      letGo();
-      await (await answered).finished();
-      await page.evaluate(() => new Promise(resolve => requestIdleCallback(resolve, { timeout: 2000 })));
-    },
-  };
-}
-
 test('late and lost answers leave every message once, in its own thread and account', async () => {
   const { page, server, errors } = await openApp({ user: 'demo' });
   errors.expect(/ERR_FAILED/);
@@ -59,21 +33,21 @@ test('late and lost answers leave every message once, in its own thread and acco
   await page.reload();
 
   await openThread(page, 2);
-  const send = await holdAnswer(page, 'send-message.php');
+  const send = await hold(page, /send-message/);
   await write(page, '给二号');
-  await send.arrived;
+  await send.held;
   await openThread(page, ZHOU);
   await box(page).fill('给二号又写的');
-  await send.letGo();
+  await send.release();
   await expect.poll(() => box(page).inputValue()).toBe('又写的');
   expect(await thread(page).textContent()).not.toContain('给二号');
 
   // A new text that happens to hold the sent one stays whole.
-  const short = await holdAnswer(page, 'send-message.php');
+  const short = await hold(page, /send-message/);
   await write(page, '好');
-  await short.arrived;
+  await short.held;
   await box(page).fill('你好吗');
-  await short.letGo();
+  await short.release();
   await expect.poll(() => page.locator('#sendButton').isEnabled(), PATIENT).toBe(true);
   expect(await box(page).inputValue()).toBe('你好吗');
 
@@ -91,17 +65,17 @@ test('late and lost answers leave every message once, in its own thread and acco
   const texts = await page.locator('.message-bubble').allTextContents();
   expect(texts.slice(-4)).toEqual(['没有推送的一条', '回音丢了未读', '抢在前面的一条', '跟在后面未读']);
 
-  const load = await holdAnswer(page, 'get-messages.php');
+  const load = await hold(page, /get-messages/);
   await openThread(page, 2);
-  await load.arrived;
+  await load.held;
   await openThread(page, ZHOU);
-  await load.letGo();
+  await load.release();
   expect(await thread(page).textContent()).not.toContain('给二号');
 
   await box(page).fill('没发出去的草稿');
-  const list = await holdAnswer(page, 'get-conversations.php');
+  const list = await hold(page, /get-conversations/);
   await page.evaluate(() => window.switchToMessageListPage!());
-  await list.arrived;
+  await list.held;
   // The sign-in aborts the request, so nobody waits for its answer.
   await page.evaluate(() => window.LumoraLoginModal!.show());
   await signIn(page, 'demo2');

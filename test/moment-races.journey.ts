@@ -1,6 +1,7 @@
 /** Moments and personal homes when answers come late, in the wrong order, or say nothing. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
 import { switchAccount } from './users.ts';
 
@@ -11,33 +12,6 @@ async function openFeed() {
   const app = await openApp({ user: 'demo2', path: '?tab=moments' });
   await cards(app.page).first().waitFor();
   return app;
-}
-
-/** Holds the next such request: its answer, or with `unsent` the request itself. */
-async function hold(page: Page, url: RegExp, { unsent = false } = {}) {
-  let letGo = () => {};
-  let onHeld = () => {};
-  let onDone = () => {};
-  const free = new Promise<void>(resolve => (letGo = resolve));
-  const held = new Promise<void>(resolve => (onHeld = resolve));
-  const done = new Promise<void>(resolve => (onDone = resolve));
-  let isTaken = false;
-  await page.route(url, async route => {
-    if (isTaken) return route.fallback();
-    isTaken = true;
-    const early = unsent ? null : await route.fetch();
-    onHeld();
-    await free;
-    await route.fulfill({ response: early ?? (await route.fetch()) });
-    onDone();
-  });
-  async function release(): Promise<void> {
-    letGo();
-    await done;
-    // A question asked now is answered after it.
-    await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
-  }
-  return { held, release };
 }
 
 async function publish(page: Page, text: string): Promise<void> {

@@ -88,6 +88,23 @@ test('the feed pages to its end, and a late moment is not shown in place of the 
   expect(await author('.moment-detail')).toBe(await author('.moment-item:nth-child(2)'));
 });
 
+test('a picture that comes late moves nothing below it', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  let arrive = () => {};
+  const arrival = new Promise<void>(done => (arrive = done));
+  await page.route(/tu\/scene\//, route => arrival.then(() => route.continue()));
+  await openFeed(page);
+  const picture = page.locator('.moment-image img').first();
+  await picture.scrollIntoViewIfNeeded();
+  const height = () => picture.evaluate(image => image.closest('article')!.offsetHeight);
+  const before = await height();
+  arrive();
+  await expect
+    .poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth))
+    .toBeGreaterThan(0);
+  expect(await height()).toBe(before);
+});
+
 test('the owner visits a member, follows them, reads their log and gives them a group', async () => {
   const { page } = await openApp({ user: 'demo', path: '?tab=moments' });
   await page.locator('.filter-item', { hasText: '林深' }).tap();

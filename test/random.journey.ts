@@ -62,41 +62,37 @@ async function ownIsBack(page: Page): Promise<void> {
   await expect.poll(() => page.evaluate(() => window.LmrFullPlayerView!.active!.getModeId())).toBe('color');
 }
 
-test.each(ROADS)(
-  'one tap reads on and on, and leaving gives the own queue back, %o',
-  async options => {
-    const { page } = await paused(options);
-    await enter(page);
-    const first = (await state(page)).id;
-    await page.waitForFunction(() => window.__lmrMiniCore!.getState().duration > 0);
-    await page.evaluate(() => window.__lmrMiniCore!.seekRatio(0.99));
-    await sounds(page, first);
+test.each(ROADS)('one tap reads on and on, and leaving gives the own queue back, %o', async options => {
+  const { page } = await paused(options);
+  await enter(page);
+  const first = (await state(page)).id;
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().duration > 0);
+  await page.evaluate(() => window.__lmrMiniCore!.seekRatio(0.99));
+  await sounds(page, first);
 
-    const heard = await page.evaluate(async () => {
-      const core = window.__lmrMiniCore!;
-      const ids = [core.track!.id];
-      // As if each had been heard for long: those lengthen the queue, where early skips replace it.
-      window.LmrRandomSkip!.nextKind = () => 'soft';
-      while (ids.length < 120) {
-        const moving = core.next();
-        while (core.track!.id === ids[ids.length - 1]) await new Promise(resolve => setTimeout(resolve, 5));
-        ids.push(core.track!.id);
-        void moving;
-      }
-      return ids;
-    });
-    expect(new Set(heard.slice(0, 100)).size).toBe(100);
-    expect(new Set(heard.slice(-100)).size).toBe(100);
-    expect((await state(page)).ids.length).toBeLessThanOrEqual(100);
+  const heard = await page.evaluate(async () => {
+    const core = window.__lmrMiniCore!;
+    const ids = [core.track!.id];
+    // As if each had been heard for long: those lengthen the queue, where early skips replace it.
+    window.LmrRandomSkip!.nextKind = () => 'soft';
+    while (ids.length < 120) {
+      const moving = core.next();
+      while (core.track!.id === ids[ids.length - 1]) await new Promise(resolve => setTimeout(resolve, 5));
+      ids.push(core.track!.id);
+      void moving;
+    }
+    return ids;
+  });
+  expect(new Set(heard.slice(0, 100)).size).toBe(100);
+  expect(new Set(heard.slice(-100)).size).toBe(100);
+  expect((await state(page)).ids.length).toBeLessThanOrEqual(100);
 
-    await page.getByRole('button', { name: '返回' }).tap();
-    await ownIsBack(page);
-    await page.locator('#mini-track-info').tap();
-    await page.locator('.full-player-header #full-player-title').waitFor();
-    await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
-  },
-  180_000,
-);
+  await page.getByRole('button', { name: '返回' }).tap();
+  await ownIsBack(page);
+  await page.locator('#mini-track-info').tap();
+  await page.locator('.full-player-header #full-player-title').waitFor();
+  await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
+});
 
 test.each(ROADS)('an answer to a skip that comes after leaving plays nothing, %o', async options => {
   const server = await serve();

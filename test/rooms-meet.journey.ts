@@ -1,14 +1,11 @@
 /** Where two rooms of the app meet, and neither's own journeys look. */
-import { cp, mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page, Route } from 'playwright-core';
-import { expect, inject, onTestFinished, test } from 'vitest';
-import { startServer } from '../dev/server/server.ts';
-import { dataWorkerRoute } from '../dev/shell/routes.ts';
+import { expect, test } from 'vitest';
 import { publishChange } from '../scripts/release.ts';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { lightBundle, serveReleases } from './releases.ts';
+import { recordAloud } from './study.ts';
 import { postAs, signIn } from './users.ts';
 
 const SOON = { timeout: 20_000 };
@@ -18,23 +15,9 @@ const LONG_WORK = '?id=564';
 const back = (page: Page) => page.evaluate(() => window.__shell!.back());
 const save = (page: Page) => page.locator('#full-follow-save-sheet [data-act="save"]').tap();
 
-async function recordAloud(page: Page): Promise<void> {
-  await page.locator('#panel-player.is-expanded').waitFor();
-  await page.locator('#full-btn-study').tap();
-  await page.locator('#full-study-sheet').getByText('朗读', { exact: true }).tap();
-  await page.getByText('请点击录制键，开始录制').first().waitFor();
-  await tapControl(page, 'full-btn-play');
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
-}
-
 test('a message and an update that arrive during a recording wait for it, and Back declines the update', async () => {
-  const releases = await mkdtemp(join(tmpdir(), 'lumora-releases-'));
-  const dist = inject('dist');
-  const server = await startServer({ dist, releases, quiet: true, routes: [dataWorkerRoute] });
-  onTestFinished(() => server.close().then(() => rm(releases, { recursive: true })));
-  // Copying the pictures and sounds would take most of the update's time.
-  const bundle = join(releases, 'light');
-  await cp(dist, bundle, { recursive: true, filter: file => !/\.(webp|png|jpg|gif|mp3|ttf)$/.test(file) });
+  const { server, releases } = await serveReleases();
+  const bundle = await lightBundle(releases);
   const { page } = await openApp({ server, user: 'demo', shell: true, path: LONG_WORK });
   await recordAloud(page);
 

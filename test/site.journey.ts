@@ -5,7 +5,7 @@ import { openApp, serve } from './journey.ts';
 const keptFiles = (page: Page) =>
   page.evaluate(async () => (await (await caches.open('lumora-static-v2')).keys()).length);
 
-test('the web site starts without a network', { timeout: 60_000 }, async () => {
+test('the web site starts without a network', async () => {
   const server = await serve();
   const { page, errors, picture } = await openApp({ server, path: 'content/' });
   await expect.poll(() => keptFiles(page), { timeout: 40_000 }).toBeGreaterThan(14);

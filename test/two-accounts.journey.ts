@@ -177,7 +177,7 @@ test('the second account finds nothing of the first, however slow the server is'
   expect(await left()).toEqual([]);
   for (const screen of Object.values(SCREENS)) await visit(page, screen);
   expect(await left()).toEqual([]);
-}, 120_000);
+});
 
 test("the next account finds nothing of the last one's searches", async () => {
   const { page, server } = await openApp({ user: 'demo', shell: true });

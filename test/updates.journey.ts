@@ -1,42 +1,29 @@
-import { cp, mkdtemp, readFile, rm, truncate, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, inject, onTestFinished, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { type Release, writeLine } from '../dev/server/releases.ts';
-import { startServer } from '../dev/server/server.ts';
 import { SHELL_KEY, type SHELLS } from '../dev/shell/builds.ts';
-import { dataWorkerRoute } from '../dev/shell/routes.ts';
 import { publishChange } from '../scripts/release.ts';
 import { control, islandsSettled, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
 import { growOld } from './older-web-view.ts';
+import { lightBundle, serveReleases } from './releases.ts';
 import { postAs } from './users.ts';
 
 const SCRIPTS = ['js/lmr-list/js-03-app-shell.js', 'js/lmr-list/js-09-home.js'] as const;
 const ON_DEMAND = 'js/release-dialog.js';
-const MEDIA = /\.(webp|png|jpg|gif|mp3|ttf)$/;
 const BUNDLE = 'app/mobile/native/';
 const MANIFEST = 'api/native-ota-manifest.php';
 
 type Phone = Awaited<ReturnType<typeof openPhone>>;
 
-/** Unless `whole`, releases lack the pictures and the font: copying those takes most of an update's time. */
+/** Unless `whole`, its releases are light ones. */
 async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean } = {}) {
-  const releases = await mkdtemp(join(tmpdir(), 'lumora-releases-'));
-  const server = await startServer({
-    dist: inject('dist'),
-    releases,
-    quiet: true,
-    routes: [dataWorkerRoute],
-  });
-  onTestFinished(() => server.close().then(() => rm(releases, { recursive: true })));
+  const { server, releases } = await serveReleases();
   const app = await openApp({ server, shell: true, user: 'demo', ...options });
   const { page } = app;
-  const bundle = whole ? inject('dist') : join(releases, 'light');
-  if (!whole) {
-    await cp(inject('dist'), bundle, { recursive: true, filter: file => !MEDIA.test(file) });
-    app.errors.expect(/Failed to load resource/);
-  }
+  const bundle = whole ? inject('dist') : await lightBundle(releases);
+  if (!whole) app.errors.expect(/Failed to load resource/);
   const started = () => page.waitForFunction(() => window.__LMR_OTA_REMOTE_REV__ && window.__lmrSplashClosed);
   const idle = () => page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
   async function coldStart() {
@@ -60,9 +47,10 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
     change: (path: string, before: string) =>
       publishChange(releases, bundle, { [path]: text => `${before};${text}` }),
     runs: async (name: string) => expect(await page.evaluate('window.editions')).toEqual([name, name]),
+    /** The files and archives of revisions. The same folder serves the splash's pictures. */
     fetched: () =>
       server.log
-        .filter(({ path, headers }) => path.startsWith(BUNDLE) && !headers.range)
+        .filter(({ path, headers }) => /^\d/.test(path.split(BUNDLE)[1] ?? '') && !headers.range)
         .map(({ path }) => path),
     async check() {
       await idle();

@@ -3,3 +3,5 @@
  * engine asks this server instead.
  */
 export const AUDIO_HOST = 'https://audio.lumora.invalid';
+/** Marks the requests from inside the shell, which get such addresses. */
+export const SHELL_HEADER = 'x-stand-in-shell';

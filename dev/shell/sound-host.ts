@@ -1,7 +1,5 @@
+import { SHELL_HEADER } from '../server/audio-host';
 import { standIn } from './addresses';
-
-/** Tells the server which requests come from inside the shell: only these get https addresses of sounds. */
-export const SHELL_HEADER = 'x-stand-in-shell';
 
 /** Lets the page ask for sounds as an app does, and its own audio elements play them. */
 export function reachSoundHost(page: Window & typeof globalThis): void {

@@ -6,7 +6,7 @@ import { swipeUpAndDown } from './scrolling';
 import { start } from './start';
 
 const STARTS = 9;
-const SCROLLS = 3;
+const SCROLLS = 7;
 const GOAL = 1.1;
 
 async function shell(bench: Bench, home: string, islands: 0 | 1): Promise<BrowserContext> {
@@ -51,8 +51,12 @@ export async function measureIslands(bench: Bench): Promise<Figure[]> {
   async function compare(what: string, rounds: number, measure: typeof startTime): Promise<Figure> {
     const times = { on: [] as number[], off: [] as number[] };
     for (let round = 0; round < rounds; round++) {
-      times.on.push(await measure(on, home));
-      times.off.push(await measure(off, home));
+      // Whoever always went first would warm the browser up for the other.
+      const pair = [
+        async () => times.on.push(await measure(on, home)),
+        async () => times.off.push(await measure(off, home)),
+      ];
+      for (const side of round % 2 ? pair.reverse() : pair) await side();
     }
     return ratio(what, times.on, times.off, GOAL);
   }

@@ -3,7 +3,9 @@ import { type Bench, type Figure, newPhone, waitForWorks } from './bench';
 
 const SLOWDOWN = 4;
 const SWIPES = 6;
-const SWIPE_PX = 1200;
+const DOWN_PX = 1200;
+/** Less than down: a pull at the top would load the page anew, and the plain page has nothing to load. */
+const UP_PX = 900;
 const SPEED_PX_PER_SECOND = 1600;
 const FRAME_MS = 1000 / 60;
 
@@ -22,7 +24,7 @@ export async function swipeUpAndDown(device: CDPSession): Promise<void> {
     await device.send('Input.synthesizeScrollGesture', {
       x: 195,
       y: 500,
-      yDistance: swipe < SWIPES / 2 ? -SWIPE_PX : SWIPE_PX,
+      yDistance: swipe < SWIPES / 2 ? -DOWN_PX : UP_PX,
       speed: SPEED_PX_PER_SECOND,
       gestureSourceType: 'mouse',
     });

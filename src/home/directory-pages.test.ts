@@ -73,10 +73,12 @@ test('who pulls a directory that the server refuses hears of it, and keeps what 
 
 test('what is missing comes with the network', async () => {
   let isDown = true;
-  await openHome({ 'kind=type': () => (isDown ? 500 : { success: true, items: people('雪') }) });
-  window.LmrHomeShell!.goToPage!('type', false);
-  await expect.poll(() => texts('#home-type-grid')).toEqual(['目录加载失败重试']);
+  const books = { success: true, groups: [{ id: 9, name: '经', items: people('诗经') }] };
+  // A directory of its own: the home page of the test before may still be storing what it has shown.
+  await openHome({ 'kind=ancient': () => (isDown ? 500 : books) });
+  window.LmrHomeShell!.goToPage!('ancient', false);
+  await expect.poll(() => texts('#home-ancient-grid')).toEqual(['目录加载失败重试']);
   isDown = false;
   window.dispatchEvent(new Event('online'));
-  await expect.poll(() => texts('#home-type-grid')).toEqual(['雪']);
+  await expect.poll(() => texts('#home-ancient-grid .home-dir-chip')).toEqual(['诗经']);
 });

@@ -62,6 +62,7 @@ test.each([
   ['a private list', { success: true }, '/api/library/history.php?ids_only=1', 'player'],
   ['a play URL', { success: true }, '/api/get_audio.php?id=1', 'home'],
   ['a later page of the feed', { success: true }, '/works.php?page=2&exclude=7,8', 'home'],
+  ['a later page of the moments', { success: true }, '/moments.php?action=list&page=10&limit=10', 'moments'],
   ['a text that is too long', 'x'.repeat(180_000), '/works.php', 'home'],
 ])('%s is not kept', async (_name, answer, url, scope) => {
   await deliver(answer, url, scope).fresh;

@@ -49,7 +49,7 @@ const isPrivatePath = (url: string) => PRIVATE_PATH.test(url.split(/[?#]/)[0]!);
  * Addresses that are hardly ever asked for again: a work's sound, its neighbours in a list, and how
  * a list on screen goes on.
  */
-const PASSING = /get_audio|[?&](?:around_id|anchor_id|exclude)=/;
+const PASSING = /get_audio|[?&](?:(?:around_id|anchor_id|exclude)=|page=(?!1\b))/;
 
 function isKept(url: string, scope: string): boolean {
   if (isPrivatePath(url) || PASSING.test(url)) return false;

@@ -3,6 +3,7 @@ import { neededElement } from '../kernel/element';
 import { flag, probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { messageOf } from '../kernel/request/message-of';
+import { whenIdle } from '../kernel/when-idle';
 import { isAbort } from '../lanes/fetch-abort';
 import { momentCard } from './moment-card';
 import { paintNote } from './moment-parts';
@@ -12,6 +13,10 @@ export const SCOPE = 'moments';
 export const SLOW_MS = 800;
 const PAGE_SIZE = 10;
 const MORE_WITHIN = '100px';
+/** A card is taller than a finger scrolls in this time. */
+const CARD_WITHIN_MS = 50;
+
+const rowCount = ({ moments }: Raw) => (Array.isArray(moments) ? moments.length : 0);
 
 export function createMomentsList() {
   const list = neededElement('momentsList');
@@ -32,15 +37,18 @@ export function createMomentsList() {
     { rootMargin: MORE_WITHIN },
   );
 
-  function show(answer: Raw, page: number): number {
+  /** Cards of a further page come one by one: all at once, they would hold up the scrolling. */
+  async function show(answer: Raw, page: number, isWanted: () => boolean): Promise<void> {
     if (page === 1) list.replaceChildren();
-    // A moment that is published meanwhile pushes the last of one page into the next.
-    const news = momentsOf(answer).filter(({ id }) => !list.querySelector(`[data-moment-id="${id}"]`));
-    list.append(...news.map(moment => momentCard(moment, 'list')));
-    const rows = Array.isArray(answer['moments']) ? answer['moments'].length : 0;
-    nextPage = rows === PAGE_SIZE ? page + 1 : 0;
+    for (const moment of momentsOf(answer)) {
+      if (page > 1) await whenIdle(CARD_WITHIN_MS, CARD_WITHIN_MS);
+      if (!isWanted()) return;
+      // A moment that is published meanwhile pushes the last of one page into the next.
+      if (list.querySelector(`[data-moment-id="${moment.id}"]`)) continue;
+      list.append(momentCard(moment, 'list'));
+    }
+    nextPage = rowCount(answer) === PAGE_SIZE ? page + 1 : 0;
     if (!list.firstElementChild && !nextPage) paintNote(list, '暂无动态');
-    return rows;
   }
 
   async function load(page: number, { keptFirst = false } = {}): Promise<void> {
@@ -58,13 +66,15 @@ export function createMomentsList() {
     const answer = readPage('moments.php', fields, page === 1 ? 2 : 0, SCOPE);
     try {
       const kept = keptFirst ? await answer.first() : undefined;
-      if (kept && current()) show(kept, page);
+      if (kept && current()) await show(kept, page, current);
       const fresh = await answer.fresh;
       if (!current()) return;
       // The same cards again would close the comments that were opened meanwhile.
       const isShown = JSON.stringify(fresh) === JSON.stringify(kept);
-      const n = isShown ? momentsOf(fresh).length : show(fresh, page);
+      const n = rowCount(fresh);
       report(n ? 'ok' : 'empty', n);
+      if (!isShown) await show(fresh, page, current);
+      if (!current()) return;
       // Looks again: a short page may leave the end in sight.
       nearEnd.unobserve(end);
       nearEnd.observe(end);

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
+import { becomeUser, setUser } from '../../test/become-user';
+import { mountMarkup } from '../../test/page';
 import { shorten } from '../kernel/text/shorten';
-import { installCleanMarkup } from '../personal-home/page/clean-markup';
-import { formatTotalHourDecimal } from '../personal-home/page/home-hero';
+import { installSocialLayers } from '../personal-home/social-layers';
+import type { SocialPages } from '../personal-home/social-pages';
 import { searchAt } from './composer/work-title-search';
 import { momentsOf } from './moments-api';
+import { installPersonalHome } from './moments-entry';
 
 test.each([
   ['读#静夜|很好', '静夜'],
@@ -26,23 +29,21 @@ test('a ragged row costs that row at most', () => {
   ]);
 });
 
-test.each([
-  [3599, '59分59秒'],
-  [3659, '1小时'],
-  [5400, '1.5小时'],
-  [7190, '2小时'],
-])('%i seconds are %s', (seconds, text) => {
-  expect(formatTotalHourDecimal(seconds)).toBe(text);
-});
-
-test('the behaviour log keeps its links and tables, and loses what could run or act', () => {
-  installCleanMarkup();
-  const host = document.createElement('div');
-  const link = '<a class="ub-link" href="personal-home.php?uid=4">';
-  host.append(
-    window.__lmrCleanMarkup!(
-      `${link}甲</a><a href="javascript:x()" data-do="close" onclick="x()">乙</a><script>x()</script><iframe></iframe>`,
-    ),
-  );
-  expect(host.innerHTML).toBe(`${link}甲</a><a>乙</a>`);
+test("a home opened for nobody is the last one shown, and for the next account that account's own", async () => {
+  await mountMarkup('personal-home/personal-home.html');
+  const opened: number[] = [];
+  window.__lmrSocialPages = { openHome: id => void opened.push(id) } as SocialPages;
+  setUser(1);
+  installSocialLayers();
+  installPersonalHome();
+  const open = (user?: number) => {
+    window.initPersonalHomePage!(user);
+    window.LmrSocialOverlay!.hidePersonalHome();
+  };
+  open(7);
+  open();
+  becomeUser(2);
+  open();
+  expect(opened).toEqual([7, 7, 2]);
+  setUser(0);
 });

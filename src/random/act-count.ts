@@ -4,7 +4,7 @@ import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { labelWithCount } from '../kernel/text/counted-label';
 
-export interface ActCounts {
+interface ActCounts {
   show(likes: number | undefined, favourites: number | undefined): void;
 }
 

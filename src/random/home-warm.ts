@@ -15,7 +15,7 @@ import { ownsPlayer, slots } from './play-slots';
 import { askPool, poolUrl, statusOf, without } from './pool';
 import { hydrateTags } from './tag-list';
 
-export interface HomeWarm {
+interface HomeWarm {
   /** Once for an account, whichever tab the page began with; again after a failure. */
   go(): void;
   /** Never rejects. */

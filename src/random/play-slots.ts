@@ -4,7 +4,7 @@ import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import type { QueueOwner } from '../player-shell/core/player-types';
 
-export interface PlaySlot {
+interface PlaySlot {
   items: WorkTrack[];
   index: number;
   /** Where the current work stood, in seconds. */
@@ -29,7 +29,7 @@ const slotOf = (items: WorkTrack[] = [], index = 0): PlaySlot => ({
 
 export const playerCore = () => window.LmrPlayerCore!.getCore();
 
-export function createPlaySlots() {
+function createPlaySlots() {
   let owner: QueueOwner = 'play';
   let generation = 0;
   let isArmedEmpty = false;
@@ -79,6 +79,10 @@ export function createPlaySlots() {
     void core.playAt(index, { force: true, autoplay: wasPlaying, from: time }).then(loaded => {
       if (loaded && restored === mine) restored = null;
     });
+    // The works that were to follow it had not come when random listening began.
+    if (items.length === 1 && !window.__lmrUserQueueTab) {
+      void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok: core._homeActivateTok });
+    }
     return track;
   }
 
@@ -142,7 +146,7 @@ export function createPlaySlots() {
   };
 }
 
-export type PlaySlots = ReturnType<typeof createPlaySlots>;
+type PlaySlots = ReturnType<typeof createPlaySlots>;
 
 /** Tells the next tap whether the page was left on the work that the player still holds. */
 function createPlayResume() {

@@ -9,7 +9,7 @@ import { isAbort } from '../lanes/fetch-abort';
 import { heardWorks } from './recent-lists';
 import { appendQuery, chosenTags } from './tag-list';
 
-export interface RandomPoolReply {
+interface RandomPoolReply {
   items: WorkTrack[];
   /** What to tell when there are none. */
   empty: string;

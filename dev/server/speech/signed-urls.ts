@@ -1,5 +1,5 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { AUDIO_HOST } from '../audio-host';
+import { AUDIO_HOST, SHELL_HEADER } from '../audio-host';
 import type { Exchange, Fields } from '../exchange';
 import type { Store } from '../store';
 
@@ -18,7 +18,7 @@ export class SignedUrls {
     const expires = Math.floor(Date.now() / 1000) + LIFETIME_S;
     const query = new URLSearchParams({ ...texts(what), Expires: String(expires) });
     query.set('sign', this.signature(query));
-    const host = headers['x-stand-in-shell'] ? AUDIO_HOST : origin;
+    const host = headers[SHELL_HEADER] ? AUDIO_HOST : origin;
     return { url: `${host}/lumora/api/audio_proxy.php?${query}`, expires_at: expires };
   }
 

@@ -12,7 +12,7 @@ export const NO_NETWORK = '网络异常，请检查网络后重试';
 export type Fields = Record<string, string | number | boolean | null | undefined>;
 
 /** An answer that is no JSON, or an HTTP error without a JSON body. */
-export class RequestError extends Error {
+class RequestError extends Error {
   constructor(
     message: string,
     readonly status: number,

@@ -183,7 +183,7 @@ export function createLayerStack() {
     });
     if (!entries.includes(entry)) return;
     if (kind !== 'step') entry.giveFocusBack = takeFocus(element, before, layer.focus);
-    shieldFromTaps(UNASKED.includes(kind));
+    void shieldFromTaps(UNASKED.includes(kind));
   }
 
   const offers = createOffers(

@@ -3,6 +3,7 @@
  * on the layer, or close it again. A tap elsewhere is meant for the layer, and counts at once.
  */
 import { html, toElement } from '../../kernel/html';
+import { painted } from '../../kernel/painted';
 
 /** By then the slowest sheet has come to rest, too. */
 const DOUBLE_TAP_MS = 450;
@@ -32,12 +33,15 @@ function build(): HTMLElement {
 }
 
 /** What comes unasked may come under a finger on its way to anything, so it is shielded as a whole. */
-export function shieldFromTaps(unasked: boolean): void {
+export async function shieldFromTaps(unasked: boolean): Promise<void> {
   const { x, y, at } = lastTap;
   const isAnswer = !unasked && performance.now() - at < ANSWER_MS;
   shield ??= build();
   shield.style.inset = isAnswer ? `${y - SPOT_PX / 2}px auto auto ${x - SPOT_PX / 2}px` : '0';
   document.body.append(shield);
+  clearTimeout(timer);
+  // A tap may wait while a slow phone draws the layer.
+  await painted();
   clearTimeout(timer);
   timer = window.setTimeout(() => shield!.remove(), DOUBLE_TAP_MS);
 }

@@ -45,6 +45,6 @@ function broke(core: PlayerCore): void {
   // A loudspeaker that fails is no fault of the file.
   const copy = isOfflinePlayUrl(audio.src) && !/AUDIO_RENDERER/.test(audio.error?.message ?? '');
   const otherwise = code ? `音频播放失败（${code}）` : '音频播放失败';
-  const unreadable = audio.crossOrigin !== null;
+  const unreadable = code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED && audio.crossOrigin !== null;
   core.failure.sourceBroke({ copy, expired: core._isSignedUrlStale(track), unreadable }, otherwise);
 }

@@ -5,7 +5,7 @@ import { currentCore } from './current-core';
 import { isNativeEngineFlagOn } from './engine-flag';
 import type { PlayerCore } from './player-core';
 
-export interface MediaSessionHooks {
+interface MediaSessionHooks {
   player: PlayerCore | null;
   onPrev?(): void;
   onNext?(): void;
@@ -14,7 +14,7 @@ export interface MediaSessionHooks {
 }
 
 /** The lock screen's controls while the audio element plays; the phone's own engine draws its own. */
-export interface LockScreen {
+interface LockScreen {
   supported(): boolean;
   /** False when the page has no say on the lock screen. */
   init(hooks: MediaSessionHooks): boolean;

@@ -14,7 +14,7 @@ const SERVER_FAULT = 500;
 const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 
 /** A source that stopped working. */
-export interface BrokenSource {
+interface BrokenSource {
   /** It is a copy on the phone, which is gone or can't be read. */
   copy: boolean;
   /** Its address has run out. */

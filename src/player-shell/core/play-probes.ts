@@ -53,7 +53,7 @@ export function noteRecordingPlayed(core: PlayerCore, track: WorkTrack, url: str
 const STUCK_FROM_S = 3;
 
 /** Watches that the lyrics follow the clock. */
-export interface LyricClock {
+interface LyricClock {
   pulse(hasSrt: unknown, cues: number, index: number, time: number): void;
 }
 

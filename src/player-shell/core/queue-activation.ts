@@ -6,13 +6,13 @@ import { onceSounding } from './once-sounding';
 import type { PlayerCore } from './player-core';
 
 /** After a single work was played, lets playback go on with works of its kind. */
-export interface QueueActivation {
+interface QueueActivation {
   fromHomePlay(track: WorkTrack, core: PlayerCore, source?: PickedFrom): Promise<boolean>;
   /** Applies the list that was found while a switch to another work was under way. */
   flushPending(core: PlayerCore): boolean;
 }
 
-export interface PickedFrom {
+interface PickedFrom {
   /** The player's `_homeActivateTok` when the work was picked. */
   activateTok?: number;
 }

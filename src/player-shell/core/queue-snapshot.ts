@@ -11,7 +11,7 @@ import type { PlayerCore } from './player-core';
 const SNAPSHOT_KEY = 'lmr_native_queue_v1';
 
 /** One work as the phone's engine needs it to go on while the page sleeps. */
-export interface QueueSnapshotRow extends WorkTrack {
+interface QueueSnapshotRow extends WorkTrack {
   expiresAt: number;
 }
 

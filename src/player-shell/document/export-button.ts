@@ -2,12 +2,16 @@
 
 import { html, toElement } from '../../kernel/html';
 import { isNativeApp } from '../../kernel/native-bridge';
+import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
 import { saveBlob } from '../../kernel/storage/save-blob';
 import { base64Of } from '../../kernel/text/base64';
 import { toPdf } from './pdf';
+
+/** A phone that never answers doesn't keep the keys. */
+const BUSY_MS = 5000;
 
 /** Other pages, also those of the next work, put an end to the file that is being made. */
 const newest = createLatest();
@@ -56,10 +60,16 @@ export function createFoot(foot: HTMLElement, fileName: string): (papers: HTMLEl
 
   function offerHandingOver(pdf: Blob): void {
     const { savePdf, sharePdfToWeChat } = window.LumoraNativeApp!;
+    const setBusy = (busy: boolean) => {
+      for (const button of foot.querySelectorAll('button')) button.disabled = busy;
+    };
     const hand = async (give: typeof savePdf, done: string, failed: string) => {
+      setBusy(true);
       const content = await base64Of(pdf).catch(() => '');
+      const giving = content !== '' && give(fileName, content);
+      void Promise.race([giving, pause(BUSY_MS)]).then(() => setBusy(false));
       if (!content) say(failed);
-      else if ((await give(fileName, content)) && done) say(done);
+      else if ((await giving) && done) say(done);
     };
     foot.replaceChildren(
       key('保存到本地', 'ghost', () => void hand(savePdf, '已保存', '保存失败')),

@@ -70,3 +70,16 @@ test('there is one sheet, and a double tap only closes its close view', () => {
   for (const name of ['preview-slot', 'zoom', 'preview-slot']) tap(name);
   expect(document.querySelector('.lmr-doc-zoom')).toBeNull();
 });
+
+test('a second press hands the file to the phone only once', async () => {
+  const savePdf = vi.fn(async () => true);
+  vi.stubGlobal('LumoraBridge', { isNative: () => true });
+  Object.assign(window.LumoraNativeApp!, { savePdf });
+  openDocument(WHOLE);
+  key('生成文档')!.click();
+  await vi.waitFor(() => expect(key('保存到本地')).toBeDefined(), { timeout: 15_000 });
+  for (let press = 0; press < 2; press++) key('保存到本地')!.click();
+  await vi.waitFor(() => expect(window.LumoraNativeApp!.overlayToast).toHaveBeenCalledWith('已保存'));
+  vi.unstubAllGlobals();
+  expect([savePdf.mock.calls.length, key('保存到本地')!.disabled]).toEqual([1, false]);
+});

@@ -16,7 +16,7 @@ const LATELY_MS = 5000;
 const SLOW_GAP_MS = 2500;
 const OWN_RECORDING = '我的跟读';
 
-export interface EngineLoad extends LoadRun {
+interface EngineLoad extends LoadRun {
   /** In the form that the engine takes. */
   url: string;
 }

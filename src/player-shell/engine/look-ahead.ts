@@ -31,7 +31,7 @@ interface Reach {
 }
 
 /** Readies the works that come next: in the phone's engine, or only their addresses for the audio element. */
-export interface AheadBuffer {
+interface AheadBuffer {
   DEPTH: number;
   kindOf(core: PlayerCore): AheadKind;
   fillNative(core: PlayerCore): Promise<number>;

@@ -11,7 +11,7 @@ const BODY_RETRY_MS = 400;
 const MOST_RETRIES = 10;
 
 /** Brings the lyrics of the sounding work to the native player screen. */
-export interface CutAlign {
+interface CutAlign {
   /** True: the whole text went out. False: nothing to push, or it stays owed for now. */
   flushAfterAlign(core?: PlayerCore): Promise<boolean>;
 }

@@ -9,7 +9,7 @@ const MOST_SLIDES = 3;
 const FIRST_PAGE = { wide: 18, narrow: 6, from: '(min-width: 769px)' };
 
 /** Readies one work of a home page at rest, so that the first tap is fast without a press before it. */
-export interface HomeIdleAhead {
+interface HomeIdleAhead {
   pump(core?: PlayerCore | null): Promise<void>;
 }
 

@@ -21,7 +21,7 @@ export interface PlayWorkApi {
   playWork(track: WorkTrack, index?: number, from?: 'myread'): Promise<boolean>;
 }
 
-export interface PlayWork {
+interface PlayWork {
   attach(context: PlayWorkContext): PlayWorkApi;
 }
 

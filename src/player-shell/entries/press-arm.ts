@@ -17,7 +17,7 @@ export interface ArmOptions {
 }
 
 /** What was adopted when the engine was readied before the click. */
-export interface ArmedState {
+interface ArmedState {
   trackId: string;
   urlSame: 0 | 1;
   durValid: 0 | 1;
@@ -25,7 +25,7 @@ export interface ArmedState {
 }
 
 /** Takes an engine that was readied ahead into the player, without starting it. */
-export interface ArmSync {
+interface ArmSync {
   apply(core: PlayerCore, state: EngineState | null, track: WorkTrack, url: string): boolean;
 }
 

@@ -34,6 +34,7 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
   const icon = button.querySelector('.lmr-i')!;
   const counter = button.querySelector<HTMLElement>('.full-my-read-count')!;
   const looking = createLatest();
+  const pressing = createLatest();
   /** The phone's engine may still hold the work before. */
   let work: WorkId = 0;
   let hasTake = false;
@@ -46,12 +47,14 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
     return isOn(answer?.has) ? (answer?.latest_id ?? 0) : 0;
   }
 
+  const isSource = () => core.getPlaybackSource() === 'myRead';
+  const isPlaying = () => isSource() && core.getState().playing;
+
   function paint(): void {
-    const isSource = core.getPlaybackSource() === 'myRead';
-    const isHeard = isSource && core.getState().playing;
+    const isHeard = isPlaying();
     button.hidden = !hasTake && counter.hidden;
-    button.classList.toggle('is-on', isSource);
-    button.setAttribute('aria-pressed', String(isSource));
+    button.classList.toggle('is-on', isSource());
+    button.setAttribute('aria-pressed', String(isSource()));
     icon.classList.toggle('lmr-i-pause', isHeard);
     icon.classList.toggle('lmr-i-mic', !isHeard);
     const chrome = { myRead: hasTake && !counted, myReadPlaying: isHeard, myReadLock: false };
@@ -68,7 +71,7 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
       has: flag(hasTake),
       follow: flag(isReading()),
       hid: flag(button.hidden),
-      pressed: flag(core.getPlaybackSource() === 'myRead'),
+      pressed: flag(isSource()),
       workId: work,
       key: `${work}:fab`,
     });
@@ -92,16 +95,19 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
     },
     async toggle(leaveReading) {
       if (!counter.hidden) return;
+      const current = pressing.begin();
+      // Silence needs no server.
+      if (isPlaying()) return core.toggle();
       work ||= heldId(core);
       const id = work;
       const sameAccount = watchAccount();
-      const isWanted = () => id === work && sameAccount();
+      const isWanted = () => current() && id === work && sameAccount();
       try {
         const takeId = await latest(id);
         if (!isWanted()) return;
         if (!takeId) return onToast(NO_RECORDING);
-        if (core.getPlaybackSource() === 'myRead' && String(core._heldTakeId) === String(takeId)) {
-          core.toggle();
+        if (isSource() && String(core._heldTakeId) === String(takeId)) {
+          if (!isPlaying()) core.toggle();
         } else {
           leaveReading();
           // The player tells itself what kept it silent.

@@ -7,9 +7,8 @@ import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet } from '../sheets/page-sheet';
 import { createPacer, NO_WORDS, type Pacer } from './pacer';
-import type { ReadingProbes } from './reading-probes';
-import type { Recorder } from './recorder';
-import { reportNothingToSave, STILL_SAVING, type Take, type TakeSaver } from './take-saver';
+import type { ReadingHelpers } from './reader';
+import { reportNothingToSave, STILL_SAVING, type Take } from './take-saver';
 
 export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'isClosing' | 'onTime' | 'onEnded'> {
   /** What the reader says is kept for the end. */
@@ -25,15 +24,7 @@ export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'isClosing
   onRefused(): void;
 }
 
-interface Helpers {
-  recorder: Recorder;
-  saver: TakeSaver;
-  log: ReadingProbes;
-  onChange(): void;
-  /** The reader can't go on. */
-  leave(): void;
-  /** Now the reader speaks, for so long. */
-  onTurn(durationMs: number): void;
+interface Helpers extends ReadingHelpers {
   /** Whole seconds left of the last turn. */
   onCountdown(seconds: number): void;
 }

@@ -4,9 +4,8 @@ import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
-import type { ReadingProbes } from './reading-probes';
-import type { Recorder } from './recorder';
-import { STILL_SAVING, type Take, type TakeSaver } from './take-saver';
+import type { ReadingHelpers } from './reader';
+import { STILL_SAVING, type Take } from './take-saver';
 
 export interface ReadAloud {
   isOn(): boolean;
@@ -18,15 +17,7 @@ export interface ReadAloud {
   onRefused(): void;
 }
 
-interface Helpers {
-  recorder: Recorder;
-  saver: TakeSaver;
-  log: ReadingProbes;
-  onChange(): void;
-  /** The reader is through, or can't go on. */
-  leave(): void;
-  /** Now the reader speaks, for so long. */
-  onTurn(durationMs: number): void;
+interface Helpers extends ReadingHelpers {
   setPlayGain(gain: number): void;
 }
 

@@ -9,9 +9,9 @@ import type { OwnReading } from './own-reading';
 import { createReadAlong } from './read-along';
 import { createReadAloud } from './read-aloud';
 import { createReadingHints } from './reading-hints';
-import { createReadingProbes } from './reading-probes';
-import { createRecorder } from './recorder';
-import { createTakeSaver, reportNothingToSave, STILL_SAVING } from './take-saver';
+import { createReadingProbes, type ReadingProbes } from './reading-probes';
+import { createRecorder, type Recorder } from './recorder';
+import { createTakeSaver, reportNothingToSave, STILL_SAVING, type TakeSaver } from './take-saver';
 
 export interface Reader {
   /** Reading along or aloud. */
@@ -36,6 +36,18 @@ export interface Reader {
   /** True while the page can't close for a recording. `close` runs once it is decided. */
   holdsPage(close: () => void): boolean;
   hideQuestion(): void;
+}
+
+/** What reading along and reading aloud both work with. */
+export interface ReadingHelpers {
+  recorder: Recorder;
+  saver: TakeSaver;
+  log: ReadingProbes;
+  onChange(): void;
+  /** The reader is through, or can't go on. */
+  leave(): void;
+  /** Now the reader speaks, for so long. */
+  onTurn(durationMs: number): void;
 }
 
 /** How people leave. A hidden page and a sleep timer are no exits: the reader finds their place again. */
@@ -133,7 +145,6 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     return false;
   }
 
-  // Another account must not get the voice of the one before.
   onAccountChange(() => {
     if (accountId() && recorder.speaker() && accountId() !== recorder.speaker()) leaveBy('account');
   });

@@ -8,7 +8,7 @@ export interface ScrollRow {
   el: Element | null;
 }
 
-export interface ScrollHoldIo {
+interface ScrollHoldIo {
   tabName(): string;
   /** Whatever scrolls on the present tab. The home tab keeps its own places. */
   pickRoots(): ScrollRow[];

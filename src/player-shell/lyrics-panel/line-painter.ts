@@ -14,7 +14,7 @@ const ROWS_WITHOUT_HEIGHT = 10;
 const ROWS_AT_ONCE = 8;
 const IDLE_LIMIT_MS = 400;
 
-export interface RowWindow {
+interface RowWindow {
   from: number;
   to: number;
   size: number;

@@ -14,7 +14,7 @@ import {
 } from './translation-align';
 
 /** What a caller may hand in to be decorated: rows of its own count as well. */
-export type BarePack = Partial<Omit<LyricCuePack, 'cues'>> & { cues?: Partial<LyricCue>[] };
+type BarePack = Partial<Omit<LyricCuePack, 'cues'>> & { cues?: Partial<LyricCue>[] };
 
 /** What the rows depend on beside the work itself. */
 export interface CueSettings {

@@ -1,5 +1,5 @@
 /** The element that holds all text of a lyric line, so that pinyin and effects can replace it whole. */
-export interface FullLyricHost {
+interface FullLyricHost {
   ensure(line: Element | null | undefined): HTMLElement | null;
   /** Gives back the hosts that lines with pinyin have lost. */
   ensureMissing(container: Element | null | undefined): void;

@@ -15,7 +15,7 @@ import { type LyricButtons, paintToolbar } from './lyrics-toolbar';
 import { offersPinyin, offersTranslation, type PanelView } from './panel-view';
 import { textScale } from './text-scale';
 
-export interface LyricsPanelOptions extends LyricButtons {
+interface LyricsPanelOptions extends LyricButtons {
   /** The element that the lines are painted into. */
   containerEl: HTMLElement;
   /** The box that scrolls, when it is another one. */

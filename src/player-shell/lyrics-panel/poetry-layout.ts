@@ -2,10 +2,10 @@ import { stripTags, workTitle } from './lyric-text';
 import type { LyricAlign, LyricWork } from './lyric-types';
 
 /** A poem whose clauses are mostly of four, five or seven characters. */
-export type PoetryForm = 'four' | 'five' | 'seven' | null;
-export type GenreBucket = 'modern' | 'chuci' | 'shijing' | 'ciqu' | 'shi' | '';
+type PoetryForm = 'four' | 'five' | 'seven' | null;
+type GenreBucket = 'modern' | 'chuci' | 'shijing' | 'ciqu' | 'shi' | '';
 
-export interface RowLayout {
+interface RowLayout {
   align: LyricAlign;
   lines: string[];
 }

@@ -15,7 +15,7 @@ import { untimedRow } from './srt-parse';
  * paired by position with translations split anew on the phone: another result here would put
  * translations under the wrong sentences.
  */
-export interface AlignedSentences {
+interface AlignedSentences {
   texts: string[];
   yiwens: string[];
   /** The paragraph of this first row begins with two spaces. */

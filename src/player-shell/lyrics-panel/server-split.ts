@@ -21,7 +21,7 @@ import {
 } from './split-store';
 import { parseSrt } from './srt-parse';
 
-export interface SplitAnswer {
+interface SplitAnswer {
   hit?: number | string;
   cues?: unknown;
   /** The server's key of the work's present text. */
@@ -32,9 +32,9 @@ export interface SplitAnswer {
   saved?: boolean;
 }
 
-export type SplitVia = 'click' | 'overlay';
+type SplitVia = 'click' | 'overlay';
 
-export interface LyricsSplit {
+interface LyricsSplit {
   /** Whether the work is shown sentence by sentence and has no subtitles to tell them. */
   shouldCloudSplit(track: LyricWork | null | undefined): boolean;
   /** Splits the opening of a work at once; `reply` names why. */

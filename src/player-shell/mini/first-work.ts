@@ -9,7 +9,7 @@ import { ownsPlayer } from '../../random/play-slots';
 import { currentCore } from '../core/current-core';
 import type { PlayerCore } from '../core/player-core';
 
-export interface FirstWork {
+interface FirstWork {
   /** A work is on its way there, or was found there. */
   isDone(): boolean;
   /** The work heard last. Never rejects. */

@@ -12,7 +12,7 @@ export interface HeroContext {
   modeRegistry: Pick<PlayerModeController, 'getModeId' | 'surfaceOwner'> | undefined;
 }
 
-export interface HeroExpand {
+interface HeroExpand {
   /** `done` runs when the page stands; at once when this opening isn't the hero's. */
   runOpen(context: HeroContext, done: () => void): void;
   /** The page has closed. */

@@ -5,7 +5,7 @@ import { onceSounding } from '../core/once-sounding';
 import type { PlayerCore } from '../core/player-core';
 
 /** Marks the mini player from the moment another work was asked for until it sounds. */
-export interface LoadingMark {
+interface LoadingMark {
   show(core: PlayerCore): void;
   hide(): void;
   /** Decides by what the player does at this moment. */

@@ -20,7 +20,7 @@ export interface MiniBar {
   closeQueue(skipAnimation?: boolean): void;
 }
 
-export interface MiniBarOptions extends Pick<PlayerShellHost, 'onPlayQueue'> {
+interface MiniBarOptions extends Pick<PlayerShellHost, 'onPlayQueue'> {
   core: PlayerCore;
   onExpand(): void;
   images: Record<string, string>;

@@ -25,7 +25,7 @@ import { centreRow, isInView } from './row-centring';
 import { offerToSquare, takeIdOf } from './row-markup';
 import { TabPage } from './tab-page';
 
-export interface PlaylistSheet {
+interface PlaylistSheet {
   open(): void;
   close(skipAnimation?: boolean): void;
   /** Another work plays, or more is known of it. */

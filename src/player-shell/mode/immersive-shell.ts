@@ -49,8 +49,6 @@ export function createImmersiveShell(context: () => ModeContext): ImmersiveShell
     enter() {
       state = 'on';
       showHost({ hidden: false, parked: false });
-      panel.classList.add('is-immersive-plugins-active', 'is-bg-immersive');
-      for (const element of [document.body, panel]) element.setAttribute(BACKGROUND, 'divine');
       mountIn(host);
     },
     async run(id, stillWanted) {

@@ -7,7 +7,7 @@ import { runChecks } from '../../kernel/self-check';
 import { clearPlayer } from '../sheets/page-sheet';
 import { PICKER_CHECKS } from './mode-checks';
 import type { PlayerModeController } from './mode-controller';
-import { LOOKS, type Look, nativeModeSpec, type PlayerVisualMode } from './mode-spec';
+import { LOOKS, nativeModeSpec, type PlayerVisualMode } from './mode-spec';
 import { createThemePreview } from './theme-preview';
 import {
   blockPick,
@@ -41,15 +41,10 @@ declare global {
 
 const SHEET_KEY = 'player-mode';
 /** What only the app has stands last. */
-const onShelf = (shelf: Look['shelf']) =>
+const onShelf = (shelf: string) =>
   LOOKS.filter(look => look.shelf === shelf)
     .sort((a, b) => Number(a.appOnly ?? false) - Number(b.appOnly ?? false))
     .map(({ id }) => id);
-const CATEGORIES = [
-  { id: 'classic', label: '经典', modes: onShelf('classic') },
-  { id: 'sleep', label: '助眠', modes: onShelf('sleep') },
-  { id: 'immersive', label: '沉浸', modes: onShelf('immersive') },
-];
 const CARD = '[data-mode], [data-store-id]';
 const PICTURES: Record<string, string> = { wave: 'shuimo' };
 
@@ -74,7 +69,7 @@ function cardOf({ id, label, desc, available }: PlayerVisualMode, isOn: boolean)
       type="button" data-mode="${id}" ${available ? null : html`disabled`}>
       <span class="full-player-mode-card__thumb">
         <img src="${pictureOf(id)}" width="3" height="4" alt="" draggable="false">
-        ${isOn && html`<span class="full-player-mode-card__using">使用中</span>`}
+        ${isOn && html`<span class="full-player-mode-card__marks"><span class="full-player-mode-card__using">使用中</span></span>`}
         ${featuresOf(id)}
       </span>
       <span class="full-player-mode-card__name">${label}</span>
@@ -85,6 +80,7 @@ function cardOf({ id, label, desc, available }: PlayerVisualMode, isOn: boolean)
 function create(options: ModeSheetOptions): ModeSheet {
   const { registry, fabEl, sheetEl, overlayEl, listEl, closeBtn } = options;
   const tabs = [...sheetEl.querySelectorAll<HTMLElement>('[data-mode-cat]')];
+  const categories = tabs.map(tab => ({ id: tab.dataset['modeCat']!, label: tab.textContent }));
   const bindDurableThumbs = createDurableThumbs();
   const preview = createThemePreview(registry, hide, bindDurableThumbs, onPreviewGone);
   /** The card that was tapped last. */
@@ -93,11 +89,14 @@ function create(options: ModeSheetOptions): ModeSheet {
   /** The modes by category, in the order of their cards. A category whose modes didn't load isn't shown. */
   function shelves() {
     const listed = new Map(registry.listModes().map(mode => [mode.id, mode]));
-    return CATEGORIES.map(category => ({
-      ...category,
-      modes: category.modes.flatMap(id => listed.get(id) ?? []),
-      themes: storeItemsOf(category.id),
-    })).filter(({ modes, themes }) => modes.length + themes.length > 0);
+    return categories
+      .map(({ id, label }) => ({
+        id,
+        label,
+        modes: onShelf(id).flatMap(mode => listed.get(mode) ?? []),
+        themes: storeItemsOf(id),
+      }))
+      .filter(({ modes, themes }) => modes.length + themes.length > 0);
   }
 
   function markTab(category: string): void {

@@ -117,22 +117,15 @@ export function createSurfaces(state: ModeState, onViewChange: () => void): Surf
     // A closed page only keeps the choice: nothing is to sound or move under the app.
     if (!isPlayerOpen()) return true;
     const mode = modes.get(id)!;
-    if (owner === 'web-immersive') {
-      if (immersive.state !== 'on') immersive.enter();
-      syncPanelShellFlags(panel, id);
-      mode.activate?.(context());
-      onViewChange();
-      await pause(0);
-      return immersive.run(id, () => state.heldId === id && state.desiredId === id && isPlayerOpen());
-    }
-    if (mode.immersive) {
-      syncPanelShellFlags(panel, id);
-      panel.classList.add('is-bg-immersive');
-    }
+    const isImmersive = owner === 'web-immersive';
+    if (isImmersive && immersive.state !== 'on') immersive.enter();
+    syncPanelShellFlags(panel, id);
     mode.activate?.(context());
     if (state.track && !mode.immersive) mode.onTrack?.(context());
     onViewChange();
-    return true;
+    if (!isImmersive) return true;
+    await pause(0);
+    return immersive.run(id, () => state.heldId === id && state.desiredId === id && isPlayerOpen());
   }
 
   async function enterNative(owner: SurfaceOwner, id: string, from: SurfaceOwner): Promise<boolean> {

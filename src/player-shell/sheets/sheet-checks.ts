@@ -95,7 +95,7 @@ export const COMMENT_CHECKS: SelfCheck<HTMLElement>[] = [
   },
 ];
 
-export const PICKER_CHECKS: SelfCheck<{
+export const WHEEL_CHECKS: SelfCheck<{
   picker: HTMLElement;
   wanted: number;
   hour(): number;

@@ -3,7 +3,7 @@
 import { html, toElement } from '../../kernel/html';
 import { runChecks } from '../../kernel/self-check';
 import { clearPlayer } from './page-sheet';
-import { PICKER_CHECKS } from './sheet-checks';
+import { WHEEL_CHECKS } from './sheet-checks';
 import { openSlidingSheet, SLIDE_MS } from './sliding-sheet';
 import { createTimeWheel } from './time-wheel';
 
@@ -80,7 +80,7 @@ export function createSleepMenu(timer: Timer): SleepMenu {
     hours.turnTo(0);
     minutes.turnTo(FIRST_MINUTES);
     const wheels = { picker: pickerElement, wanted: FIRST_MINUTES, hour: hours.value, minute: minutes.value };
-    void runChecks(PICKER_CHECKS, wheels, () => pickerElement.classList.contains('is-open'));
+    void runChecks(WHEEL_CHECKS, wheels, () => pickerElement.classList.contains('is-open'));
   }
 
   /** One sheet slides out before the next slides in. */

@@ -25,8 +25,8 @@ const BUILT_IN: Entry[] = (
   ] as const
 ).map(([name, label, defaultOn]) => ({ key: `lmr-view-${name}`, label, defaultOn }));
 
-/** It has no host any more. */
-const RETIRED = 'lmr-view-about';
+/** The app's page has no place for it. */
+const PLACELESS = 'lmr-view-about';
 const THEN_RELOAD = '点第二项「刷新当前页面」后生效。';
 const THEN_RESTART = '请杀进程冷启动后生效（只刷新页面可能不重置已加载的全局态）。';
 const WRITE_FAILED = '写入失败：localStorage 不可用';
@@ -37,7 +37,7 @@ const say = (text: string) => write('dev-debug-tip', text);
 
 function islandList(): Entry[] {
   const declared = window.LMR_VIEW_ISLANDS;
-  return (declared?.length ? declared : BUILT_IN).filter(({ key }) => key !== RETIRED);
+  return (declared?.length ? declared : BUILT_IN).filter(({ key }) => key !== PLACELESS);
 }
 
 /** Null when nothing is stored: an empty text is a value too. */

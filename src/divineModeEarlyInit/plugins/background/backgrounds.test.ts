@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { mountDivine } from '../../divine-fixture';
 import { FogRenderer } from './fog/fog-renderer';
 import { pageColour, readableOpacity, themeOf } from './fog/fog-theme';
 import { connectParticles } from './particle-cloud/particle-cloud-drawing';
 import { defaultConfig, Particle } from './particle-cloud/particles';
 import { StageLayer } from './shared/stage-layer';
+import { WaveformBackgroundPlugin } from './waveform-background-plugin';
 
 test.each([
   ['', [0.6543, 0.78, 0.4132, 0.7047, 0.86, 0.4071]],
@@ -63,4 +65,19 @@ test('a particle takes links from earlier ones on top of those it may make', () 
   const particles = Array.from({ length: 5 }, (_, x) => Object.assign(new Particle(x, 0, 1, 0), { z: 0 }));
   connectParticles(particles, { ...defaultConfig(), maxConnections: 2 });
   expect(particles.map(({ connections }) => connections.length)).toEqual([2, 3, 4, 3, 2]);
+});
+
+test('for those who want no motion the ink lies still', async () => {
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  const frames = vi.spyOn(window, 'requestAnimationFrame');
+  onTestFinished(() => void vi.restoreAllMocks());
+  const manager = mountDivine();
+  const ink = new WaveformBackgroundPlugin();
+  await ink.init(manager);
+  await ink.activate(manager, { dominantColor: '#336699' });
+  const canvas = ink.layer!.element.querySelector('canvas')!;
+  const { width, height } = canvas;
+  const { data } = canvas.getContext('2d')!.getImageData(0, Math.floor(0.52 * height), width, 1);
+  await ink.deactivate(manager);
+  expect([Math.max(...data.filter((_, at) => at % 4 < 3)) > 60, frames.mock.calls.length]).toEqual([true, 0]);
 });

@@ -2,6 +2,7 @@
 import { clamp } from '../../../kernel/clamp';
 import { type Colour, hsvToRgb, NO_COLOUR, parseColour, rgbToHsv } from '../../../kernel/colour';
 import type { DivineModeManager } from '../../manager';
+import { wantsStillness } from '../../page-marks';
 import { playerCore } from '../../player-core';
 import type { DivinePluginContext } from '../../plugin';
 import { readableShare } from './fog/fog-theme';
@@ -19,6 +20,8 @@ const BLOB = [
 /** By then the last ink has faded, and a black canvas needs no more paint. */
 const FADED_FRAMES = 60;
 const ASK_AGAIN_SEC = 2;
+/** How loud the reading seems, and for how many frames, where nothing may move. */
+const STILL = { amp: 0.35, frames: 12 };
 
 /** As "r, g, b". */
 function shiftHue({ r, g, b }: Colour, degrees: number): string {
@@ -65,13 +68,15 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
       for (const [at, alpha] of BLOB) ink.addColorStop(at, `rgba(${shiftHue(base, degrees)}, ${alpha})`);
       return ink;
     });
+    const isStill = wantsStillness();
     const syncSize = () => {
       canvas.width = Math.floor(layer.size.width * pixelRatio());
       canvas.height = Math.floor(layer.size.height * pixelRatio());
+      for (let frame = 0; isStill && frame < STILL.frames; frame++) this.paintInk(brush, palette, STILL.amp);
     };
     syncSize();
     layer.onResize(syncSize);
-    layer.whileShown(() => runFrames(() => this.drawFrame(brush, palette)));
+    if (!isStill) layer.whileShown(() => runFrames(() => this.drawFrame(brush, palette)));
   }
 
   cleanup(): void {
@@ -136,8 +141,8 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
   }
 
   private drawFrame(brush: CanvasRenderingContext2D, palette: CanvasGradient[]): void {
-    const { width: w, height: h } = brush.canvas;
-    const t = (this.time += 0.016);
+    const { width, height } = brush.canvas;
+    this.time += 0.016;
     const target = this.readAmp();
     this.amp += (target - this.amp) * (target < 0.01 ? 0.42 : 0.22);
     if (this.amp < 0.004) this.amp = 0;
@@ -146,9 +151,13 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
     this.quietFrames = amp < 0.01 ? this.quietFrames + 1 : 0;
     if (this.quietFrames > FADED_FRAMES) return;
     brush.fillStyle = `rgba(0, 0, 0, ${amp < 0.012 ? 0.2 : 0.075})`;
-    brush.fillRect(0, 0, w, h);
-    if (amp < 0.01) return;
+    brush.fillRect(0, 0, width, height);
+    if (amp >= 0.01) this.paintInk(brush, palette, amp);
+  }
 
+  private paintInk(brush: CanvasRenderingContext2D, palette: CanvasGradient[], amp: number): void {
+    const { width: w, height: h } = brush.canvas;
+    const { time: t } = this;
     const { sin, cos } = Math;
     const spread = h * (0.08 + 0.3 * amp);
     const paintBlob = (x: number, lift: number, radius: number, colour: number, alpha: number) => {

@@ -16,7 +16,7 @@ import {
 } from './signing-request';
 
 /** Where playable addresses come from. Also counts how long is listened. */
-export interface AudioAccess extends ListenReport {
+interface AudioAccess extends ListenReport {
   /** The address of a work's reading: the one at hand while it is good, else a newly signed one. */
   resolveTrackUrl(track: WorkTrack, lane?: PlayLaneOptions, bag?: AuthBag): Promise<string>;
   /** Signs ahead of time. Empty on any failure. */

@@ -5,12 +5,12 @@ import type { PlayerCore } from '../player-core';
 import type { PlayUrlReply } from '../player-types';
 import { expirySeconds, isOfflinePlayUrl, runsOut, writtenExpiry } from './play-address';
 
-export interface AudioAccessFresh {
+interface AudioAccessFresh {
   /** Whether a track's own address was signed for this very work, and is good for a while yet. */
   signedUrlStillFresh(track: WorkTrack | null | undefined): boolean;
 }
 
-export interface PlayBinding {
+interface PlayBinding {
   /** The record of a failed request for the rows around the current work. */
   aroundWin(
     kind: string,

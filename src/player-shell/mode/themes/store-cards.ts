@@ -36,8 +36,10 @@ export function storeCard(item: SkinCatalogItem, current: string): Markup {
       type="button" data-store-id="${id}" ${isOff && html`disabled`}>
       <span class="full-player-mode-card__thumb">
         ${picture && html`<img src="${picture}" data-lmr-thumb-key="${thumbKey('store', id, picture)}" width="3" height="4" alt="" draggable="false">`}
-        ${id === current && html`<span class="full-player-mode-card__using">使用中</span>`}
-        ${BADGES[state] && html`<span class="full-player-mode-card__store">${BADGES[state]}</span>`}
+        <span class="full-player-mode-card__marks">
+          ${id === current && html`<span class="full-player-mode-card__using">使用中</span>`}
+          ${BADGES[state] && html`<span class="full-player-mode-card__store">${BADGES[state]}</span>`}
+        </span>
       </span>
       <span class="full-player-mode-card__name">${name}</span>
       <span class="full-player-mode-card__desc">${desc}</span>

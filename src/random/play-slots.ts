@@ -79,6 +79,10 @@ function createPlaySlots() {
     void core.playAt(index, { force: true, autoplay: wasPlaying, from: time }).then(loaded => {
       if (loaded && restored === mine) restored = null;
     });
+    // The works that were to follow it had not come when random listening began.
+    if (items.length === 1 && !window.__lmrUserQueueTab) {
+      void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok: core._homeActivateTok });
+    }
     return track;
   }
 

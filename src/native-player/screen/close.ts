@@ -24,7 +24,7 @@ export interface CloseOptions {
 
 /** The screen's word that it has gone, after a close of the page's own. It may cross the next opening on the bridge. */
 let isWordDue = false;
-let closing: Promise<unknown> = Promise.resolve();
+let lastClose = Promise.resolve(false);
 const isLeftToPage = () => playerPhases().screen === 'refused';
 
 function forgetScreen(next: 'closed' | 'leaving' | 'refused'): void {
@@ -39,12 +39,11 @@ function forgetScreen(next: 'closed' | 'leaving' | 'refused'): void {
 /** A slow shell might carry it out after the next opening, which therefore waits for `closeSettled`. */
 export function sendClose(sheet: boolean): Promise<boolean> {
   isWordDue = true;
-  const sent = tell('close', { sheet });
-  closing = sent;
-  return sent;
+  lastClose = tell('close', { sheet });
+  return lastClose;
 }
 
-export const closeSettled = (): Promise<unknown> => closing;
+export const closeSettled = () => lastClose;
 
 /** A screen that won't go is put under the page. The next opening brings it back. */
 async function dismiss(sheet: boolean): Promise<void> {

@@ -4,6 +4,7 @@ import type { AudioCache } from '../core/address/offline-audio';
 import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
+import { readQueueSnapshot } from '../core/queue-snapshot';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
 import { PhoneEngine } from './phone-engine';
 
@@ -85,6 +86,7 @@ test('with the page asleep the engine passes over a work that is gone from the s
   await heardAlone(phone, 1);
   phone.sleep({ suspended: true });
   await heardAlone(phone, 4);
+  expect(readQueueSnapshot()!.queue, 'kept for a page that the phone has ended').toHaveLength(4);
   phone.wake();
   await vi.waitFor(() => expect([shown(core), core.index, core.queue.length]).toEqual(['4', 3, 4]));
 });

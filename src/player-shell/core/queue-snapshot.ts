@@ -28,7 +28,7 @@ export interface QueueSnapshot {
 
 declare module '../../kernel/work' {
   interface WorkTrack {
-    /** When the page last made ready for a sleep, no address could be had for it. */
+    /** When the page last made ready for a sleep, no address could be had for it, but for others. */
     _isOutOfReach?: boolean;
   }
 }

@@ -91,6 +91,22 @@ test('with the page asleep the engine passes over a work that is gone from the s
   await vi.waitFor(() => expect([shown(core), core.index, core.queue.length]).toEqual(['4', 3, 4]));
 });
 
+test('with the page asleep and no other work to be had, none is repeated', async () => {
+  const { core, phone } = await setUpEngine({
+    seconds: 1,
+    address: ({ id }) => {
+      if (id !== 1) throw new TypeError('Failed to fetch');
+    },
+  });
+  core.setLoopMode('list');
+  await playList(core, [1, 2, 3]);
+  await heardAlone(phone, 1);
+  phone.sleep({ suspended: true });
+  const later = Date.now() + 1500;
+  const stands = () => [Date.now() > later, phone.engine.state()];
+  await vi.waitFor(() => expect(stands()).toMatchObject([true, { trackId: '1', ended: true }]), 2500);
+});
+
 test('a downloaded copy that is gone gives way to the reading on the server', async () => {
   const { core, phone, told } = await setUpEngine();
   let copy = 'file:///data/lumora/lumora-audio/work-1.mp3';

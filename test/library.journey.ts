@@ -129,6 +129,9 @@ test('a listening list is made, filled, played and emptied again', async () => {
   const { page, picture } = await openApp({ user: 'demo', path: '?id=311' });
   page.on('dialog', dialog => void dialog.accept('清明时节'));
   const shown = (name: string) => page.locator(`#panel-${name}`).waitFor();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  // The new list begins with the work that is on, and on a slow machine this one would be over by then.
+  await page.evaluate(() => window.__lmrMiniCore!.pause());
   await page.getByRole('button', { name: '返回', exact: true }).click();
   await page.locator('[data-tab="profile"]').click();
   await page.getByRole('button', { name: '我的听单' }).click();

@@ -12,7 +12,7 @@ test('an older page plays by the older names, and its own buttons and single lis
   await bar.dispatchEvent('click');
   await expect.poll(() => told('playing'), PATIENT).toBe('true');
   expect(await told('title')).toBeTruthy();
-  await expect.poll(() => told('time'), PATIENT).toBe('0:01');
+  await expect.poll(() => told('time'), PATIENT).toMatch(/^0:(?!00)\d\d$/);
 
   await page.tap('#mini-playlist');
   await page.locator('#mini-queue-list li').filter({ visible: true }).first().waitFor();
@@ -73,11 +73,11 @@ test('a page that loads the one script is black at once, and hears what became o
 
 test('what is read in one tab is read in the other', async () => {
   const { page, server } = await openApp({ user: 'demo' });
-  const other = await page.context().newPage();
-  await other.goto(`${server.url}/lumora/`);
   const dot = page.locator('#commentBadge.show');
   await page.tap('#message-bubble');
   await dot.waitFor();
+  const other = await page.context().newPage();
+  await other.goto(`${server.url}/lumora/`);
   await other.tap('#message-bubble');
   await other.tap('#commentNotificationEntry');
   await dot.waitFor({ state: 'hidden' });

@@ -124,9 +124,10 @@ export function createCategoryPager(home: Home): CategoryPager {
 
   function setTopbarHeightVar(): void {
     const { style } = document.documentElement;
-    const bar = document.querySelector<HTMLElement>('.topbar');
-    if (bar) style.setProperty('--lmr-topbar-height', `${bar.offsetHeight}px`);
-    style.setProperty('--lmr-catnav-height', `${nav.offsetHeight}px`);
+    const barHeight = document.querySelector<HTMLElement>('.topbar')?.offsetHeight;
+    const navHeight = nav.offsetHeight;
+    if (barHeight !== undefined) style.setProperty('--lmr-topbar-height', `${barHeight}px`);
+    style.setProperty('--lmr-catnav-height', `${navHeight}px`);
   }
 
   nav.addEventListener('click', ({ target }) => {

@@ -76,19 +76,20 @@ function createHome(context: HomeContext): Home {
   return home;
 }
 
-function startHome({ state, tabs, feed, strips, forYou, guji, dirs }: Home): void {
+function startHome({ state, tabs, grid, feed, strips, forYou, guji, dirs }: Home): void {
   window.LmrHomeShellState = state;
   window.LmrHomeVideoShell?.init(state);
   tabs.syncVideoTabPages();
   feed.start();
   window.LumoraNativeApp?.revealHomeAfterPaint();
   tabs.start();
-  // The first works answer a tap before the rows around them are drawn.
+  // The slide answers a tap before the rows below it are drawn.
   oncePageParsed(async () => {
     await painted();
     forYou.start();
     strips.start();
     guji.start();
+    grid.start();
   });
   probe('home.init-skip-fetch', { reason: 'kicked', page: tabs.activePage(), key: 'init' });
   window.LmrHomeVideoShell?.bindVideoScroll();

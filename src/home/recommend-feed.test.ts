@@ -57,7 +57,7 @@ test('the last visit shows at once, and stays when the server is away', async ()
   // A start of the app, not a reload.
   sessionStorage.clear();
   const home = await openHome({ [RECOMMEND]: 500 });
-  expect(shownWorks()).toHaveLength(12);
+  await expect.poll(shownWorks).toHaveLength(12);
   await expect.poll(moreText).toBe('加载失败，点击重试');
   expect(home.told).toEqual(['推荐加载失败']);
   await expect.poll(() => window.LmrHomeShell!.homeModulesSettled!(), { timeout: 5000 }).toBe(true);

@@ -38,9 +38,11 @@ const OPEN_ID = 'lmr_rec_open_id';
 const POOL = 'lmr_rec_pool';
 const SEED = 'lmr_rec_seed';
 const PAGE_SIZE = 12;
-const WIDE = { from: 769, pageSize: 18 };
+const WIDE = { screen: '(min-width: 769px)', pageSize: 18 };
 
-export const pageSize = (page: number) => (page === 1 && innerWidth >= WIDE.from ? WIDE.pageSize : PAGE_SIZE);
+/** Asking for `innerWidth` would lay out the page, in the middle of its start. */
+export const pageSize = (page: number) =>
+  page === 1 && matchMedia(WIDE.screen).matches ? WIDE.pageSize : PAGE_SIZE;
 
 export function feedQuery({ perPage, seed, pool }: FeedState, page: number): URLSearchParams {
   return new URLSearchParams({

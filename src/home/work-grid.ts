@@ -12,6 +12,8 @@ import type { Home } from './home-state';
 import { markCell, workCell } from './work-cell';
 
 export interface WorkGrid {
+  /** Draws nothing before: the works stand below the first screen. */
+  start(): void;
   show(works: readonly WorkTrack[]): void;
   append(works: readonly WorkTrack[]): void;
   isEmpty(): boolean;
@@ -52,6 +54,7 @@ export function createWorkGrid({ state }: Home): WorkGrid {
   let shown: readonly WorkTrack[] = [];
   let emptyCopy = '';
   let playingId = '';
+  let hasStarted = false;
   const latest = createLatest();
   /** Whether the works that the grid shows now are still wanted. */
   let isShown = latest.begin();
@@ -81,6 +84,7 @@ export function createWorkGrid({ state }: Home): WorkGrid {
 
   /** The classic grid is empty while the island stands. */
   function paint(): void {
+    if (!hasStarted) return;
     island()?.setItems(shown);
     island()?.setEmpty(emptyCopy);
     const note = emptyCopy ? [toElement(html`<p class="home-empty-inline">${emptyCopy}</p>`)] : [];
@@ -97,6 +101,10 @@ export function createWorkGrid({ state }: Home): WorkGrid {
   oncePageParsed(() => void feedIsland(ISLAND, handOver));
 
   return {
+    start() {
+      hasStarted = true;
+      paint();
+    },
     show(works) {
       isShown = latest.begin();
       signedAhead = new Set();

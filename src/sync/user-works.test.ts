@@ -1,6 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
+import { emitPageEvent } from '../kernel/page-events';
 import { NO_NETWORK } from '../kernel/request/request';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
@@ -44,6 +45,9 @@ beforeEach(async () => {
   sent = setUpLibrary({ api: answer });
   installUserWorks();
 });
+
+// Answers that are still on their way find no page.
+afterEach(() => emitPageEvent('lmr-account-changed', { from: 1, to: 0 }));
 
 test('what the user does while the cloud answers stays done', async () => {
   cloud = [1, 2, 3];

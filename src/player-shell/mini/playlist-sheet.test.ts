@@ -274,9 +274,7 @@ test.each([
   window.__LMR_TINGDAN__ = { id: 4, name: '晨读', items: SHELF.slice(0, 3) };
   await open(SHELF[1]);
   tapTab('tingdan');
-  bar.closeQueue(true);
   emitPageEvent('lmr-account-changed', { from, to: 2 });
-  await open(SHELF[1]);
   const isListed = $('#mini-queue-tabs').textContent.includes('晨读');
   expect([isListed, (window.__lmrUserQueueItems ?? []).length > 0]).toEqual([isThere, isThere]);
 });

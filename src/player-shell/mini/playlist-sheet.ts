@@ -257,6 +257,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
   function forgetAccount(change: AccountChange): void {
     leaveOwnLists(core, change);
+    if (pages.length) rebuild();
     for (const page of pages) if (!isShelf(page.tab.type)) page.forget();
     if (slide.isOpen()) void load(active!);
   }

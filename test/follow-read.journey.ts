@@ -9,7 +9,8 @@ import { switchAccount } from './users.ts';
 const source = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getPlaybackSource());
 
 test('a learner repeats a verse after the reader, keeps it, and hears it', async () => {
-  const { page, server, picture } = await openApp({ user: 'demo', path: '?id=101' });
+  const { page, server, errors, picture } = await openApp({ user: 'demo', path: '?id=101' });
+  errors.expect(/has\.php/);
   await page.locator('#panel-player.is-expanded').waitFor();
 
   await study(page, '跟读');
@@ -37,6 +38,9 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
   server.weather.set('api/follow-read/has.php', 'fail');
   await key.tap();
   await page.waitForFunction(() => !window.__lmrMiniCore!.getState().playing);
+  await key.tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+  expect(await source(page)).toBe('myRead');
   await tapControl(page, 'full-btn-play');
   await page.locator('#full-btn-my-read:not(.is-on)').waitFor();
   expect(await source(page)).toBe('work');

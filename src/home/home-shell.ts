@@ -4,6 +4,7 @@ import { oncePageParsed } from '../kernel/once-page-parsed';
 import { painted } from '../kernel/painted';
 import { createPartRegistry } from '../kernel/part-registry';
 import { probe } from '../kernel/probe';
+import { whenIdle } from '../kernel/when-idle';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { createAncientBooks } from './ancient-books';
 import { createCatalogPanel } from './catalog-panel';
@@ -58,6 +59,7 @@ declare global {
 }
 
 const WARM_UP_MS = 1800;
+const ROWS_APART_MS = 50;
 
 const isInView = () => document.getElementById('panel-home')?.hidden === false;
 
@@ -83,13 +85,13 @@ function startHome({ state, tabs, grid, feed, strips, forYou, guji, dirs }: Home
   feed.start();
   window.LumoraNativeApp?.revealHomeAfterPaint();
   tabs.start();
-  // The slide answers a tap before the rows below it are drawn.
+  // The slide answers a tap before the rows below it are drawn, and between them.
   oncePageParsed(async () => {
     await painted();
-    forYou.start();
-    strips.start();
-    guji.start();
-    grid.start();
+    for (const rows of [forYou, strips, guji, grid]) {
+      rows.start();
+      await whenIdle(ROWS_APART_MS, 0);
+    }
   });
   probe('home.init-skip-fetch', { reason: 'kicked', page: tabs.activePage(), key: 'init' });
   window.LmrHomeVideoShell?.bindVideoScroll();

@@ -127,7 +127,7 @@ test.each([
 ])('who pulls while the server %s hears of it, and keeps the works', async (_name, answer) => {
   let isDown = false;
   const home = await openHome({ [RECOMMEND]: sent => (isDown ? answer : endless(sent)) });
-  await expect.poll(moreText).toBe('加载更多');
+  await expect.poll(shownWorks).toHaveLength(12);
   isDown = true;
   await window.LmrHomeShell!.refreshActiveHomePage!();
   expect([home.told, shownWorks().length]).toEqual([['推荐加载失败'], 12]);

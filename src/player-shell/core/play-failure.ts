@@ -136,12 +136,13 @@ export class PlayFailure {
     this.renewedFor = '';
   }
 
-  /** A source that breaks for a reason that passes is loaded again from where it stood. False: it stays silent. */
+  /** A source that breaks for a reason that passes is loaded again from where it stood. False: the next press does that. */
   sourceBroke({ copy, expired, unreadable }: BrokenSource, otherwise: string): boolean {
     const { core } = this;
     const { track } = core;
     const id = idOf(track);
     if (!track || !id || !(copy || expired || unreadable) || this.renewedFor === id) {
+      if (track) core.missedStart = { track, from: core.getState().currentTime };
       core.emit('error', otherwise);
       return false;
     }

@@ -34,7 +34,6 @@ export function setQueue(
     return;
   }
   if (owner === 'random') stateSource(core, 'work');
-  else if (core.queue.length && items !== core.queue) core.outdateLists();
   const given = typeof index === 'number' ? index : -1;
   const gate = window.LmrPlaySlots?.gate;
   core.queue = (gate ? gate(items, given, owner) : items) ?? [];

@@ -398,15 +398,20 @@ test('who draws the sound leaves the way to the loudspeaker alone, work after wo
   expect(() => new AudioContext().createMediaElementSource(core.audio)).not.toThrow();
 });
 
-test('a sound that the page may not read is heard all the same in the look that draws it', async () => {
-  const { core, told } = setUpPlayer();
-  localStorage.setItem(MODE_KEY, 'wave');
+/** Works whose sound is no file of the phone. */
+async function playFromServer(): Promise<void> {
   const sound = await new Promise(resolve => {
     const reader = new FileReader();
     reader.onload = () => resolve(reader.result);
     reader.readAsDataURL(tone(3));
   });
-  window.LumoraAudioAccess!.resolveTrackUrl = async () => `${sound}#work-1`;
+  window.LumoraAudioAccess!.resolveTrackUrl = async ({ id }) => `${sound}#work-${id}`;
+}
+
+test('a sound that the page may not read is heard all the same in the look that draws it', async () => {
+  const { core, told } = setUpPlayer();
+  localStorage.setItem(MODE_KEY, 'wave');
+  await playFromServer();
   await playList(core, [{ id: 1, _audioProxyUrl: `${location.origin}/refused` }]);
   await heard(core, 1);
   expect(told.filter(([event]) => event === 'error')).toEqual([]);
@@ -421,6 +426,24 @@ test('a sound that can not be played shows as silent, and the next press tries a
   expect(told.at(-1)).toEqual(['playstate', false]);
   core.toggle();
   await heard(core, 1);
+});
+
+test('a press goes on where a lost connection has cut the sound off, also when it was too early', async () => {
+  const { core } = setUpPlayer();
+  await playFromServer();
+  await playList(core, works(1));
+  await heard(core, 1);
+  core.audio.currentTime = 1.5;
+  const { audio: broken } = core;
+  Object.defineProperty(broken, 'error', { configurable: true, value: { code: 2 } });
+  broken.dispatchEvent(new Event('error'));
+  vi.spyOn(core, '_resolvePlayUrl').mockResolvedValueOnce(`${location.origin}/refused`);
+  core.toggle();
+  Reflect.deleteProperty(broken, 'error');
+  await vi.waitFor(() => expect(core.audio.error?.code).toBe(4));
+  core.toggle();
+  await heard(core, 1);
+  expect(core.audio.currentTime).toBeGreaterThan(1.4);
 });
 
 test('whoever goes on by itself ends only its own pause', async () => {

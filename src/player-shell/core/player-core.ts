@@ -59,7 +59,7 @@ export class PlayerCore {
   _queueGen = 0;
   /** Token of the load whose address is being resolved, 0 for none. */
   inFlight = 0;
-  /** Where the last load was to begin, if it failed: the next press begins there. */
+  /** Where a load that failed was to begin, or a sound broke off: the next press begins there. */
   missedStart: { track: WorkTrack; from: number } | null = null;
   _lastLoadMark: { token: number; trackId: string; mark: LoadMark | null } | null = null;
   _pfNextTimer = 0;

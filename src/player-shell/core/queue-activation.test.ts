@@ -54,24 +54,37 @@ test('a list that became the queue since the pick stays the queue', async () => 
   expect(queued()).toEqual(['8', '9']);
 });
 
-test('the work that waits in the mini player brings no list over one that was started since', async () => {
-  const [waiting] = works(1);
-  const fresh = Promise.resolve({ success: true, items: [{ ...waiting, cid: 4 }] });
+/** A member begins on the home page, with a work heard last. */
+async function meetMember([heard]: WorkTrack[]): Promise<boolean> {
+  const fresh = Promise.resolve({ success: true, items: [{ ...heard, cid: 4 }] });
   vi.stubGlobal('LumoraNativeApp', { currentUser: () => ({ logged_in: true, id: 1 }) });
   vi.stubGlobal('LmrNativeConfig', { absApi: String });
   vi.stubGlobal('LmrPageDirectFetch', { startAbort() {}, liveN: () => 0 });
   vi.stubGlobal('LmrFetchLane', { run: () => ({ fresh }) });
   onTestFinished(() => void vi.unstubAllGlobals());
   const activating = vi.spyOn(activate(), 'fromHomePlay');
+  installHomeWarm();
+  await window.LmrHomeWarm!.bar();
+  return activating.mock.results[0]!.value;
+}
+
+test('the work that waits in the mini player brings no list over one that was started since', async () => {
+  const [waiting] = works(1);
   window.LmrContentCache!.fetchJson = async () => {
     core.stampClick(waiting!);
     core.submitQueue(works(1, 311), 0, 'play');
     return { items: works(1, 37, 54) } as never;
   };
-  installHomeWarm();
-  await window.LmrHomeWarm!.bar();
-  expect(await activating.mock.results[0]!.value).toBe(true);
+  expect(await meetMember(works(1))).toBe(true);
   expect(queued()).toEqual(['1', '311']);
+});
+
+test('it is followed by works of its kind, though the member before has left a queue', async () => {
+  lists = { 'cid=4': works(1, 37) };
+  core.submitQueue(works(8, 9), 0);
+  await core.load(null);
+  await meetMember(works(1));
+  expect(queued()).toEqual(['1', '37']);
 });
 
 test('during a switch the list waits', async () => {

@@ -28,6 +28,8 @@ interface Activation {
   track: WorkTrack;
   idx: number;
   activateTok?: number;
+  /** The player's queue when the work was picked. */
+  queue: WorkTrack[];
 }
 
 declare global {
@@ -63,12 +65,13 @@ async function worksOf(field: string, id: number): Promise<WorkTrack[]> {
 }
 
 const fromHomePlay: QueueActivation['fromHomePlay'] = async (track, core, source = {}) => {
+  const { queue } = core;
   await onceSounding();
   for (const [tab, field] of LISTS) {
     const id = wholeNumber(track[field]);
     const items = id > 0 ? await worksOf(field, id) : [];
     if (!items.length) continue;
-    activate(core, { tab, items, track, idx: 0, activateTok: source.activateTok });
+    activate(core, { tab, items, track, idx: 0, activateTok: source.activateTok, queue });
     return true;
   }
   tell('empty', { tab: 'seed', n: 0, fallback: 1, key: 'activate' });
@@ -76,9 +79,9 @@ const fromHomePlay: QueueActivation['fromHomePlay'] = async (track, core, source
 };
 
 /** Whether the user has gone elsewhere since. */
-function refuseStale(core: PlayerCore, { tab, items, track, activateTok }: Activation): boolean {
+function refuseStale(core: PlayerCore, { tab, items, track, activateTok, queue }: Activation): boolean {
   const n = items.length;
-  if (window.LmrPlaySlots?.owner() === 'random') return true;
+  if (window.LmrPlaySlots?.owner() === 'random' || core.queue !== queue) return true;
   if (activateTok !== undefined) {
     const newest = core._homeActivateTok;
     if (newest === activateTok) return false;

@@ -28,7 +28,7 @@ export interface QueueSnapshot {
 
 declare module '../../kernel/work' {
   interface WorkTrack {
-    /** When the page last made ready for a sleep, no address could be had for it. */
+    /** When the page last made ready for a sleep, no address could be had for it, but for others. */
     _isOutOfReach?: boolean;
   }
 }
@@ -58,21 +58,26 @@ function compactTrack(track: WorkTrack): QueueSnapshotRow | null {
   return row;
 }
 
-function snapshotOf(core: PlayerCore): QueueSnapshot {
-  const { queue, index } = goesOn(core) ? queueAhead(core) : core;
-  // An engine that goes on alone would stop there.
+type Ahead = ReturnType<typeof queueAhead>;
+
+/** An engine that goes on alone would stop at a work that can't be had. */
+function withinReach({ queue, index }: Ahead): Ahead {
   const isLeftOut = (row: WorkTrack, at: number) => at !== index && row._isOutOfReach;
   return {
-    v: 1,
+    queue: queue.filter((row, at) => !isLeftOut(row, at)),
     index: index - queue.filter((row, at) => at < index && isLeftOut(row, at)).length,
+  };
+}
+
+function snapshotOf(core: PlayerCore, { queue, index }: Ahead): QueueSnapshot {
+  return {
+    v: 1,
+    index,
     loop: core.getLoopMode(),
     trackId: idOf(core.track),
     url: core._nativeUrl,
     position: core._nativeTime,
-    queue: queue
-      .filter((row, at) => !isLeftOut(row, at))
-      .map(compactTrack)
-      .filter(row => row !== null),
+    queue: queue.map(compactTrack).filter(row => row !== null),
     randomLive: Boolean(window.LmrRandomPage?.isRandomLive()),
   };
 }
@@ -80,11 +85,12 @@ function snapshotOf(core: PlayerCore): QueueSnapshot {
 /** Keeps the queue for a restart, and hands it to the phone's engine. */
 export function writeQueueSnapshot(core: PlayerCore): void {
   if (!isNativeEngineFlagOn()) return;
-  const snapshot = snapshotOf(core);
-  writeText(SNAPSHOT_KEY, JSON.stringify(snapshot));
+  const ahead = goesOn(core) ? queueAhead(core) : core;
+  writeText(SNAPSHOT_KEY, JSON.stringify(snapshotOf(core, ahead)));
   const engine = nativePlugin('LumoraPlayback', 'setQueueSnapshot');
   if (!engine) return;
 
+  const snapshot = snapshotOf(core, withinReach(ahead));
   const current = snapshot.queue[snapshot.index];
   if (core._nativeUrl && current && sameWork(current, core.track)) {
     window.LmrStateWrite!.playbackUrl(current, core._nativeUrl);

@@ -97,14 +97,17 @@ export class LookAhead {
     if (!core._usingNative || !core._nativePlaying || !this.isWanted()) return;
     const { queue, index } = queueAhead(core);
     const rows = [...queue.slice(index + 1), ...(isRandom() ? [] : queue.slice(0, index))].slice(0, ALONE);
-    const ready = async (row: WorkTrack) => {
-      const url = await arm.addressOf(row, 1);
-      row._isOutOfReach = !url;
+    const own = rows.filter(row => !row.square_share_id);
+    const urls = await Promise.all(own.map(row => arm.addressOf(row, 1)));
+    // Where nothing can be had, the engine is to stop: a list that goes round would repeat the one work.
+    const canGoOn = urls.some(Boolean);
+    own.forEach((row, at) => {
+      const url = urls[at]!;
+      row._isOutOfReach = canGoOn && !url;
       if (!isOfflinePlayUrl(url)) return;
       window.LmrStateWrite!.playbackUrl(row, url);
       window.LmrStateWrite!.audioExpiresAt(row, 0);
-    };
-    await Promise.all(rows.filter(row => !row.square_share_id).map(ready));
+    });
     writeQueueSnapshot(core);
   }
 

@@ -4,6 +4,7 @@ import type { AudioCache } from '../core/address/offline-audio';
 import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
+import { readQueueSnapshot } from '../core/queue-snapshot';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
 import { PhoneEngine } from './phone-engine';
 
@@ -85,8 +86,25 @@ test('with the page asleep the engine passes over a work that is gone from the s
   await heardAlone(phone, 1);
   phone.sleep({ suspended: true });
   await heardAlone(phone, 4);
+  expect(readQueueSnapshot()!.queue, 'kept for a page that the phone has ended').toHaveLength(4);
   phone.wake();
   await vi.waitFor(() => expect([shown(core), core.index, core.queue.length]).toEqual(['4', 3, 4]));
+});
+
+test('with the page asleep and no other work to be had, none is repeated', async () => {
+  const { core, phone } = await setUpEngine({
+    seconds: 1,
+    address: ({ id }) => {
+      if (id !== 1) throw new TypeError('Failed to fetch');
+    },
+  });
+  core.setLoopMode('list');
+  await playList(core, [1, 2, 3]);
+  await heardAlone(phone, 1);
+  phone.sleep({ suspended: true });
+  const later = Date.now() + 1500;
+  const stands = () => [Date.now() > later, phone.engine.state()];
+  await vi.waitFor(() => expect(stands()).toMatchObject([true, { trackId: '1', ended: true }]), 2500);
 });
 
 test('a downloaded copy that is gone gives way to the reading on the server', async () => {

@@ -114,7 +114,10 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
           await core.setPlaybackSource('myRead', { takeId });
         }
       } catch (error) {
-        if (isWanted()) onToast(sentenceOf(error, NO_NETWORK));
+        if (!isWanted()) return;
+        // What the player holds goes on without the server.
+        if (!isSource()) onToast(sentenceOf(error, NO_NETWORK));
+        else if (!isPlaying()) core.toggle();
       }
       paint();
     },

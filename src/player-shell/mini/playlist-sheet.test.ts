@@ -265,3 +265,16 @@ test('playback does not go on with the lists of an account that has left', async
   expect(core.getPlaybackSource()).toBe('work');
   expect(pause, 'its recording falls silent').toHaveBeenCalled();
 });
+
+test.each([
+  ['the next account does not find', 1, false],
+  ['who signs in still has', 0, true],
+])('%s the listening list that was chosen before', async (_, from, isThere) => {
+  server();
+  window.__LMR_TINGDAN__ = { id: 4, name: '晨读', items: SHELF.slice(0, 3) };
+  await open(SHELF[1]);
+  tapTab('tingdan');
+  emitPageEvent('lmr-account-changed', { from, to: 2 });
+  const isListed = $('#mini-queue-tabs').textContent.includes('晨读');
+  expect([isListed, (window.__lmrUserQueueItems ?? []).length > 0]).toEqual([isThere, isThere]);
+});

@@ -2,7 +2,7 @@
 
 import { neededElement } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
-import { onAccountChange } from '../../kernel/page-events';
+import { type AccountChange, onAccountChange } from '../../kernel/page-events';
 import { createPager } from '../../kernel/pager';
 import { paintIcon } from '../../kernel/paint-icon';
 import { flag, probe } from '../../kernel/probe';
@@ -255,8 +255,9 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     else playRow(tab.type, rows.items, index, options);
   }
 
-  function forgetAccount(): void {
-    leaveOwnLists(core);
+  function forgetAccount(change: AccountChange): void {
+    leaveOwnLists(core, change);
+    if (pages.length) rebuild();
     for (const page of pages) if (!isShelf(page.tab.type)) page.forget();
     if (slide.isOpen()) void load(active!);
   }

@@ -91,6 +91,8 @@ test('on a slow line the first slide shows before the scripts, and a tap on it i
     await page.goto(`${server.url}/lumora/?visit=${visit}`, { waitUntil: 'commit' });
     const title = await slide.locator('h3').innerText();
     await slide.tap();
+    await page.locator('#mini-title:not(:empty)').waitFor();
+    expect(title).toContain(await page.locator('#mini-title').innerText());
     arrive();
     await page.waitForFunction(() => document.querySelector('audio')?.paused === false);
     expect(title).toContain(await page.locator('#mini-title').innerText());

@@ -2,6 +2,7 @@
  * Shows the top of the home page while the scripts are still on their way: the first slide, and the
  * places of the rows below it. It runs in the page's head; the home page takes over what it finds.
  */
+import { isAccountUnknown } from '../kernel/account';
 import { installCoverLocal } from '../kernel/assets/cover-local';
 import { isNativeApp } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
@@ -9,7 +10,7 @@ import { installPageConfig } from '../kernel/page-config';
 import { mendAnswer } from '../kernel/request/mend-answer';
 import { rowsOf } from '../kernel/text/ragged';
 import { PLACES } from './first-screen';
-import { type Slide, startingFeed } from './home-state';
+import { isWork, type Slide, startingFeed } from './home-state';
 import {
   type FirstPage,
   feedQuery,
@@ -39,6 +40,14 @@ async function askFirstPage(): Promise<FirstPage | null> {
   return page;
 }
 
+/** The tapped work is named at once, and sounds when the scripts have run. A guest will be asked to sign in. */
+function announce(slide: Slide): void {
+  const bar = document.getElementById('mini-player');
+  if (!bar || !isWork(slide) || !isAccountUnknown()) return;
+  document.getElementById('mini-title')!.textContent = slide.title ?? '';
+  bar.hidden = false;
+}
+
 function show(slide: Slide): void {
   if (hasStarted()) return;
   const blocks = PLACES.map(([, id]) => document.getElementById(id));
@@ -46,10 +55,13 @@ function show(slide: Slide): void {
   installCoverLocal();
   const shown = slideElement(slide);
   shown.classList.add('is-active');
-  // A tap that comes before the scripts is made again when they have run.
-  shown.addEventListener('click', () => hasStarted() || oncePageParsed(() => hasStarted() && shown.click()), {
-    once: true,
-  });
+  const tapEarly = () => {
+    if (hasStarted()) return;
+    announce(slide);
+    // The tap is made again when the scripts have run.
+    oncePageParsed(() => hasStarted() && shown.click());
+  };
+  shown.addEventListener('click', tapEarly, { once: true });
   document.getElementById('home-slideshow-slides')!.append(shown);
   for (const block of blocks) block!.hidden = false;
 }

@@ -31,7 +31,7 @@ async function violations(root: string): Promise<string[]> {
 }
 
 /** The largest that a phone's settings offer. The shell's web view makes the letters grow, and nothing else. */
-async function setLetters(page: Page, size: '100%' | '200%'): Promise<void> {
+async function setLetters(page: Page, size: `${number}%`): Promise<void> {
   await page.evaluate(async to => {
     document.documentElement.style.setProperty('text-size-adjust', to);
     // What measures itself follows in the next frame.
@@ -95,4 +95,13 @@ test('so can the screens that islands draw, and those that their rows open', asy
     await inspect(page, name, WAYS[name]!);
     await backToStart(page);
   }
+});
+
+test('on a narrow phone with larger letters, a switch still stands beside its label', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  await walk(page, WAYS['settings']!.steps);
+  await page.setViewportSize({ width: 360, height: 780 });
+  await setLetters(page, '130%');
+  const heightOf = (id: string) => page.locator(`#${id}`).evaluate(row => row.clientHeight);
+  expect(await heightOf('auto-apk-row')).toBe(await heightOf('btn-settings-notify'));
 });

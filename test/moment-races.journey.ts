@@ -30,6 +30,32 @@ test('a new moment shows although an older list was still on its way', async () 
   await cards(page).filter({ hasText: '新的一条' }).waitFor();
 });
 
+test("cards that were still to come stay out of another author's feed", async () => {
+  const { page } = await openFeed();
+  await page.evaluate(() => {
+    const waiting: IdleRequestCallback[] = [];
+    const now = { didTimeout: true, timeRemaining: () => 0 };
+    window.requestIdleCallback = run => waiting.push(run);
+    window.addEventListener('idle', () => {
+      window.requestIdleCallback = run => {
+        run(now);
+        return 0;
+      };
+      for (const run of waiting) run(now);
+    });
+  });
+  const further = page.waitForResponse(/action=list&page=2/);
+  await page.evaluate(() => scrollTo(0, 1e6));
+  await (await further).finished();
+  // A question asked now is answered after it.
+  await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
+  await page.locator('.filter-item', { hasText: '林深' }).tap();
+  const authors = () => cards(page).locator('.moment-username').allInnerTexts();
+  await expect.poll(authors).toEqual(['林深 编辑']);
+  await page.evaluate(() => window.dispatchEvent(new Event('idle')));
+  expect(await authors()).toEqual(['林深 编辑']);
+});
+
 test('a post that was not taken keeps its text, and scrolling away brings the bottom bar back', async () => {
   const { page } = await openFeed();
   await page.route(/action=publish/, route => route.fulfill({ json: {} }));

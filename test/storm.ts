@@ -347,6 +347,8 @@ const marks = (page: Page) =>
 /** Finds the way home as a lost user does, with Back, and listens to a work there. */
 export async function playAtHome(page: Page): Promise<string> {
   await backToStart(page);
+  // Who still writes a moment has no bar to leave by before a tap beside the field.
+  if (await page.locator('body.lmr-moment-compose-focus').count()) await page.touchscreen.tap(2, HEIGHT / 2);
   const layers = await page.evaluate(() => window.LmrOverlayStack!.isOpen());
   if (layers) throw new Error('Back leaves layers open');
   await page.locator('.bottom-nav-item[data-tab="home"]').tap();

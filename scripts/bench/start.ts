@@ -46,6 +46,7 @@ export async function start(context: BrowserContext, url: string, isSlow = false
   const { x, y } = await page.evaluate(() => window.__stopwatch.firstWorkAt!);
   await page.touchscreen.tap(x, y);
   await page.waitForFunction(() => window.__stopwatch.answerMs);
+  await page.waitForLoadState('domcontentloaded');
   const times = await page.evaluate(() => ({
     shown: window.__stopwatch.firstWorkMs!,
     answered: window.__stopwatch.answerMs!,
@@ -93,8 +94,10 @@ export async function measureStart(bench: Bench): Promise<Figure[]> {
       [app, plain].map(side => side.map(all => all[name])) as [number[], number[]];
     const shown = ratio(what, ...times('shown'), goal);
     const figure = ratio(what, ...times('answered'), goal);
-    const parsed = median(times('parsed')[0]).toFixed(0);
-    return { ...figure, from: `${figure.from}; first work ${shown.from}; scripts ran by ${parsed} ms` };
+    const parsed = median(times('parsed')[0]);
+    const late = parsed / median(times('shown')[1]);
+    const scripts = `scripts ran by ${parsed.toFixed()} ms, ${late.toFixed(2)} × its first work`;
+    return { ...figure, from: `${figure.from}; first work ${shown.from}; ${scripts}` };
   };
   const figures = [
     await compare('first tap on a new phone', 1.1, onNewPhone(false)),

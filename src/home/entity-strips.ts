@@ -4,7 +4,6 @@
  */
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
-import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { inParallel } from '../kernel/request/in-parallel';
@@ -25,7 +24,6 @@ const KINDS = {
   type: { mark: 'type', fallback: '类型', glyph: '类' },
   genre: { mark: 'ticai', fallback: '体裁', glyph: '裁' },
 } as const;
-const FIRST_SCREEN = ['tingdan', 'author'] as const;
 const GROUPS = ['collection', 'type', 'genre'] as const;
 const PLACES = ['home', 'tab'] as const;
 const AT_ONCE = 2;
@@ -123,13 +121,6 @@ export function createEntityStrips(home: Home): EntityStrips {
     if (kind === 'tingdan' || kind === 'author') home.firstScreen.settle(kind);
   }
 
-  function paintLastRows(wanted: readonly EntityKind[]): void {
-    for (const kind of wanted.filter(kind => !isDrawn(kind))) {
-      const rows = memoryOf(kind).read();
-      if (rows) paint(kind, rows);
-    }
-  }
-
   async function load(kind: EntityKind): Promise<void> {
     try {
       const url = `${state.ctx.libraryApi}/home-${KINDS[kind].mark}.php`;
@@ -166,8 +157,10 @@ export function createEntityStrips(home: Home): EntityStrips {
 
   return {
     start() {
-      paintLastRows(FIRST_SCREEN);
-      void painted().then(() => paintLastRows(GROUPS));
+      for (const kind of kinds.filter(kind => !isDrawn(kind))) {
+        const rows = memoryOf(kind).read();
+        if (rows) paint(kind, rows);
+      }
     },
     load,
     loadGroups: () => inParallel(GROUPS, AT_ONCE, load),

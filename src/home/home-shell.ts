@@ -85,10 +85,10 @@ function startHome({ state, tabs, grid, feed, strips, forYou, guji, dirs }: Home
   feed.start();
   window.LumoraNativeApp?.revealHomeAfterPaint();
   tabs.start();
-  // The slide answers a tap before the rows below it are drawn, and between them.
+  // The slide answers a tap before the rows below it are drawn, and between them. From above, so that nothing moves.
   oncePageParsed(async () => {
     await painted();
-    for (const rows of [forYou, strips, guji, grid]) {
+    for (const rows of [strips, guji, forYou, grid]) {
       rows.start();
       await whenIdle(ROWS_APART_MS, 0);
     }

@@ -19,8 +19,8 @@ export class HeadStart {
   constructor(private readonly core: PlayerCore) {}
 
   begin(track: WorkTrack): void {
-    // The phone's engine has its own thread, and the timers of a hidden page are slow.
-    if (isNativeEngineFlagOn() || document.hidden) return;
+    // The phone's engine has its own thread, and the timers of a page that is hidden or still loads are slow.
+    if (isNativeEngineFlagOn() || document.hidden || document.readyState !== 'complete') return;
     const run = { track, waiting: [] };
     this.run = run;
     void withinOrNull(LONGEST_MS, onceSounding()).then(() => this.run === run && this.end());

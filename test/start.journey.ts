@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 import { type AppOptions, openApp } from './journey.ts';
 
 const gate = (page: Page) => page.getByRole('dialog', { name: '使用条款和隐私政策' });
@@ -98,4 +99,18 @@ test('on a slow line the first slide shows before the scripts, and a tap on it i
     expect(title).toContain(await page.locator('#mini-title').innerText());
     expect(await slide.count()).toBe(1);
   }
+});
+
+test('who taps the first slide with a session that has run out is asked to sign in, and no work seems to play', async () => {
+  const { page, server } = await openApp({ path: 'legal/terms.html' });
+  await page.evaluate(key => localStorage.setItem(key, 'run-out'), SESSION_KEY);
+  let arrive = () => {};
+  const arrived = new Promise<void>(resolve => (arrive = resolve));
+  await page.route('**/js-01-boot.js', route => arrived.then(() => route.continue()), { times: 1 });
+  await page.goto(`${server.url}/lumora/`, { waitUntil: 'commit' });
+  await page.locator('.home-slide.is-active').tap();
+  await page.locator('#mini-title:not(:empty)').waitFor();
+  arrive();
+  await page.locator('#loginModal').waitFor();
+  expect(await page.locator('#mini-player').isVisible()).toBe(false);
 });

@@ -58,8 +58,11 @@ function show(slide: Slide): void {
   const tapEarly = () => {
     if (hasStarted()) return;
     announce(slide);
-    // The tap is made again when the scripts have run.
-    oncePageParsed(() => hasStarted() && shown.click());
+    // When the scripts have run, the tap is made again, and the player itself shows what it holds.
+    oncePageParsed(() => {
+      document.getElementById('mini-player')!.hidden = true;
+      if (hasStarted()) shown.click();
+    });
   };
   shown.addEventListener('click', tapEarly, { once: true });
   document.getElementById('home-slideshow-slides')!.append(shown);

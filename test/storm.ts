@@ -84,7 +84,10 @@ export class Storm {
       await page.waitForLoadState('domcontentloaded');
       await this.wait(60);
     }
-    await this.calm();
+    await this.calm().catch(error => {
+      if (!RELOADED.test(error.message)) throw error;
+      return this.calm();
+    });
   }
 
   private step(): Promise<void> {
@@ -225,13 +228,13 @@ export class Storm {
 
   private async goOnline(online: boolean): Promise<void> {
     if (this.isOffline !== online) return;
-    this.isOffline = !online;
     const { page } = this.app;
     const isPhone = await page.evaluate(on => {
       window.__shell?.phone.setOnline(on);
       return Boolean(window.__shell);
     }, online);
     if (!isPhone) await page.context().setOffline(!online);
+    this.isOffline = !online;
   }
 }
 

@@ -74,23 +74,30 @@ test('a double tap on the playlist key opens the list, and the work plays on; a 
   await page.locator('#home-work-grid .home-work-item').first().tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
   const playing = () => page.evaluate(() => window.__lmrMiniCore!.track!.id);
-  const work = await playing();
+  const sheet = page.locator('#mini-queue-sheet');
   const { x, y, width, height } = (await page.locator('#mini-playlist').boundingBox())!;
+  const tap = () => page.touchscreen.tap(x + width / 2, y + height / 2);
   for (const apart of [100, 180, 250]) {
-    await page.touchscreen.tap(x + width / 2, y + height / 2);
-    await page.waitForTimeout(apart);
-    await page.touchscreen.tap(x + width / 2, y + height / 2);
-    await page.waitForTimeout(500);
-    expect(await playing(), `${apart} ms apart`).toBe(work);
-    expect(await page.locator('#mini-queue-sheet').isVisible(), `${apart} ms apart`).toBe(true);
-    await page.goBack();
-    await page.locator('#mini-queue-sheet').waitFor({ state: 'hidden' });
+    for (let isDouble = false; !isDouble; ) {
+      const work = await playing();
+      const before = performance.now();
+      await tap();
+      await page.waitForTimeout(apart);
+      await tap();
+      // On a busy machine the second tap may come so late that it is one of its own.
+      isDouble = performance.now() - before < 400;
+      await page.waitForTimeout(500);
+      if (isDouble) expect(await playing(), `${apart} ms apart`).toBe(work);
+      if (isDouble) expect(await sheet.isVisible(), `${apart} ms apart`).toBe(true);
+      if (await sheet.isVisible()) await page.goBack();
+      await sheet.waitFor({ state: 'hidden' });
+    }
   }
   // Who taps somewhere else means what has opened, however soon.
-  await page.touchscreen.tap(x + width / 2, y + height / 2);
-  await page.locator('#mini-queue-sheet').waitFor();
+  await tap();
+  await sheet.waitFor();
   await page.touchscreen.tap(x, 60);
-  await page.locator('#mini-queue-sheet').waitFor({ state: 'hidden' });
+  await sheet.waitFor({ state: 'hidden' });
 });
 
 test('no step back is left over, whatever closes the layers of the player', async () => {

@@ -101,10 +101,12 @@ const stopwatch: Stopwatch = {
 };
 window.__stopwatch = stopwatch;
 
+/** Whichever comes first: a busy page puts messages off for several frames. */
 function afterThisFrame(run: () => void): void {
   const { port1, port2 } = new MessageChannel();
   port1.onmessage = run;
   port2.postMessage('');
+  requestAnimationFrame(run);
 }
 
 function lookForWork(): void {
@@ -113,7 +115,7 @@ function lookForWork(): void {
   if (!work || !box) return void requestAnimationFrame(lookForWork);
   stopwatch.firstWorkAt = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
   afterThisFrame(() => {
-    stopwatch.firstWorkMs = performance.now();
+    stopwatch.firstWorkMs ??= performance.now();
   });
 }
 
@@ -121,7 +123,7 @@ function lookForAnswer(): void {
   const title = document.getElementById('mini-title');
   if (!title?.textContent || !title.getClientRects().length) return void requestAnimationFrame(lookForAnswer);
   afterThisFrame(() => {
-    stopwatch.answerMs = performance.now();
+    stopwatch.answerMs ??= performance.now();
   });
 }
 if (window === top) requestAnimationFrame(lookForWork);

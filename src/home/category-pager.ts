@@ -3,6 +3,7 @@
 import { clamp } from '../kernel/clamp';
 import { element, neededElement } from '../kernel/element';
 import { onceHistoryRests } from '../kernel/history/history-steps';
+import { laidOut } from '../kernel/laid-out';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
 import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
@@ -59,8 +60,9 @@ export function createCategoryPager(home: Home): CategoryPager {
       pageElement(page)?.classList.toggle('is-active', page === activePage());
     }
     const active = buttonOf(activePage());
-    requestAnimationFrame(() =>
-      active?.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' }),
+    if (!active) return;
+    void laidOut(active).then(() =>
+      active.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' }),
     );
   }
 
@@ -162,7 +164,7 @@ export function createCategoryPager(home: Home): CategoryPager {
     start,
     showNav(shown) {
       nav.hidden = !shown;
-      requestAnimationFrame(setTopbarHeightVar);
+      void laidOut(document.body).then(setTopbarHeightVar);
     },
     setTopbarHeightVar,
     hideLoading(id) {

@@ -30,6 +30,7 @@ async function keepWarm(source: string | undefined): Promise<void> {
  * it shows, and those that its buttons change to.
  */
 export async function warmIcons(page: Element, changes: readonly string[]): Promise<void> {
+  await whenIdle(GAP_MS * 10, GAP_MS);
   // These have let the first screen go first.
   for (const picture of page.querySelectorAll('img')) picture.loading = 'eager';
   addEventListener('scroll', noteScroll, { capture: true, passive: true });

@@ -9,6 +9,9 @@ import type { PlayerEvents } from './player-types';
 const LONGEST_MS = 100;
 const HELD_BACK: (keyof PlayerEvents)[] = ['trackchange', 'timeupdate', 'playstate'];
 
+/** A page that is busy, as at its start, has heard of the tap late. */
+const sinceTap = () => (window.event ? performance.now() - window.event.timeStamp : 0);
+
 /**
  * The audio element sends its request only after the frame that follows a tap, and needs the page's
  * thread until it sounds. So the screen hears afterwards of a work that was tapped, or drawn at random.
@@ -19,11 +22,12 @@ export class HeadStart {
   constructor(private readonly core: PlayerCore) {}
 
   begin(track: WorkTrack): void {
+    const left = LONGEST_MS - sinceTap();
     // The phone's engine has its own thread, and the timers of a page that is hidden or still loads are slow.
-    if (isNativeEngineFlagOn() || document.hidden || document.readyState !== 'complete') return;
+    if (isNativeEngineFlagOn() || document.hidden || document.readyState !== 'complete' || left <= 0) return;
     const run = { track, waiting: [] };
     this.run = run;
-    void withinOrNull(LONGEST_MS, onceSounding()).then(() => this.run === run && this.end());
+    void withinOrNull(left, onceSounding()).then(() => this.run === run && this.end());
   }
 
   isOn(): boolean {

@@ -1,23 +1,14 @@
-import { pause } from './pause';
+import { scrollRests } from './scroll-rests';
 import { whenIdle } from './when-idle';
 
 const GAP_MS = 50;
-/** So long after the last scroll event the finger is taken to rest. */
-const STILL_MS = 300;
 
 /** Held for the life of the page: the browser forgets a picture that nobody shows. */
 const warm = new Map<string, HTMLImageElement>();
 
-let scrolledAt = -STILL_MS;
-
-function noteScroll(): void {
-  scrolledAt = performance.now();
-}
-
 async function keepWarm(source: string | undefined): Promise<void> {
   await whenIdle(GAP_MS * 10, GAP_MS);
-  // The gaps between the frames of a scroll count as idle, and are too short.
-  while (performance.now() - scrolledAt < STILL_MS) await pause(STILL_MS);
+  await scrollRests();
   if (!source || warm.has(source)) return;
   const picture = new Image();
   picture.src = source;
@@ -33,10 +24,8 @@ export async function warmIcons(page: Element, changes: readonly string[]): Prom
   await whenIdle(GAP_MS * 10, GAP_MS);
   // These have let the first screen go first.
   for (const picture of page.querySelectorAll('img')) picture.loading = 'eager';
-  addEventListener('scroll', noteScroll, { capture: true, passive: true });
   for (const icon of page.querySelectorAll('.lmr-i')) {
     await keepWarm(/^url\("(.*)"\)$/s.exec(getComputedStyle(icon).getPropertyValue('--i').trim())?.[1]);
   }
   for (const name of changes) await keepWarm(window.LMR_CONTENT_IMAGES?.[name]);
-  removeEventListener('scroll', noteScroll, true);
 }

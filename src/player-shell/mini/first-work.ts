@@ -3,6 +3,7 @@ import { isMember, watchAccount } from '../../kernel/account';
 import { onAccountChange, onPageEvent } from '../../kernel/page-events';
 import { pause } from '../../kernel/pause';
 import type { ServerAnswer } from '../../kernel/request/request';
+import { scrollRests } from '../../kernel/scroll-rests';
 import { sameWork, WORTH_SEEKING_S, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { ownsPlayer } from '../../random/play-slots';
@@ -38,9 +39,13 @@ async function lastHeard(): Promise<WorkTrack | undefined> {
   return window.LumoraUserWorks?.lastPlayed();
 }
 
-/** A work in the player brings requests of its own, and the browser has few connections to share. */
-async function homeRests(): Promise<void> {
-  while (window.LmrPageDirectFetch!.liveN()) await pause(REST_MS);
+/** A work in the player brings much to draw, and requests of its own: the browser has few connections to share. */
+async function pageRests(): Promise<void> {
+  await scrollRests();
+  while (window.LmrPageDirectFetch!.liveN()) {
+    await pause(REST_MS);
+    await scrollRests();
+  }
 }
 
 async function leftAt(track: WorkTrack): Promise<number> {
@@ -90,7 +95,7 @@ export function createFirstWork(): FirstWork {
   async function show(track: WorkTrack): Promise<void> {
     if (isDone || ownsPlayer() || !sameAccount()) return;
     isDone = true;
-    await homeRests();
+    await pageRests();
     const core = currentCore();
     const from = await leftAt(track);
     // The phone's engine may still sound from before, and a quick finger has chosen already.

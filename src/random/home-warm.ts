@@ -7,6 +7,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
 import { withinOrNull } from '../kernel/request/within';
+import { watchScroll } from '../kernel/watch-scroll';
 import { idOf } from '../kernel/work';
 import { currentCore } from '../player-shell/core/current-core';
 import { createFirstWork } from '../player-shell/mini/first-work';
@@ -45,9 +46,9 @@ function readyFirst(): void {
 }
 
 /** For one account, whose tags may be under way already. */
-function createWarmUp(merging: Promise<void> | null): HomeWarm {
+function createWarmUp(merging: Promise<void> | null, scrollRests: () => Promise<void>): HomeWarm {
   const sameAccount = watchAccount();
-  const mini = createFirstWork();
+  const mini = createFirstWork(scrollRests);
   let started = false;
   let pulling: Promise<boolean> | null = null;
 
@@ -104,8 +105,9 @@ function createWarmUp(merging: Promise<void> | null): HomeWarm {
 }
 
 export function installHomeWarm(): void {
+  const scrollRests = watchScroll();
   const begin = (merging: Promise<void> | null = null) => {
-    window.LmrHomeWarm = createWarmUp(merging);
+    window.LmrHomeWarm = createWarmUp(merging, scrollRests);
     window.LmrRandomRoomDoor!.register('rand.warm', window.LmrHomeWarm);
   };
   begin();

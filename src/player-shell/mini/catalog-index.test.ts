@@ -88,3 +88,15 @@ test("soon after the start the phone has a member's history", async () => {
   await pass(2600);
   await vi.waitFor(() => expect(plays().read()).toMatchObject([{ id: 5 }, { id: 6 }]));
 });
+
+test('the catalogue is asked for when the page has stopped scrolling', async () => {
+  const sent = fakeServer({ 'catalog-index.php': { success: true, items: [] } });
+  installCatalogIndex();
+  for (let scrolled = 0; scrolled < 4000; scrolled += 100) {
+    dispatchEvent(new Event('scroll'));
+    await pass(100);
+  }
+  expect(sent).toEqual([]);
+  await pass(700);
+  expect(sent).toHaveLength(1);
+});

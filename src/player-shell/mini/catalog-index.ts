@@ -8,6 +8,7 @@ import { messageOf } from '../../kernel/request/message-of';
 import { requestJson, type ServerAnswer } from '../../kernel/request/request';
 import { onLeaving } from '../../kernel/run-soon';
 import { readAnswer, writeJson } from '../../kernel/storage/storage';
+import { watchScroll } from '../../kernel/watch-scroll';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import type { Shelf } from './playlist-tabs';
@@ -137,7 +138,10 @@ export function installCatalogIndex(): void {
   }
 
   /** The user's own lists are tabs of the same sheet. */
-  function refreshAll(): void {
+  const scrollRests = watchScroll();
+
+  async function refreshAll(): Promise<void> {
+    await scrollRests();
     void refresh();
     if (isMember()) void window.LumoraUserWorks?.syncWorks();
   }

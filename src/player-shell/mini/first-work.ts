@@ -3,7 +3,6 @@ import { isMember, watchAccount } from '../../kernel/account';
 import { onAccountChange, onPageEvent } from '../../kernel/page-events';
 import { pause } from '../../kernel/pause';
 import type { ServerAnswer } from '../../kernel/request/request';
-import { scrollRests } from '../../kernel/scroll-rests';
 import { sameWork, WORTH_SEEKING_S, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { ownsPlayer } from '../../random/play-slots';
@@ -39,13 +38,9 @@ async function lastHeard(): Promise<WorkTrack | undefined> {
   return window.LumoraUserWorks?.lastPlayed();
 }
 
-/** A work in the player brings much to draw, and requests of its own: the browser has few connections to share. */
-async function pageRests(): Promise<void> {
-  await scrollRests();
-  while (window.LmrPageDirectFetch!.liveN()) {
-    await pause(REST_MS);
-    await scrollRests();
-  }
+/** A work in the player brings requests of its own, and the browser has few connections to share. */
+async function homeRests(): Promise<void> {
+  while (window.LmrPageDirectFetch!.liveN()) await pause(REST_MS);
 }
 
 async function leftAt(track: WorkTrack): Promise<number> {
@@ -88,14 +83,16 @@ function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number, loadin
 }
 
 /** For one account. */
-export function createFirstWork(): FirstWork {
+export function createFirstWork(scrollRests: () => Promise<void>): FirstWork {
   const sameAccount = watchAccount();
   let isDone = false;
 
   async function show(track: WorkTrack): Promise<void> {
     if (isDone || ownsPlayer() || !sameAccount()) return;
     isDone = true;
-    await pageRests();
+    await homeRests();
+    // The work brings much to draw, too.
+    await scrollRests();
     const core = currentCore();
     const from = await leftAt(track);
     // The phone's engine may still sound from before, and a quick finger has chosen already.

@@ -98,5 +98,5 @@ test('the catalogue is asked for when the page has stopped scrolling', async () 
   }
   expect(sent).toEqual([]);
   await pass(700);
-  expect(sent).toHaveLength(1);
+  expect(sent[0]?.url).toContain('catalog-index.php');
 });

@@ -8,12 +8,12 @@ const STILL_MS = 300;
  * between the frames of a scroll count as idle, but are short.
  */
 export function watchScroll(): () => Promise<void> {
-  let scrolledAt = 0;
+  let scrolledAt = -STILL_MS;
   const note = () => {
-    scrolledAt = Date.now();
+    scrolledAt = performance.now();
   };
   addEventListener('scroll', note, { capture: true, passive: true });
   return async () => {
-    while (Date.now() - scrolledAt < STILL_MS) await pause(STILL_MS);
+    while (performance.now() - scrolledAt < STILL_MS) await pause(STILL_MS);
   };
 }

@@ -13,7 +13,7 @@ const stored = () =>
   readJson<{ since: string; order: string[]; items: Record<string, object> }>('lmr_catalog_index_v1', null!);
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
   window.LMR_CONTENT_CONFIG = { contentApiBase: '/content' } as Window['LMR_CONTENT_CONFIG'];
   installFetchLane();
   return () => vi.useRealTimers();
@@ -97,6 +97,8 @@ test('the catalogue is asked for when the page has stopped scrolling', async () 
     await pass(100);
   }
   expect(sent).toEqual([]);
+  // The phone has asked the network for the time.
+  vi.setSystemTime(Date.now() - 3_600_000);
   await pass(700);
   expect(sent[0]?.url).toContain('catalog-index.php');
 });

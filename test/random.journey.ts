@@ -322,6 +322,26 @@ test('without the pool the own queue stays; the next tap asks again', async () =
   await ownIsBack(page);
 });
 
+test('who scrolled until the tap on 随机 finds a work in the mini player on coming back', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  await page.addInitScript(() => {
+    const scrolling = setInterval(() => dispatchEvent(new Event('scroll')), 50);
+    addEventListener('pointerdown', () => clearInterval(scrolling));
+  });
+  await page.reload();
+  await page.waitForTimeout(3000);
+  expect(await state(page)).toMatchObject({ ids: [] });
+  await tapRandom(page);
+  await sounds(page);
+  await page.locator('.panel-player.is-random.is-expanded').waitFor();
+  // Meanwhile the scrolling has ended, and the mini player's own work has come too late.
+  await page.waitForTimeout(1000);
+  await page.goBack();
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  await page.locator('#mini-player').waitFor();
+  expect(await state(page)).toMatchObject({ id: expect.stringMatching(/^\d+$/), playing: false });
+});
+
 test('the next account has neither the queues nor the tags of the one before', async () => {
   const { page, server } = await paused({ shell: true });
   await enter(page);

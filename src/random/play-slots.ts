@@ -126,6 +126,8 @@ function createPlaySlots() {
       setOwner('play');
       const { items } = play;
       const track = restorePlay(playerCore());
+      // Random listening began before the mini player had its first work.
+      if (!track) void window.LmrHomeWarm?.bar();
       const reason = track ? 'ok' : 'empty-play';
       const facts = { slot: 'play', otherAudible: 0, playN: items.length, playId: idOf(items[0]) };
       probe('play.slot', { reason, ...facts, key: 'slot-resume' });

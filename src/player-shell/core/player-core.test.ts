@@ -36,6 +36,25 @@ test('of several quick taps only the last one sounds, whichever address comes fi
   expect(told.filter(([event]) => event === 'error')).toEqual([]);
 });
 
+test.each([
+  { heardAfterMs: 0, shown: [] },
+  { heardAfterMs: 100, shown: [['trackchange', '1']] },
+])(
+  'the sound begins before the screen changes, unless the tap has waited already: %o',
+  ({ heardAfterMs, shown }) => {
+    const { core, told } = setUpPlayer();
+    core.submitQueue(works(1), 0, 'play');
+    const key = document.createElement('button');
+    key.onclick = ({ timeStamp }) => {
+      while (performance.now() - timeStamp < heardAfterMs);
+      Object.assign(core, { _playWantId: '1', _playWantAt: Date.now() });
+      void core.playAt(0);
+    };
+    key.click();
+    expect(told.filter(([event]) => event === 'trackchange')).toEqual(shown);
+  },
+);
+
 test('a pause counts also while the address is on its way', async () => {
   const server = heldBack();
   const { core } = setUpPlayer(server.address);

@@ -89,16 +89,25 @@ test("soon after the start the phone has a member's history", async () => {
   await vi.waitFor(() => expect(plays().read()).toMatchObject([{ id: 5 }, { id: 6 }]));
 });
 
-test('the catalogue is asked for when the page has stopped scrolling', async () => {
-  const sent = fakeServer({ 'catalog-index.php': { success: true, items: [] } });
+test('the catalogue is asked for when the page has stopped scrolling, page by page', async () => {
+  let asked = 0;
+  fakeServer({ 'catalog-index.php': () => ({ success: true, items: asked++ ? [] : rows(1, 200) }) });
+  localStorage.clear();
   installCatalogIndex();
-  for (let scrolled = 0; scrolled < 4000; scrolled += 100) {
-    dispatchEvent(new Event('scroll'));
-    await pass(100);
-  }
-  expect(sent).toEqual([]);
+  const scroll = async (ms: number) => {
+    for (let scrolled = 0; scrolled < ms; scrolled += 100) {
+      dispatchEvent(new Event('scroll'));
+      await pass(100);
+    }
+  };
+  await scroll(4000);
+  expect(asked).toBe(0);
   // The phone has asked the network for the time.
   vi.setSystemTime(Date.now() - 3_600_000);
   await pass(700);
-  expect(sent[0]?.url).toContain('catalog-index.php');
+  expect(asked).toBe(1);
+  await scroll(2000);
+  expect(asked).toBe(1);
+  await pass(700);
+  expect(asked).toBe(2);
 });

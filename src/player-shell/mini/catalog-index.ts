@@ -3,6 +3,7 @@
 import { isMember } from '../../kernel/account';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { onPageEvent } from '../../kernel/page-events';
+import { pause } from '../../kernel/pause';
 import { probe } from '../../kernel/probe';
 import { messageOf } from '../../kernel/request/message-of';
 import { requestJson, type ServerAnswer } from '../../kernel/request/request';
@@ -109,6 +110,7 @@ export function installCatalogIndex(): void {
   index = undefined;
   let isAsking = false;
   let isChanged = false;
+  const scrollRests = watchScroll();
 
   async function askChanges(since: string): Promise<IndexRow[]> {
     const query = `since=${encodeURIComponent(since)}&limit=${PAGE_ROWS}`;
@@ -128,7 +130,9 @@ export function installCatalogIndex(): void {
       merge(rows);
       isChanged ||= rows.length > 0;
       // Without a later time the next answer would be the same.
-      if (rows.length >= PAGE_ROWS && open().since !== since) setTimeout(refresh, NEXT_PAGE_MS);
+      if (rows.length >= PAGE_ROWS && open().since !== since) {
+        void pause(NEXT_PAGE_MS).then(scrollRests).then(refresh);
+      }
     } catch (error) {
       const msg = messageOf(error).slice(0, 40);
       if (!isAbort(error)) probe('catalog.index', { reason: 'get-fail', msg, key: 'idx-' });
@@ -138,8 +142,6 @@ export function installCatalogIndex(): void {
   }
 
   /** The user's own lists are tabs of the same sheet. */
-  const scrollRests = watchScroll();
-
   async function refreshAll(): Promise<void> {
     await scrollRests();
     void refresh();

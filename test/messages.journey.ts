@@ -212,3 +212,26 @@ test('the message pages open over the app, and Back leaves them one by one', asy
   });
   await page.waitForFunction(() => !document.body.classList.contains('lmr-search-open'));
 });
+
+test('Back never adds to the history: after a page that does, a browser leaves the app', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const place = () => page.evaluate(() => window.navigation.currentEntry!.index);
+  const home = await place();
+  for (const road of ['Back', 'own button', 'closed as a whole']) {
+    await openList(page);
+    await page.locator('.message-item').first().tap();
+    await settled(page);
+    expect(await place()).toBe(home + 2);
+    if (road === 'Back') await page.goBack();
+    if (road === 'own button') await back(page);
+    if (road === 'closed as a whole') await page.evaluate(() => window.LmrSocialMessage!.closeMessageRoot());
+    else {
+      await page.locator('#message-list-container').waitFor();
+      await settled(page);
+      await expect.poll(place).toBe(home + 1);
+      await page.goBack();
+    }
+    await page.locator('#lmr-message-root').waitFor({ state: 'hidden' });
+    await expect.poll(place).toBe(home);
+  }
+});

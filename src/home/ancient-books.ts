@@ -1,6 +1,7 @@
 /** The rows of old books: on the recommend page, and at the top of their own. */
+
+import { afterLayout } from '../kernel/after-layout';
 import { neededElement } from '../kernel/element';
-import { laidOut } from '../kernel/laid-out';
 import { painted } from '../kernel/painted';
 import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
@@ -40,7 +41,7 @@ const FACE_SETTLES_MS = 200;
 /** Whether the names are set in the brush face that the books are made for. */
 async function reportFace(scroller: Element): Promise<void> {
   // Asking for the fonts makes the browser lay out the page.
-  await laidOut(scroller);
+  await afterLayout(scroller);
   await document.fonts.ready;
   await pause(FACE_SETTLES_MS);
   const name = scroller.querySelector('.home-guji-names > .name');
@@ -86,7 +87,7 @@ export function createAncientBooks(home: Home): AncientBooks {
         if (!isCurrent()) return;
         renewChildren(scroller, books);
         wrap.hidden = !books.length;
-        void laidOut(scroller).then(() => clipBookNames(scroller));
+        void afterLayout(scroller).then(() => clipBookNames(scroller));
         report(books.length || reason === 'fail' ? reason : 'empty', poolN);
         if (place !== HOME) return;
         home.firstScreen.settle('guji');

@@ -1,9 +1,9 @@
 /** The row of category pages under the top bar: which page shows, and how the app remembers it. */
 
+import { afterLayout } from '../kernel/after-layout';
 import { clamp } from '../kernel/clamp';
 import { element, neededElement } from '../kernel/element';
 import { onceHistoryRests } from '../kernel/history/history-steps';
-import { laidOut } from '../kernel/laid-out';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
 import { painted } from '../kernel/painted';
 import { probe } from '../kernel/probe';
@@ -61,7 +61,7 @@ export function createCategoryPager(home: Home): CategoryPager {
     }
     const active = buttonOf(activePage());
     if (!active) return;
-    void laidOut(active).then(() =>
+    void afterLayout(active).then(() =>
       active.scrollIntoView({ behavior: 'smooth', inline: 'center', block: 'nearest' }),
     );
   }
@@ -164,7 +164,7 @@ export function createCategoryPager(home: Home): CategoryPager {
     start,
     showNav(shown) {
       nav.hidden = !shown;
-      void laidOut(document.body).then(setTopbarHeightVar);
+      void afterLayout(document.body).then(setTopbarHeightVar);
     },
     setTopbarHeightVar,
     hideLoading(id) {

@@ -29,6 +29,8 @@ declare global {
 }
 
 export const MESSAGES = 'lmr-message-root';
+/** The further step from the conversations to what lies over them. */
+const OVER_CONVERSATIONS = 'lmr-message-pane';
 export const LIST = { id: 'message-list-container', bodyClass: 'show-message-list' };
 export const THREAD = { id: 'message-detail-container', bodyClass: 'show-message-detail' };
 export const COMMENTS = { id: 'comment-notifications-container', bodyClass: 'show-comment-notifications' };
@@ -87,15 +89,22 @@ export function createMessageRoot(): MessageRoot {
         layer.classList.add('is-open');
         document.body.classList.add('lmr-message-open');
       },
-      back() {
-        // It leads from a thread to the conversations, or to the personal home where that was opened.
-        const stays = slide.state().screen === 'sub' && !returnUid;
-        if (stays) window.goBack?.(true);
-        return stays;
-      },
       hide: slideOut,
     });
     return true;
+  }
+
+  /** Back leads from a thread to the conversations, or to the personal home where that was opened. */
+  function markStep(pane: HTMLElement): void {
+    if (pane.id === LIST.id || returnUid) return void window.LmrLayers!.close(OVER_CONVERSATIONS, 'replaced');
+    window.LmrLayers!.open({
+      key: OVER_CONVERSATIONS,
+      kind: 'step',
+      element: pane,
+      hide(how) {
+        if (how === 'closed' && window.LmrLayers!.isOpen(MESSAGES)) window.switchToMessageListPage!();
+      },
+    });
   }
 
   function showMessagePane(id: string, bodyClass: string): HTMLElement | null {
@@ -110,6 +119,7 @@ export function createMessageRoot(): MessageRoot {
     const isSliding = document.body.classList.contains('lmr-message-sliding');
     if (!isSliding && state.screen === (isList ? 'list' : 'sub')) {
       setShown(pane, true);
+      markStep(pane);
       document.body.classList.add(bodyClass);
       if (!isList) pane.focus({ preventScroll: true });
       return pane;
@@ -117,6 +127,7 @@ export function createMessageRoot(): MessageRoot {
 
     markSliding(true);
     openMessageRoot();
+    markStep(pane);
     const comesBack = state.screen === 'sub' || isSub();
     hide([COMMENTS, LIKES]);
     dropClasses([COMMENTS, LIKES]);
@@ -174,7 +185,10 @@ export function createMessageRoot(): MessageRoot {
 
   return {
     openMessageRoot,
-    closeMessageRoot: () => void window.LmrLayers!.close(MESSAGES, 'replaced'),
+    closeMessageRoot() {
+      window.LmrLayers!.close(OVER_CONVERSATIONS, 'replaced');
+      window.LmrLayers!.close(MESSAGES, 'replaced');
+    },
     showMessagePane,
     hideMessagePanes,
     isMessageSubPane: isSub,

@@ -48,8 +48,6 @@ export interface Layer {
   show?(): void;
   /** Runs once, by whichever road it leaves. The element is `hidden` after that, or after the promise. */
   hide?(how: Leaving): unknown;
-  /** The user goes back, and the layer may have a use for that itself: true when it stays. */
-  back?(): boolean;
 }
 
 export interface Layers {
@@ -226,8 +224,7 @@ export function createLayerStack() {
     back(fromPop: boolean): boolean {
       const entry = top();
       if (!entry) return false;
-      if (entry.layer?.kind !== 'demand' && !entry.layer?.back?.())
-        remove([entry], 'closed', Number(fromPop));
+      if (entry.layer?.kind !== 'demand') remove([entry], 'closed', Number(fromPop));
       else if (fromPop) {
         steps.pop();
         addStep(entry.key);

@@ -1,5 +1,5 @@
 /** Settles once the page has laid the element out, and before it is drawn: then measuring costs nothing. */
-export function laidOut(element: Element): Promise<void> {
+export function afterLayout(element: Element): Promise<void> {
   return new Promise(resolve => {
     const observer = new ResizeObserver(() => {
       observer.disconnect();

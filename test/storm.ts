@@ -243,7 +243,7 @@ export class Storm {
  * own Back doesn't ask the page, so the next press waits until the history rests.
  */
 export function goBack(page: Page): Promise<boolean> {
-  return page.evaluate(async () => {
+  const press = page.evaluate(async () => {
     const { canGoBack } = window.navigation;
     if (window.__shell) {
       window.__shell.back();
@@ -255,6 +255,12 @@ export function goBack(page: Page): Promise<boolean> {
       await Promise.race([popped, late]);
     }
     return canGoBack;
+  });
+  // An entry from before the page was loaded anew loads it once more.
+  return press.catch(async error => {
+    if (!RELOADED.test(error.message)) throw error;
+    await page.waitForLoadState('domcontentloaded');
+    return true;
   });
 }
 

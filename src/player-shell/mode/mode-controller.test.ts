@@ -3,6 +3,7 @@ import { mountMarkup } from '../../../test/page';
 import { QUIET_APP } from '../../../test/quiet-app';
 import { createPartRegistry } from '../../kernel/part-registry';
 import { pause } from '../../kernel/pause';
+import { playerPhases } from '../../kernel/player-phase';
 import { setUpPlayer, works } from '../core/player-fixture';
 import { findPageElements } from '../full/page-elements';
 import { installLyricChrome } from './lyric-chrome';
@@ -77,9 +78,11 @@ function openStore(store: Partial<NonNullable<Window['LmrThemeEngine']>>): void 
 
 function setOpen(open: boolean): void {
   body.classList.toggle('lmr-full-player-open', open);
+  playerPhases().page = open ? 'open' : 'closed';
 }
 
 beforeEach(() => {
+  setOpen(false);
   body.className = '';
   delete window.LumoraNativeApp;
   delete window.LmrThemeEngine;
@@ -151,6 +154,22 @@ test('where the phone refuses to draw the page, the page draws itself until it o
   await modes.onClose();
   await modes.onOpen();
   expect([modes.surfaceOwner(), els.panel.hidden]).toEqual(['native-image', true]);
+});
+
+test("a look that changes while the page leaves doesn't bring the phone's screen back", async () => {
+  const { modes } = await setUp();
+  const enterNativeSurface = vi.fn(async () => true);
+  window.LumoraNativeApp = {
+    ...QUIET_APP,
+    nativeOverlayCapable: () => true,
+    enterNativeSurface,
+  } as unknown as Window['LumoraNativeApp'];
+  setOpen(true);
+  await modes.onOpen();
+  expect(enterNativeSurface).toHaveBeenCalledTimes(1);
+  playerPhases().page = 'leaving';
+  await modes.setMode('image');
+  expect([modes.getModeId(), enterNativeSurface.mock.calls.length]).toEqual(['image', 1]);
 });
 
 test('a theme that arrives late gives way to what was picked meanwhile', async () => {

@@ -1,5 +1,6 @@
 /** Who draws a mode: the page itself, the moving backgrounds below it, or the phone's own player page. */
 import { pause } from '../../kernel/pause';
+import { playerPhases } from '../../kernel/player-phase';
 import { probe } from '../../kernel/probe';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageElements } from '../full/page-elements';
@@ -44,7 +45,8 @@ const MODE_CLASS = 'lmr-mode-';
 
 const app = () => window.LumoraNativeApp;
 const isNativeScreenOpen = () => Boolean(app()?.isNativePlayerUiOpen());
-const isPlayerOpen = () => document.body.classList.contains('lmr-full-player-open') || isNativeScreenOpen();
+/** A look that changes while the page leaves must not bring the phone's screen back. */
+const isPlayerOpen = () => !['closed', 'leaving'].includes(playerPhases().page) || isNativeScreenOpen();
 
 export const isNative = (owner: SurfaceOwner) => owner.startsWith('native-');
 

@@ -190,7 +190,8 @@ export class Storm {
   private async swipe(): Promise<void> {
     const from = { x: WIDTH * (0.2 + this.random() * 0.6), y: HEIGHT * (0.2 + this.random() * 0.6) };
     const way = (this.random() - 0.5) * 2;
-    const across = this.random() < 0.3;
+    // The browser may go back by it, and without a network show a page of its own.
+    const across = this.random() < 0.3 && !this.isOffline;
     const by = across ? { x: way * WIDTH, y: 0 } : { x: 0, y: way * HEIGHT };
     this.note(`swipe ${across ? 'across' : 'along'} ${way.toFixed(2)}`);
     await this.send('touchStart', from);

@@ -235,3 +235,28 @@ test('Back never adds to the history: after a page that does, a browser leaves t
     await expect.poll(place).toBe(home);
   }
 });
+
+test('Back from a thread leads to the personal home it was opened from, and adds no step there either', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  const keys = () => page.evaluate(() => window.navigation.entries().map(({ key }) => key));
+  const place = () => page.evaluate(() => window.navigation.currentEntry!.index);
+  const start = await place();
+  for (const road of ['Back', 'own button']) {
+    await page.evaluate(() => window.switchToPersonalHomePage!(7));
+    await page.locator('#messageButton').tap();
+    await page.locator('#message-detail-container').waitFor();
+    await settled(page);
+    expect(await place()).toBe(start + 2);
+    const before = await keys();
+    if (road === 'Back') await page.goBack();
+    else await page.locator('#messageDetailBackBtn').tap();
+    await page.locator('#personal-home-container').waitFor();
+    await page.locator('#lmr-message-root').waitFor({ state: 'hidden' });
+    await expect.poll(place).toBe(start + 1);
+    expect(await keys()).toEqual(before);
+    await page.goBack();
+    await page.locator('#personal-home-container').waitFor({ state: 'hidden' });
+    await expect.poll(place).toBe(start);
+  }
+});

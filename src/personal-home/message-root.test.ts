@@ -25,7 +25,7 @@ test('for whoever wants no motion the message pages stand at once', async () => 
 test('Back leads from a thread to the conversations, or to the personal home that it was opened from', async () => {
   await mountMarkup('messages/message-root.html').then(page => Object.assign(page, { id: 'app' }));
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
-  const homes = vi.fn();
+  const homes = vi.fn(() => window.LmrSocialMessage!.closeMessageRoot());
   setUser(1);
   installMessageRoot();
   installPageSwitcher();

@@ -1,7 +1,6 @@
 /** The layer that holds the message pages: conversations, one thread, and the two pages of notifications. */
 import { isMember } from '../kernel/account';
 import { probe } from '../kernel/probe';
-import type { Leaving } from '../native/layers/layers';
 import { CLOSED, createMessageSlide, type Offsets } from './message-slide';
 import { setShown } from './set-shown';
 import { pollUnread, updateUnreadBadge } from './unread-badge';
@@ -29,8 +28,8 @@ declare global {
 }
 
 export const MESSAGES = 'lmr-message-root';
-/** The further step from the conversations to what lies over them. */
-const OVER_CONVERSATIONS = 'lmr-message-pane';
+/** The further step to what lies over the conversations, or to a thread from a personal home. */
+export const OVER_CONVERSATIONS = 'lmr-message-pane';
 export const LIST = { id: 'message-list-container', bodyClass: 'show-message-list' };
 export const THREAD = { id: 'message-detail-container', bodyClass: 'show-message-detail' };
 export const COMMENTS = { id: 'comment-notifications-container', bodyClass: 'show-comment-notifications' };
@@ -79,30 +78,36 @@ export function createMessageRoot(): MessageRoot {
   function openMessageRoot(): boolean {
     const layer = root();
     if (!layer) return false;
-    window.LmrSocialOverlay?.hideMomentOverlay();
-    window.LmrSocialOverlay?.hidePersonalHome();
-    window.LmrLayers!.open({
-      key: MESSAGES,
-      kind: 'page',
-      element: layer,
-      show() {
-        layer.classList.add('is-open');
-        document.body.classList.add('lmr-message-open');
-      },
-      hide: slideOut,
+    window.LmrLayers!.inPlace(() => {
+      window.LmrSocialOverlay?.hideMomentOverlay();
+      window.LmrSocialOverlay?.hidePersonalHome();
+      window.LmrLayers!.open({
+        key: MESSAGES,
+        kind: 'page',
+        element: layer,
+        show() {
+          layer.classList.add('is-open');
+          document.body.classList.add('lmr-message-open');
+        },
+        hide: slideOut,
+      });
     });
     return true;
   }
 
   /** Back leads from a thread to the conversations, or to the personal home where that was opened. */
   function markStep(pane: HTMLElement): void {
-    if (pane.id === LIST.id || returnUid) return void window.LmrLayers!.close(OVER_CONVERSATIONS, 'replaced');
+    if (pane.id === LIST.id) return void window.LmrLayers!.close(OVER_CONVERSATIONS, 'replaced');
     window.LmrLayers!.open({
       key: OVER_CONVERSATIONS,
       kind: 'step',
       element: pane,
       hide(how) {
-        if (how === 'closed' && window.LmrLayers!.isOpen(MESSAGES)) window.switchToMessageListPage!();
+        if (how !== 'closed' || !window.LmrLayers!.isOpen(MESSAGES)) return;
+        const home = returnUid;
+        if (!home) return window.switchToMessageListPage!();
+        window.switchToPersonalHomePage!(home);
+        probe('personal-home.msg-back', { reason: 'ok', uid: home, key: 'ph-msg-back' });
       },
     });
   }
@@ -155,24 +160,19 @@ export function createMessageRoot(): MessageRoot {
     markSliding(false);
   }
 
-  function slideOut(how: Leaving): Promise<void> {
-    const home = how === 'closed' && slide.state().screen === 'sub' ? returnUid : 0;
+  function slideOut(): Promise<void> {
+    window.LmrLayers!.close(OVER_CONVERSATIONS, 'replaced');
     returnUid = 0;
     markSliding(true);
     if (slide.state().screen === 'list') setShown(byId(LIST.id), true);
     slide.state().screen = 'closed';
-    const gone = new Promise<void>(done => {
+    return new Promise<void>(done => {
       const finish = () => {
         finishClose();
         done();
       };
       slide.run(slide.offsets(), CLOSED, finish, true);
     });
-    if (home) {
-      window.switchToPersonalHomePage?.(home);
-      probe('personal-home.msg-back', { reason: 'ok', uid: home, key: 'ph-msg-back' });
-    }
-    return gone;
   }
 
   function finishClose(): void {
@@ -185,10 +185,7 @@ export function createMessageRoot(): MessageRoot {
 
   return {
     openMessageRoot,
-    closeMessageRoot() {
-      window.LmrLayers!.close(OVER_CONVERSATIONS, 'replaced');
-      window.LmrLayers!.close(MESSAGES, 'replaced');
-    },
+    closeMessageRoot: () => void window.LmrLayers!.close(MESSAGES, 'replaced'),
     showMessagePane,
     hideMessagePanes,
     isMessageSubPane: isSub,

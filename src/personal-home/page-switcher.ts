@@ -5,7 +5,7 @@ import { html, paint } from '../kernel/html';
 import { emitPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { wholeNumber } from '../kernel/text/whole-number';
-import { COMMENTS, LIKES, LIST, MESSAGES, THREAD } from './message-root';
+import { COMMENTS, LIKES, LIST, MESSAGES, OVER_CONVERSATIONS, THREAD } from './message-root';
 import { MOMENT, PERSONAL_HOME } from './social-layers';
 
 interface SocialNav {
@@ -92,7 +92,7 @@ function goBack(fromPop = false): void {
   });
   const { isMessageSubPane, getReturnUid } = messages();
   if (isMessageSubPane() && !getReturnUid()) switchToMessageListPage();
-  else [PERSONAL_HOME.id, MOMENT.id, MESSAGES].some(key => window.LmrLayers!.close(key));
+  else [PERSONAL_HOME.id, MOMENT.id, OVER_CONVERSATIONS, MESSAGES].some(key => window.LmrLayers!.close(key));
 }
 
 export function installPageSwitcher(): void {

@@ -37,22 +37,24 @@ function hideSocialOverlays(): void {
 }
 
 function showOverlay(id: string, bodyClass = ''): HTMLElement | null {
-  hideSocialOverlays();
   const element = document.getElementById(id);
-  if (!element) return null;
-  window.LmrLayers!.open({
-    key: id,
-    kind: 'page',
-    element,
-    show() {
-      element.classList.remove('hidden');
-      if (bodyClass) document.body.classList.add(bodyClass);
-    },
-    hide() {
-      element.classList.add('hidden');
-      if (bodyClass) document.body.classList.remove(bodyClass);
-      restoreHomeChromeIfNeeded();
-    },
+  window.LmrLayers!.inPlace(() => {
+    hideSocialOverlays();
+    if (!element) return;
+    window.LmrLayers!.open({
+      key: id,
+      kind: 'page',
+      element,
+      show() {
+        element.classList.remove('hidden');
+        if (bodyClass) document.body.classList.add(bodyClass);
+      },
+      hide() {
+        element.classList.add('hidden');
+        if (bodyClass) document.body.classList.remove(bodyClass);
+        restoreHomeChromeIfNeeded();
+      },
+    });
   });
   return element;
 }

@@ -53,6 +53,17 @@ const ROADS: Record<string, () => unknown> = {
     open('other');
     return back();
   },
+  async 'another layer, opened in its place without a step of its own'() {
+    await rest();
+    const step = window.navigation.currentEntry;
+    layers.inPlace(() => {
+      layers.close('sheet', 'replaced');
+      open('other');
+    });
+    await rest();
+    expect(window.navigation.currentEntry).toBe(step);
+    return back();
+  },
   'the layer below': () => layers.close('player'),
   'another account': () => emitPageEvent('lmr-account-changed', { from: 1, to: 0 }),
 };

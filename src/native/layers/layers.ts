@@ -56,10 +56,20 @@ export interface Layers {
   /** `closed` takes what lies above with it. False when it wasn't open. */
   close(key: string, how?: Leaving): boolean;
   isOpen(key: string): boolean;
+  /**
+   * What opens within `run` takes over the history's entries of what closes there. One that is added
+   * without a touch, as after Back, makes the next Back leave the site.
+   */
+  inPlace(run: () => void): void;
   /** The uppermost, apart from steps. */
   top(): Layer | undefined;
   /** Whether something lies over the full player. */
   coversPlayer(): boolean;
+}
+
+/** An entry of the history; the browser's name for it comes once the history rests. */
+interface Step {
+  at?: string;
 }
 
 /** An entry of the stack. Those that outsiders push have no layer. */
@@ -87,7 +97,9 @@ function setShown({ kind, element }: Layer, shown: boolean): void {
 export function createLayerStack() {
   let entries: Entry[] = [];
   /** The history's entries, one for each of ours: which is whose makes no difference. */
-  const steps: { at?: string }[] = [];
+  const steps: Step[] = [];
+  /** Steps of closed layers that wait for the next ones, while something takes their place. */
+  let spare: Step[] | undefined;
   /** The layers that slide away. One that opens again meanwhile stays. */
   const leaving = new WeakMap<HTMLElement, Entry>();
 
@@ -95,8 +107,10 @@ export function createLayerStack() {
   const find = (key: string) => entries.filter(entry => entry.key === key).at(-1);
 
   function addStep(key: string): void {
-    const step: { at?: string } = {};
+    const left = spare?.shift();
+    const step = left ?? {};
     steps.push(step);
+    if (left) return;
     pushEntry({ lmrOverlay: key });
     onceHistoryRests(() => {
       step.at = historyKey();
@@ -144,8 +158,9 @@ export function createLayerStack() {
   /** Takes them off, the topmost first. `taken`: so many of their steps are gone already. */
   function remove(gone: Entry[], how: Leaving, taken = 0): void {
     entries = entries.filter(entry => !gone.includes(entry));
-    steps.length -= gone.length;
-    stepBack(gone.length - taken);
+    const left = steps.splice(-gone.length).slice(0, gone.length - taken);
+    if (spare) spare.unshift(...left);
+    else stepBack(left.length);
     for (const entry of gone.reverse()) void runCloser(entry, how);
   }
 
@@ -205,6 +220,17 @@ export function createLayerStack() {
       return true;
     },
     isOpen: key => find(key) !== undefined,
+    inPlace(run) {
+      if (spare) return run();
+      const left: Step[] = [];
+      spare = left;
+      try {
+        run();
+      } finally {
+        spare = undefined;
+        stepBack(left.length);
+      }
+    },
     top: () => entries.filter(({ layer }) => layer && layer.kind !== 'step').at(-1)?.layer,
     coversPlayer,
   };

@@ -33,7 +33,7 @@ import { Routes } from './routing';
 import { Recordings } from './speech/recordings';
 import { SignedUrls } from './speech/signed-urls';
 import { Voice } from './speech/voice';
-import { staticFile } from './static-files';
+import { acceptsGzip, compress, staticFile } from './static-files';
 import { Store } from './store';
 import { Uploads } from './uploads';
 import { Weather, weatherRoutes } from './weather';
@@ -41,6 +41,8 @@ import { Weather, weatherRoutes } from './weather';
 const PROJECT = fileURLToPath(new URL('../../', import.meta.url));
 /** How many requests the log holds. */
 const LOGGED = 20_000;
+/** Shorter texts travel as they are. */
+const PACKED_FROM = 1000;
 /** The site keeps the app's files under both; only the first carries the session cookie. */
 const APP_ROOT = /^(\/app)?\/lumora(?=\/)/;
 /** Addresses without a page of their own: "/" and "/lumora", with their query. */
@@ -317,8 +319,12 @@ function notFound(): Reply {
 
 async function send(response: ServerResponse, { body, options }: Reply): Promise<void> {
   const { status = 200, type = 'application/json; charset=utf-8', headers = {} } = options;
-  response.writeHead(status, { 'content-type': type, 'cache-control': 'no-store', ...headers });
-  if (response.req.method === 'HEAD') response.end();
+  const { method, headers: asked } = response.req;
+  const isPacked = typeof body === 'string' && body.length > PACKED_FROM && acceptsGzip(asked);
+  const packed = isPacked ? { 'content-encoding': 'gzip', vary: 'Accept-Encoding' } : {};
+  response.writeHead(status, { 'content-type': type, 'cache-control': 'no-store', ...packed, ...headers });
+  if (method === 'HEAD') response.end();
+  else if (isPacked) response.end(await compress(body));
   else if (typeof body === 'string' || body instanceof Uint8Array) response.end(body);
   else await pipeline(Readable.from(body), response).catch(ignoreHangUp);
 }

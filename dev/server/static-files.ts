@@ -1,4 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
+import type { IncomingHttpHeaders } from 'node:http';
 import { extname, join, normalize, resolve, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
@@ -7,7 +8,7 @@ import { TYPES } from './file-types';
 
 const COMPRESSED = /\.(png|jpg|webp|gif|woff2|mp3|m4a|wav|webm|mp4|zip|apk)$/;
 
-const compress = promisify(gzip);
+export const compress = promisify(gzip);
 /** The newest state of each file. */
 const packed = new Map<string, { tag: string; content: Promise<Buffer> }>();
 
@@ -23,7 +24,7 @@ export async function staticFile(folder: string, path: string, { headers }: Exch
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
   const common = { etag: tag, 'cache-control': 'no-cache', vary: 'Accept-Encoding' };
   if (headers['if-none-match'] === tag) return new Reply('', { status: 304, type, headers: common });
-  if (COMPRESSED.test(file) || !/gzip/.test(String(headers['accept-encoding']))) {
+  if (COMPRESSED.test(file) || !acceptsGzip(headers)) {
     return byteRange(await readFile(file), headers.range, type, common);
   }
   return new Reply(await gzipped(file, tag), {
@@ -31,6 +32,8 @@ export async function staticFile(folder: string, path: string, { headers }: Exch
     headers: { ...common, 'content-encoding': 'gzip' },
   });
 }
+
+export const acceptsGzip = (headers: IncomingHttpHeaders) => /gzip/.test(String(headers['accept-encoding']));
 
 function gzipped(file: string, tag: string): Promise<Buffer> {
   const known = packed.get(file);

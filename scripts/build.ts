@@ -36,6 +36,9 @@ const SINGLE_SCRIPTS: Record<string, string> = {
   'js/video-pager': 'lists/video-pager.ts',
 };
 
+/** What the first screen doesn't need: `kernel/late-room.ts` loads them, so they share the lists' helpers. */
+const LATE_ROOMS: string[] = [];
+
 /** Setting of the app → variable of the build's environment. */
 const SETTINGS = {
   mainHost: 'LUMORA_MAIN_HOST',
@@ -154,11 +157,12 @@ export async function createBuilder({
   await rm(outdir, { recursive: true, force: true });
   const [firstList, ...laterLists] = await listEntries();
   const singles = Object.entries(SINGLE_SCRIPTS).map(([name, file]) => [name, join(SOURCE, file)]);
+  const lateRooms = LATE_ROOMS.map(name => [`js/${name}`, join(SOURCE, 'lists', `${name}.ts`)]);
   const scripts = { ...common(dev), outdir, format: 'iife', sourcemap: dev && 'linked' } as const;
   const js = await esbuild.context({ ...scripts, entryPoints: Object.fromEntries([firstList!, ...singles]) });
   const lists = await esbuild.context({
     ...scripts,
-    entryPoints: Object.fromEntries(laterLists),
+    entryPoints: Object.fromEntries([...laterLists, ...lateRooms]),
     plugins: [sharedKernel(SOURCE)],
   });
   const islands = await esbuild.context({

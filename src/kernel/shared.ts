@@ -6,6 +6,7 @@ export * from './history/covering-screens';
 export * from './history/history-steps';
 export * from './html';
 export * from './is-plain-object';
+export * from './late-room';
 export * from './load-script';
 export * from './native-bridge';
 export * from './once-page-parsed';

@@ -1,0 +1,52 @@
+import { expect, test, vi } from 'vitest';
+import { lateRoom } from './late-room';
+import { onPageEvent } from './page-events';
+
+/** The script of a room whose one key counts its taps. */
+const SCRIPT = `document.querySelector('#room button').addEventListener('click', () => window.taps.push('room'))`;
+
+const scriptAt = (base: string) => Object.assign(window, { LMR_CONTENT_CONFIG: { contentScriptBase: base } });
+const serveScript = () =>
+  scriptAt(`${URL.createObjectURL(new Blob([SCRIPT], { type: 'text/javascript' }))}#`);
+
+function openPage(): HTMLElement {
+  document.body.innerHTML = '<div id="room"><button>设置</button></div>';
+  Object.assign(window, { taps: [] });
+  return document.querySelector('button')!;
+}
+
+const taps = () => (window as unknown as { taps: string[] }).taps;
+
+test('a tap that comes before the script is made once, when the script is there', async () => {
+  serveScript();
+  const button = openPage();
+  const load = lateRoom('room', '#room');
+  button.click();
+  await vi.waitFor(() => expect(taps()).toEqual(['room']));
+  await load();
+  button.click();
+  expect(taps()).toEqual(['room', 'room']);
+});
+
+test('the script comes by itself', async () => {
+  serveScript();
+  const button = openPage();
+  lateRoom('self', '#room');
+  await vi.waitFor(() => {
+    button.click();
+    expect(taps()).toContain('room');
+  });
+});
+
+test('a failure is told to whoever has tapped, and the next tap asks again', async () => {
+  scriptAt('blob:nothing#');
+  const button = openPage();
+  const told = vi.fn();
+  onPageEvent('lmr-toast', told);
+  lateRoom('missing', '#room');
+  button.click();
+  await vi.waitFor(() => expect(told).toHaveBeenCalled());
+  serveScript();
+  button.click();
+  await vi.waitFor(() => expect(taps()).toEqual(['room']));
+});

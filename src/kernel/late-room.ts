@@ -1,0 +1,46 @@
+import { loadScript } from './load-script';
+import { toast } from './toast';
+import { whenIdle } from './when-idle';
+
+const LIMIT_MS = 3000;
+const OTHERWISE_MS = 500;
+
+/** With the pictures of the first screen. */
+const pageLoaded = () =>
+  new Promise<unknown>(resolve => {
+    if (document.readyState === 'complete') resolve(null);
+    else addEventListener('load', resolve, { once: true });
+  });
+
+/**
+ * A room that the first screen doesn't show. Its script comes once that screen is whole, or earlier for
+ * whoever calls the answered function. A tap within `pages` that is earlier still is made again then.
+ */
+export function lateRoom(script: string, pages: string): () => Promise<void> {
+  async function load(): Promise<void> {
+    await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}${script}.js`);
+    document.removeEventListener('click', keepTap, true);
+  }
+
+  function keepTap(event: MouseEvent): void {
+    const target = event.target as HTMLElement;
+    if (!target.closest(pages)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    load().then(
+      () => target.click(),
+      () => toast('加载失败，请重试'),
+    );
+  }
+
+  async function loadSoon(): Promise<void> {
+    await pageLoaded();
+    await whenIdle(LIMIT_MS, OTHERWISE_MS);
+    await load();
+  }
+
+  document.addEventListener('click', keepTap, true);
+  // Who needs the room after a failure asks again.
+  loadSoon().catch(() => {});
+  return load;
+}

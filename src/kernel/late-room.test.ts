@@ -6,8 +6,9 @@ import { onPageEvent } from './page-events';
 const SCRIPT = `document.querySelector('#room button').addEventListener('click', () => window.taps.push('room'))`;
 
 const scriptAt = (base: string) => Object.assign(window, { LMR_CONTENT_CONFIG: { contentScriptBase: base } });
-const serveScript = () =>
-  scriptAt(`${URL.createObjectURL(new Blob([SCRIPT], { type: 'text/javascript' }))}#`);
+// One address for all tests: a room of an earlier one that loads in an idle moment finds its script loaded.
+const address = URL.createObjectURL(new Blob([SCRIPT], { type: 'text/javascript' }));
+const serveScript = () => scriptAt(`${address}#`);
 
 function openPage(): HTMLElement {
   document.body.innerHTML = '<div id="room"><button>设置</button></div>';
@@ -26,6 +27,24 @@ test('a tap that comes before the script is made once, when the script is there'
   await load();
   button.click();
   expect(taps()).toEqual(['room', 'room']);
+});
+
+test('who taps twice means it once, and who has gone on means it no more', async () => {
+  serveScript();
+  const button = openPage();
+  const load = lateRoom('twice', '#room');
+  button.click();
+  button.click();
+  await load();
+  await vi.waitFor(() => expect(taps()).toEqual(['room']));
+
+  const again = openPage();
+  const loadAgain = lateRoom('gone-on', '#room');
+  again.click();
+  document.body.click();
+  await loadAgain();
+  again.click();
+  expect(taps()).toEqual(['room']);
 });
 
 test('the script comes by itself', async () => {

@@ -1,4 +1,5 @@
 import { loadScript } from './load-script';
+import { createLatest } from './request/latest';
 import { toast } from './toast';
 import { whenIdle } from './when-idle';
 
@@ -17,19 +18,23 @@ const pageLoaded = () =>
  * whoever calls the answered function. A tap within `pages` that is earlier still is made again then.
  */
 export function lateRoom(script: string, pages: string): () => Promise<void> {
+  const taps = createLatest();
+
   async function load(): Promise<void> {
     await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}${script}.js`);
     document.removeEventListener('click', keepTap, true);
   }
 
   function keepTap(event: MouseEvent): void {
+    // Who taps twice means it once, and who has gone on means it no more.
+    const isLast = taps.begin();
     const target = event.target as HTMLElement;
     if (!target.closest(pages)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     load().then(
-      () => target.click(),
-      () => toast('加载失败，请重试'),
+      () => isLast() && target.click(),
+      () => isLast() && toast('加载失败，请重试'),
     );
   }
 

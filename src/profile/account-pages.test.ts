@@ -12,13 +12,15 @@ import { nextGeneration } from '../native/account/user-record';
 import { installLayers } from '../native/layers/overlay-stack';
 import { installNativeConfig } from '../native/native-config';
 import { installProfileCenter } from './profile-center';
-import { installWechatLogin } from './wechat-login';
+import { installProfilePages } from './profile-pages';
+import { installWechatEntry } from './wechat-entry';
 
 const BOUND = { username: 'demo', phone: '138 0000 0001', email: 'old@lumora.example', dm_allow: 'system' };
 const OK = { success: true };
 
 const $ = <T extends HTMLElement = HTMLInputElement>(id: string) => document.getElementById(id) as T;
 const shown = (name: string) => !$(`${name}-overlay`).hidden;
+const profilePages = async () => window.__lmrProfilePages!;
 const toasts: string[] = [];
 document.addEventListener('lmr-toast', event => toasts.push((event as CustomEvent).detail));
 
@@ -54,8 +56,9 @@ beforeEach(async () => {
     installUserBootstrap,
     installDeviceAccounts,
     installSignIn,
-    installWechatLogin,
-    installProfileCenter,
+    () => installWechatEntry(profilePages),
+    () => installProfileCenter(profilePages),
+    installProfilePages,
   ]) {
     install();
   }
@@ -331,6 +334,7 @@ test('who closes the login dialog while a visit to WeChat is being confirmed is 
   const sent = fakeServer({ 'app-state.php': () => late, 'api/': OK });
   window.LmrLayers!.open({ key: 'login', kind: 'dialog', element: document.createElement('div') });
   const entering = window.LmrWxBind!.onNativeResult({ ok: true, session: 's' });
+  await vi.waitFor(() => expect(asked(sent, 'app-state.php')).toHaveLength(1));
   window.LmrLayers!.close('login');
   answer(Response.json({ ...OK, user: { logged_in: true, id: 1 } }));
   await entering;

@@ -16,8 +16,6 @@ import { paintBinding } from './wechat-manage';
 const ISLAND = { key: 'lmr-view-account', script: 'account-host', host: 'LmrViewAccountHost' };
 const PICTURE_TYPES = ['image/jpeg', 'image/png'];
 const PICTURE_BYTES = 10 * 1024 * 1024;
-/** Names that the server gives to whoever has chosen none. */
-const GIVEN_NAME = /^读书人\d+$/;
 
 /** The account page shows the picture of the profile card, or the letter in its place. */
 function paintAvatar(): void {
@@ -50,12 +48,6 @@ export function paintAccount(): Promise<void> {
     write('account-nickname-value', profile.username ?? '');
     write('account-signature-value', profile.signature ?? '');
   });
-}
-
-/** The pencil beside the name is for those who still have a given one. */
-export function paintDefaultNameEdit(username: string): void {
-  const pencil = element('profile-name-edit');
-  if (pencil) pencil.hidden = !GIVEN_NAME.test(username);
 }
 
 function needUser(): number {
@@ -151,7 +143,7 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
 
 function showNewName(name: string): void {
   write('profile-name', name);
-  paintDefaultNameEdit(name);
+  window.LmrProfileCenter!.paintDefaultNameEdit(name);
   window.LmrNativeBootstrap!.renameUser(name);
 }
 

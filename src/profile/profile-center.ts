@@ -1,29 +1,9 @@
-import { oncePageParsed } from '../kernel/once-page-parsed';
-import { flag, probe } from '../kernel/probe';
-import { runList } from '../kernel/run-list';
-import { closeOverlay } from '../native/layers/profile-pages';
-import { bindUpdateRows, paintUpdateDots, showLatestBubble } from '../updates/settings/update-rows';
-import { bindAboutAndDeletion } from './about-and-deletion';
-import { bindAccountSettings, paintDefaultNameEdit } from './account-settings';
-import { hideClosedPages } from './closed-pages';
-import { bindEmailChange } from './email-change';
-import { bindNotificationSettings } from './notification-settings';
-import { bindPasswordChange } from './password-change';
-import { bindPhoneChange } from './phone-change';
-import { initPlaybackSettings } from './playback-settings';
-import { bindPrivacySettings } from './privacy-settings';
+/** What other rooms ask of the profile. Whatever only its pages show comes with their script. */
+import { element } from '../kernel/element';
+import { toast } from '../kernel/toast';
+import { paintUpdateDots } from '../updates/settings/update-dots';
+import type { ProfilePages } from './profile-pages';
 import { syncAdminVisibility } from './staff/staff-entries';
-import { initStaffPages } from './staff/staff-pages';
-import { loadLibrarySize } from './statistics/library-size';
-import {
-  bindListeningCard,
-  openListeningCard,
-  paintKeptDurations,
-  refreshListeningCard,
-} from './statistics/listening-card';
-import { initUserRankOverlay, syncRankBadges } from './statistics/rank-overlay';
-import { bindSwitchAccount, openSwitchAccounts } from './switch-account';
-import { bindWechat } from './wechat-login';
 
 interface ProfileCenter {
   /** Shows the pencil beside a name that the user hasn't chosen; empty for a guest. */
@@ -40,7 +20,7 @@ interface ProfileCenter {
   /** With what was opened from them. */
   closeSettings(): void;
   /** The red dots that tell of an update. */
-  paintUpdateDots(): void;
+  paintUpdateDots(fromOpen?: boolean): void;
   showLatestBubble(): void;
 }
 
@@ -50,56 +30,29 @@ declare global {
   }
 }
 
-async function kickNumbers(): Promise<void> {
-  await Promise.all([loadLibrarySize(), refreshListeningCard()]);
-}
+/** Names that the server gives to whoever has chosen none. */
+const GIVEN_NAME = /^读书人\d+$/;
 
-const panel = () => document.getElementById('panel-profile');
+export function installProfileCenter(profilePages: () => Promise<ProfilePages>): void {
+  /** Without the script the card stays as it is. */
+  const onCard = (paint: (pages: ProfilePages) => unknown) =>
+    profilePages().then(
+      async pages => void (await paint(pages)),
+      () => {},
+    );
 
-function bindPullToRefresh(): void {
-  window.LmrPullRefresh?.register({
-    id: 'profile',
-    root: panel,
-    active: () => panel()?.hidden === false,
-    // The indicator ends at once; the numbers arrive by themselves.
-    refresh: () => void kickNumbers(),
-  });
-}
-
-export function installProfileCenter(): void {
   window.LmrProfileCenter = {
-    paintDefaultNameEdit,
-    openSwitchAccounts,
-    syncAdminVisibility(level) {
-      syncAdminVisibility(level);
-      syncRankBadges();
+    paintDefaultNameEdit(username) {
+      const pencil = element('profile-name-edit');
+      if (pencil) pencil.hidden = !GIVEN_NAME.test(username);
     },
-    closeSettings: () => closeOverlay('profile-settings'),
-    paintCachedStats: paintKeptDurations,
-    refreshStats: openListeningCard,
-    kickNumbers,
+    syncAdminVisibility,
+    closeSettings: () => void window.LmrLayers!.close('profile-settings'),
+    openSwitchAccounts: () => void onCard(pages => pages.openSwitchAccounts()),
+    paintCachedStats: () => void onCard(pages => pages.paintKeptDurations()),
+    refreshStats: () => onCard(pages => pages.openListeningCard()),
+    kickNumbers: () => onCard(pages => pages.kickNumbers()),
     paintUpdateDots,
-    showLatestBubble,
+    showLatestBubble: () => toast('已是最新'),
   };
-  oncePageParsed(() => {
-    probe('profile.init', { reason: 'go', key: document.readyState, panel: flag(panel()) });
-    runList([
-      hideClosedPages,
-      bindAccountSettings,
-      bindPasswordChange,
-      bindEmailChange,
-      bindListeningCard,
-      initUserRankOverlay,
-      bindNotificationSettings,
-      bindAboutAndDeletion,
-      bindPrivacySettings,
-      bindUpdateRows,
-      initPlaybackSettings,
-      bindSwitchAccount,
-      bindPhoneChange,
-      bindWechat,
-      initStaffPages,
-      bindPullToRefresh,
-    ]);
-  });
 }

@@ -1,15 +1,14 @@
 /** Every road through WeChat: the phone brings the user back here, whatever was asked for. */
 
 import { accountId } from '../kernel/account';
-import { element } from '../kernel/element';
-import { emitPageEvent, onPageEvent } from '../kernel/page-events';
+import { emitPageEvent } from '../kernel/page-events';
 import { NO_NETWORK } from '../kernel/request/request';
 import { writeText } from '../kernel/storage/storage';
 import { toast } from '../kernel/toast';
 import { onTap } from '../native/account/form-parts';
 import { bindFirstBinding, openBindFlow, TICKET_KEY } from './wechat-first-bind';
-import { bindWechatManagement, finishBinding, openManage } from './wechat-manage';
-import { isAvailable, type Purpose, sayNotice, startWxLogin } from './wechat-services';
+import { bindWechatManagement, finishBinding } from './wechat-manage';
+import { sayNotice, startWxLogin } from './wechat-services';
 
 /** What the phone tells after a visit to WeChat. */
 interface WxLoginResult {
@@ -25,40 +24,11 @@ interface WxLoginResult {
   code?: string;
 }
 
-interface WxBind {
-  startWxLogin(purpose?: Purpose): Promise<void>;
-  /** The phone calls it when the app is back from WeChat. */
-  onNativeResult(result?: WxLoginResult): Promise<void>;
-  openBindFlow(): void;
-  openManage(): void;
-  refreshLoginButton(): void;
-  isAvailable(): boolean;
-}
-
-declare global {
-  interface Window {
-    LmrWxBind?: WxBind;
-  }
-}
-
 const ERRORS: Record<string, string> = {
   wx_login_state_mismatch: '微信登录验证失败，请重试',
   wx_login_wechat_error: '微信授权失败，请重试',
   wx_bind_conflict: '该微信已绑定其他账号',
 };
-/** The shell may list the plugin only after the first scripts have run. */
-const CHECKS = 8;
-const CHECK_MS = 300;
-
-let checks = 0;
-
-function refreshLoginButton(): void {
-  const entry = element('loginTabWx');
-  if (!entry) return;
-  entry.hidden = !isAvailable();
-  if (!entry.hidden) checks = 0;
-  else if (checks < CHECKS) setTimeout(refreshLoginButton, CHECK_MS * ++checks);
-}
 
 async function enter(session = ''): Promise<void> {
   const isOpen = () => window.LmrLayers!.isOpen('login');
@@ -84,7 +54,8 @@ async function beginBinding({ session, ticket }: WxLoginResult): Promise<void> {
   openBindFlow();
 }
 
-async function onNativeResult(result: WxLoginResult = {}): Promise<void> {
+/** After a visit to WeChat. */
+export async function onNativeResult(result: WxLoginResult = {}): Promise<void> {
   const { ok, notice, error, mode, code, needBind } = result;
   if (!ok) {
     window.LumoraLoginModal?.hidePass();
@@ -97,17 +68,6 @@ async function onNativeResult(result: WxLoginResult = {}): Promise<void> {
   else if (needBind) await beginBinding(result);
 }
 
-export function installWechatLogin(): void {
-  window.LmrWxBind = {
-    startWxLogin,
-    onNativeResult,
-    openBindFlow,
-    openManage,
-    refreshLoginButton,
-    isAvailable,
-  };
-}
-
 export function bindWechat(): void {
   bindFirstBinding();
   bindWechatManagement();
@@ -117,6 +77,4 @@ export function bindWechat(): void {
       void startWxLogin('login');
     });
   });
-  onPageEvent('lmr-login-modal-open', refreshLoginButton);
-  refreshLoginButton();
 }

@@ -1,6 +1,6 @@
 /** Asks the phone and the server about WeChat, and says what becomes of it. */
 
-import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
+import { nativePlugin } from '../kernel/native-bridge';
 import { mendAnswer } from '../kernel/request/mend-answer';
 import { messageOf } from '../kernel/request/message-of';
 import { encodeFields, type Fields } from '../kernel/request/request';
@@ -32,10 +32,6 @@ const START_FAILURES: [mark: string, text: string][] = [
   ['', '微信登录启动失败，请重试'],
 ];
 
-export function isAvailable(): boolean {
-  return isNativeApp() && nativePlugin('LmrWxLogin') !== null;
-}
-
 export function sayNotice(notice: string): void {
   const [, title, text] = NOTICES.find(([part]) => notice.includes(part)) ?? [];
   if (!title || !window.View?.lmrNotify?.(title, text!, 'ok')) toast(notice.trim());
@@ -47,7 +43,7 @@ export async function startWxLogin(purpose: Purpose = 'login'): Promise<void> {
     if (purpose === 'login') window.LumoraLoginModal?.hidePass();
     toast(text);
   };
-  if (!isAvailable()) return giveUp('当前环境不支持微信登录');
+  if (!window.LmrWxBind!.isAvailable()) return giveUp('当前环境不支持微信登录');
   const plugin = nativePlugin('LmrWxLogin', 'startLogin');
   if (!plugin) return giveUp('当前版本暂不支持微信登录');
   try {

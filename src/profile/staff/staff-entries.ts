@@ -19,6 +19,9 @@ export function syncAdminVisibility(level: string): void {
     const entry = document.getElementById(id);
     if (entry) entry.hidden = !shown;
   }
+  for (const badge of document.querySelectorAll<HTMLButtonElement>('.user-stats-rank')) {
+    badge.disabled = !isStaff(level);
+  }
   if (!owner) reportDenied('admin-users', level);
   if (!promoter) reportDenied('promoter-mine', level, { promoter: 0 });
   settleProfileHomeBtns(level);

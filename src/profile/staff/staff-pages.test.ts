@@ -227,6 +227,7 @@ test('the ranking shows a hundred rows, and Back gives the focus to its badge ag
   fakeServer({ 'user-ranking': { ok: true, items } });
   $('#panel-profile').hidden = false;
   $('#userStatsCard').style.display = 'block';
+  syncAdminVisibility('站长');
   $('#listeningRankBadge').focus();
   tap('#listeningRankBadge');
   expect(document.activeElement).toBe($('#userRankOverlayClose'));

@@ -18,13 +18,6 @@ const PAGE = 'profile-modal:userRankOverlay';
 const MOST_ROWS = 100;
 const LOADING = html`<div class="ub-loading lmr-empty"><span class="ub-spinner"></span>正在加载...</div>`;
 
-export function syncRankBadges(): void {
-  for (const kind of KINDS) {
-    const badge = document.querySelector<HTMLButtonElement>(`#${kind}RankBadge`);
-    if (badge) badge.disabled = !isStaff();
-  }
-}
-
 function rankRow(row: Row, index: number, kind: Kind): Markup {
   const id = userIdOf(row['user_id']);
   const name = textOf(row['user_nickname']) || `用户 #${id || ''}`;
@@ -75,9 +68,5 @@ export function initUserRankOverlay(): void {
   for (const kind of KINDS) button(`${kind}RankBadge`).addEventListener('click', () => open(kind));
   onTap('userRankOverlayClose', () => closeOverlay(PAGE));
   onRowButton(body, id => window.switchToPersonalHomePage?.(id));
-  syncRankBadges();
-  onAccountChange(() => {
-    syncRankBadges();
-    closeOverlay(PAGE);
-  });
+  onAccountChange(() => closeOverlay(PAGE));
 }

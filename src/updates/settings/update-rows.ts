@@ -1,63 +1,26 @@
-/** The red dots, the row "检查更新", the switch for packages, and the versions on the About page. */
+/** The row "检查更新", the switch for packages, and the versions on the About page. */
 import { accountId, isInternal, viewer, viewerLevel } from '../../kernel/account';
 import { element } from '../../kernel/element';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { declareIsland, feedIsland } from '../../kernel/open-island';
 import { flag, probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request/request';
-import { readText, writeText } from '../../kernel/storage/storage';
+import { writeText } from '../../kernel/storage/storage';
 import { toast } from '../../kernel/toast';
 import { bindOverlay } from '../../native/layers/profile-pages';
 import { tellOutcome } from '../page/tell-outcome';
-import { storedRevision } from '../records';
 import { anyVersionLine, diskRevision, runningRevision, serverRevision } from '../revision';
+import { DOT_HIDDEN_KEY } from './update-dots';
 
-/** "1": the user has started the package's download, and needs no reminder. */
-const DOT_HIDDEN_KEY = 'lmr_apk_dot_hide';
 const TAP = { from: 'settings-tap' };
 const CHECKING = '正在检查更新';
 
 const isReloadPending = () => window.LmrNativeOta!.hasPendingOtaReload() === true;
-
-function show(id: string, shown: boolean): void {
-  const target = document.getElementById(id);
-  if (target) target.hidden = !shown;
-}
-
-function paintDots(required: boolean, fromOpen: boolean): void {
-  const reload = isReloadPending();
-  const isShellOld = required || window.LmrNativeApk?.hasOptionalUpdate() === true;
-  const apk = isShellOld && readText(DOT_HIDDEN_KEY, '', 'session') !== '1';
-  const running = runningRevision() || storedRevision();
-  const ota = reload || (running > 0 && serverRevision() > running);
-  show('update-dot-apk', apk);
-  show('update-dot-ota', ota && !apk);
-  show('update-dot-settings', apk || ota);
-  if (!fromOpen) return;
-  const reason = apk ? 'apk' : reload ? 'reload' : ota ? 'ota' : 'none';
-  const lit = { apk: flag(apk), ota: flag(ota), reload: flag(reload) };
-  probe('settings.update-dot', {
-    reason,
-    key: `open-${Date.now()}`,
-    ...lit,
-    boot: String(runningRevision()),
-    see: '没拉到版号前不亮红点',
-  });
-}
-
-/** All but the opening of the settings follow a check of the shell, and need no second one. A browser has no dots. */
-export function paintUpdateDots(fromOpen = false): void {
-  if (!isNativeApp()) return;
-  void window.LmrNativeApk?.resolveApkRequired({ force: fromOpen }).then(required =>
-    paintDots(required, fromOpen),
-  );
-}
-
-export const showLatestBubble = (): void => toast('已是最新');
+const paintUpdateDots = (fromOpen?: boolean) => window.LmrProfileCenter!.paintUpdateDots(fromOpen);
 
 async function checkForUpdates(): Promise<void> {
   const { LmrNativeApk: shell, LmrNativeOta: ota } = window;
-  if (!isNativeApp() || !shell || !ota) return showLatestBubble();
+  if (!isNativeApp() || !shell || !ota) return window.LmrProfileCenter!.showLatestBubble();
   const isAsking = navigator.onLine && !isReloadPending();
   if (isAsking) toast(CHECKING);
   const required = isAsking && (await shell.resolveApkRequired({ force: true }));
@@ -103,9 +66,9 @@ function paintAboutVersions(): void {
   const shell = window.LmrNativeApk;
   if (!shell) return;
   const tester = isInternal();
-  show('about-row-latest', !tester);
-  show('about-row-beta', tester);
-  show('about-row-stable', tester);
+  for (const line of ['latest', 'beta', 'stable']) {
+    element(`about-row-${line}`)!.hidden = tester === (line === 'latest');
+  }
   const { betaName, betaOta, stableName, stableOta } = shell.getAboutDualVersions();
   const [current, remote] = [diskRevision(), serverRevision() || diskRevision()];
   const latest = anyVersionLine(shell.formatRemoteShellLabel(), remote);

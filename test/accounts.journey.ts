@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { press } from './control.ts';
 import { type App, openApp } from './journey.ts';
 import { signIn } from './users.ts';
 
-const press = (page: Page, id: string) => page.evaluate(at => document.getElementById(at)!.click(), id);
 const lastCode = ({ server }: App) => server.sms[server.sms.length - 1]!.code;
 
 /** Whom the page, its records and the phone's list of accounts name. */
@@ -24,8 +24,7 @@ test('two accounts on one phone, and a connection lost between them', async () =
   await page.locator('#loginModal').waitFor({ state: 'hidden' });
 
   const addAccount = async () => {
-    await press(page, 'btn-profile-settings');
-    await press(page, 'btn-switch-account');
+    await press(page, 'btn-profile-settings', 'btn-switch-account');
     await page.getByText('添加账号').click();
   };
   const isDemo = () => expect.poll(async () => (await state(page)).user).toBe('demo');
@@ -143,8 +142,7 @@ test('a deleted account leaves nothing behind', async () => {
   const app = await openApp({ user: 'demo2', shell: true });
   const { page } = app;
   await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
-  for (const id of ['btn-profile-settings', 'btn-settings-account', 'btn-delete-account'])
-    await press(page, id);
+  await press(page, 'btn-profile-settings', 'btn-settings-account', 'btn-delete-account');
   const sheet = page.locator('#profile-delete-account-overlay');
   await sheet.getByText('+86 138****0002').waitFor();
   await sheet.getByRole('button', { name: '获取验证码' }).click();
@@ -153,4 +151,34 @@ test('a deleted account leaves nothing behind', async () => {
   await sheet.getByRole('button', { name: '确认注销' }).click();
   await sheet.waitFor({ state: 'hidden' });
   await expect.poll(() => state(page)).toEqual({ user: undefined, page: 0, list: [], layers: false });
+});
+
+/** Loads the page anew. The script of the profile pages waits until the answered function is called. */
+async function reloadWithoutPages(page: Page): Promise<() => void> {
+  let arrive = () => {};
+  const arrived = new Promise<void>(resolve => (arrive = resolve));
+  await page.route('**/js/profile-pages.js*', route => arrived.then(() => route.continue()));
+  await page.reload({ waitUntil: 'domcontentloaded' });
+  return arrive;
+}
+
+test('who starts on the profile tab gets its numbers and the settings, though their script is late', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  await page.getByRole('button', { name: '我的', exact: true }).tap();
+  await page.getByText(/收听第\d+名/).waitFor();
+  const arrive = await reloadWithoutPages(page);
+  await page.locator('#btn-profile-settings').tap();
+  await page.locator('#btn-profile-settings').tap();
+  arrive();
+  await page.locator('#profile-settings-close').tap();
+  await page.locator('#profile-settings-overlay').waitFor({ state: 'hidden' });
+  await page.getByText(/收听第\d+名/).waitFor();
+});
+
+test("the phone's answer from WeChat waits for whoever can read it", async () => {
+  const { page } = await openApp({ shell: true });
+  const arrive = await reloadWithoutPages(page);
+  await page.evaluate(() => void window.LmrWxBind!.onNativeResult({ needBind: true, ticket: 't' }));
+  arrive();
+  await page.locator('#wx-bind-overlay').getByPlaceholder('11位手机号').waitFor();
 });

@@ -14,3 +14,9 @@ export async function tapControl(page: Page, id: string): Promise<void> {
   await islandsSettled(page);
   await control(page, id).tap();
 }
+
+/** For a control that no finger could reach yet. Its room may still be on the way, and would miss it. */
+export async function press(page: Page, ...ids: string[]): Promise<void> {
+  await page.waitForFunction(() => window.__lmrProfilePages);
+  for (const id of ids) await page.evaluate(at => document.getElementById(at)!.click(), id);
+}

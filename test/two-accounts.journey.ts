@@ -1,6 +1,7 @@
 /** Nothing of one account is left for the next. A room with a member's data adds a row to SCREENS. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { press } from './control.ts';
 import { openApp } from './journey.ts';
 import { enterSession, switchAccount } from './users.ts';
 
@@ -110,7 +111,7 @@ async function visit(page: Page, { open }: Screen): Promise<void> {
     void window.LmrContentApp!.switchTab('profile');
   });
   if (typeof open === 'function') await open(page);
-  else for (const id of open) await page.evaluate(at => document.getElementById(at)!.click(), id);
+  else await press(page, ...open);
 }
 
 function typeEverywhere(typed: string): void {

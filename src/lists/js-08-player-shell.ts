@@ -31,11 +31,12 @@ import { installDivineLoader } from '../player-shell/mode/divine-stack-loader';
 import { installImmersiveLyrics } from '../player-shell/mode/immersive-lyrics';
 import { installImmersiveModes } from '../player-shell/mode/immersive-modes';
 import { installLyricChrome } from '../player-shell/mode/lyric-chrome';
-import { installModeSheet } from '../player-shell/mode/mode-picker';
 import { installModeRegistry } from '../player-shell/mode/mode-registry';
+import { installModeSheet } from '../player-shell/mode/mode-sheet';
 import { installCoverColour } from '../player-shell/mode/queue-colour';
 import { installThemeEngine } from '../player-shell/mode/themes/theme-engine';
 import { installPlayerShell } from '../player-shell/player-shell';
+import { installLateSheets } from '../player-shell/sheets/late-sheets';
 import { installSleepTimer } from '../player-shell/sheets/sleep-timer';
 
 runList([
@@ -76,4 +77,5 @@ runList([
   installScrollHold,
   installFullPlayerView,
   installPlayerShell,
+  installLateSheets,
 ]);

@@ -1,0 +1,3 @@
+import { installPlayerSheets } from '../player-shell/sheets/player-sheets';
+
+installPlayerSheets();

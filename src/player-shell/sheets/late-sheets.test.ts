@@ -1,0 +1,32 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { publishLayers } from '../../native/layers/overlay-stack';
+import { installLateSheets, lateSheet } from './late-sheets';
+
+const SCRIPT = 'window.LmrPlayerSheets = {}';
+const open = vi.fn();
+const sheet = (name: string) => lateSheet(() => name);
+const goOn = () =>
+  window.LmrLayers!.open({ key: 'other', kind: 'page', element: document.createElement('div') });
+
+beforeEach(() => {
+  open.mockClear();
+  delete window.LmrPlayerSheets;
+  publishLayers();
+  const base = URL.createObjectURL(new Blob([SCRIPT], { type: 'text/javascript' }));
+  Object.assign(window, { LMR_CONTENT_CONFIG: { contentScriptBase: `${base}#` } });
+  installLateSheets();
+});
+
+test.each([
+  ['tapped twice, it opens once', ['study', 'study'], false, [['study']]],
+  ['the last of two opens', ['study', 'share'], false, [['share']]],
+  ['who has gone on is left alone', ['study'], true, []],
+])('keys that are earlier than the script: %s', async (_, taps, hasGoneOn, opened) => {
+  for (const name of taps) sheet(name).open(open);
+  if (hasGoneOn) goOn();
+  await vi.waitFor(() => expect(window.LmrPlayerSheets).toBeDefined());
+  await new Promise(resolve => setTimeout(resolve));
+  expect(open.mock.calls).toEqual(opened);
+  sheet('later').open(open);
+  expect(open).toHaveBeenLastCalledWith('later');
+});

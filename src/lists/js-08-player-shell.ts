@@ -21,7 +21,6 @@ import { installVinylStage } from '../player-shell/full/vinyl-stage';
 import { installFullLyricHost } from '../player-shell/lyrics-panel/lyric-text-host';
 import { installLyricsPanel } from '../player-shell/lyrics-panel/lyrics-facade';
 import { installLyricSplit } from '../player-shell/lyrics-panel/server-split';
-import { installCatalogIndex } from '../player-shell/mini/catalog-index';
 import { installHeroExpand } from '../player-shell/mini/hero-open';
 import { installLoadingMark } from '../player-shell/mini/loading-mark';
 import { installMiniPlayerBar } from '../player-shell/mini/mini-player-bar';
@@ -59,7 +58,6 @@ runList([
   installLyricsPanel,
   installHeroExpand,
   installTabStrip,
-  installCatalogIndex,
   installLoadingMark,
   installMiniPlayerBar,
   installSleepTimer,

@@ -28,7 +28,7 @@ function create(options: ModeSheetOptions): ModeSheet {
   const { fabEl, sheetEl } = options;
   const hide = () => void window.LmrLayers!.close(LAYER);
   const picker = lateSheet(sheets => sheets.createModePicker(LAYER, options, hide));
-  const show = () => picker.open(made => made.show());
+  const show = () => picker.use(made => made.show());
   fabEl.addEventListener('click', () => (sheetEl.hidden ? show() : hide()));
   return { show, hide };
 }

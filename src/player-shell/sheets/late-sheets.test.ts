@@ -22,11 +22,11 @@ test.each([
   ['the last of two opens', ['study', 'share'], false, [['share']]],
   ['who has gone on is left alone', ['study'], true, []],
 ])('keys that are earlier than the script: %s', async (_, taps, hasGoneOn, opened) => {
-  for (const name of taps) sheet(name).open(open);
+  for (const name of taps) sheet(name).use(open);
   if (hasGoneOn) goOn();
   await vi.waitFor(() => expect(window.LmrPlayerSheets).toBeDefined());
   await new Promise(resolve => setTimeout(resolve));
   expect(open.mock.calls).toEqual(opened);
-  sheet('later').open(open);
+  sheet('later').use(open);
   expect(open).toHaveBeenLastCalledWith('later');
 });

@@ -1,5 +1,7 @@
 /** All that comes late, by name: `late-sheets.ts` is where it is asked for. */
+import { emitPageEvent } from '../../kernel/page-events';
 import * as openProbes from '../full/open-probes';
+import { createPlaylistSheet } from '../mini/playlist-sheet';
 import { createModePicker } from '../mode/mode-picker';
 import { createCommentsPage } from './comments-page';
 import { createShareSheet } from './share-sheet';
@@ -10,6 +12,7 @@ const SHEETS = {
   ...openProbes,
   createCommentsPage,
   createModePicker,
+  createPlaylistSheet,
   createShareSheet,
   createSleepMenu,
   createStudySheet,
@@ -19,4 +22,5 @@ export type PlayerSheets = typeof SHEETS;
 
 export function installPlayerSheets(): void {
   window.LmrPlayerSheets = SHEETS;
+  emitPageEvent('lmr-player-sheets');
 }

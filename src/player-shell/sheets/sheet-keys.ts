@@ -24,15 +24,15 @@ export function createCommentsPart(state: PageState): CommentsPart {
   const page = lateSheet(sheets => sheets.createCommentsPage(state, onCount));
   return {
     ...closersOf('comments'),
-    open: () => page.open(({ open }) => open()),
-    openForWork: (id, title) => page.open(({ openForWork }) => openForWork(id, title)),
+    open: () => page.use(({ open }) => open()),
+    openForWork: (id, title) => page.use(({ openForWork }) => openForWork(id, title)),
     load: async () => page.made()?.load(),
   };
 }
 
 export function createSharePart(state: PageState): PageSheet {
   const sheet = lateSheet(sheets => sheets.createShareSheet(state));
-  return { ...closersOf('share'), open: () => sheet.open(({ open }) => open()) };
+  return { ...closersOf('share'), open: () => sheet.use(({ open }) => open()) };
 }
 
 export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
@@ -46,7 +46,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
 
   return {
     ...closersOf('study'),
-    open: () => sheet.open(({ open }) => open()),
+    open: () => sheet.use(({ open }) => open()),
     syncStudyFab,
     syncStudySheetButtons: timed => sheet.made()?.allow(timed),
   };

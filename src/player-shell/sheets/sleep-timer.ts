@@ -169,7 +169,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
   }
 
   const menu = lateSheet(sheets => sheets.createSleepMenu({ layer: LAYER, isActive, setSeconds, stop }));
-  const show = () => menu.open(made => made.show());
+  const show = () => menu.use(made => made.show());
   const hide = () => void window.LmrLayers!.close(LAYER);
   const isOpen = () => window.LmrLayers!.isOpen(LAYER);
   const toggle = () => (isOpen() ? hide() : show());

@@ -5,7 +5,7 @@ import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { within } from '../../kernel/request/within';
 import { warmIcons } from '../../kernel/warm-icons';
-import { report } from '../sheets/late-sheets';
+import { onceSheets } from '../sheets/late-sheets';
 import { clearPlayer } from '../sheets/over-player';
 import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
 import type { OpenOutcome } from './open-probes';
@@ -95,7 +95,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     parts.study.syncStudyFab();
     window.LmrScrollHold!.stash();
     markOpen(true);
-    report(probes => probes.reportHomeLift('open'));
+    onceSheets(probes => probes.reportHomeLift('open'));
     const takeover = Boolean(app()?.prepareNativePlayerOpen());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
@@ -143,11 +143,11 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     if (!outcome.overlay) panel.classList.add('is-expanded');
     movement = window.setTimeout(() => {
       setSheetSettled(true);
-      report(probes => probes.reportHomeLift('settled'));
+      onceSheets(probes => probes.reportHomeLift('settled'));
       // The playlist may have been asked for already, and would go with the bar, which is out of sight anyway.
       if (!document.body.classList.contains('lmr-mini-queue-open')) state.miniBar.setVisible(false);
       reportBodyPaint('open');
-      report(probes => probes.reportOpen(outcome, tap));
+      onceSheets(probes => probes.reportOpen(outcome, tap));
     }, EXPAND_MS);
   }
 
@@ -201,7 +201,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     clearTimeout(movement);
     if (panel.hidden) return settleClose(byUser);
     reportBodyPaint('close');
-    report(probes => probes.reportHiddenTopBar());
+    onceSheets(probes => probes.reportHiddenTopBar());
     clearPageColour();
     panel.classList.remove('is-expanded');
     panel.classList.add('is-collapsing');

@@ -42,17 +42,8 @@ export function lateSheet<Sheet>(make: (sheets: PlayerSheets) => Sheet) {
   };
 }
 
-/** When the script has come, which nobody hurries for this. */
-export function onceSheets(act: () => void): void {
-  if (window.LmrPlayerSheets) act();
-  else onPageEvent('lmr-player-sheets', act, { once: true });
-}
-
-/** For what only the log hears. */
-export function report(tell: (sheets: PlayerSheets) => unknown): void {
-  if (window.LmrPlayerSheets) tell(window.LmrPlayerSheets);
-  else
-    load()
-      .then(() => tell(window.LmrPlayerSheets!))
-      .catch(() => {});
+/** At once, or when the script has come by itself: nobody hurries for this. */
+export function onceSheets(act: (sheets: PlayerSheets) => unknown): void {
+  if (window.LmrPlayerSheets) act(window.LmrPlayerSheets);
+  else onPageEvent('lmr-player-sheets', () => act(window.LmrPlayerSheets!), { once: true });
 }

@@ -1,6 +1,7 @@
 /** All that comes late, by name: `late-sheets.ts` is where it is asked for. */
 import { emitPageEvent } from '../../kernel/page-events';
 import * as openProbes from '../full/open-probes';
+import * as lyricChecks from '../lyrics-panel/lyric-checks';
 import { createPlaylistSheet } from '../mini/playlist-sheet';
 import { createModePicker } from '../mode/mode-picker';
 import { createCommentsPage } from './comments-page';
@@ -10,6 +11,7 @@ import { createStudySheet } from './study-sheet';
 
 const SHEETS = {
   ...openProbes,
+  ...lyricChecks,
   createCommentsPage,
   createModePicker,
   createPlaylistSheet,

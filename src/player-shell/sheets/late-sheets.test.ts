@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { onPageEvent } from '../../kernel/page-events';
 import { publishLayers } from '../../native/layers/overlay-stack';
 import { installLateSheets, lateSheet } from './late-sheets';
 
@@ -8,12 +9,15 @@ const sheet = (name: string) => lateSheet(() => name);
 const goOn = () =>
   window.LmrLayers!.open({ key: 'other', kind: 'page', element: document.createElement('div') });
 
+const scriptAt = (base: string) => Object.assign(window, { LMR_CONTENT_CONFIG: { contentScriptBase: base } });
+const serveScript = () =>
+  scriptAt(`${URL.createObjectURL(new Blob([SCRIPT], { type: 'text/javascript' }))}#`);
+
 beforeEach(() => {
   open.mockClear();
   delete window.LmrPlayerSheets;
   publishLayers();
-  const base = URL.createObjectURL(new Blob([SCRIPT], { type: 'text/javascript' }));
-  Object.assign(window, { LMR_CONTENT_CONFIG: { contentScriptBase: `${base}#` } });
+  serveScript();
   installLateSheets();
 });
 
@@ -29,4 +33,15 @@ test.each([
   expect(open.mock.calls).toEqual(opened);
   sheet('later').use(open);
   expect(open).toHaveBeenLastCalledWith('later');
+});
+
+test('without the script the user is told, and the next tap asks again', async () => {
+  const told = vi.fn();
+  onPageEvent('lmr-toast', told);
+  scriptAt('blob:nothing#');
+  sheet('study').use(open);
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith('加载失败，请重试'));
+  serveScript();
+  sheet('study').use(open);
+  await vi.waitFor(() => expect(open.mock.calls).toEqual([['study']]));
 });

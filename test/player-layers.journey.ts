@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
+import { hold } from './hold.ts';
 import { type AppOptions, openApp } from './journey.ts';
 
 const historyIndex = (page: Page) => page.evaluate(() => window.navigation.currentEntry!.index);
@@ -128,4 +129,18 @@ test('no step back is left over, whatever closes the layers of the player', asyn
   await key(page, 'full-btn-share');
   await page.evaluate(() => window.LmrContentApp!.closeFullPlayer(true));
   await closed('another screen');
+});
+
+test('a key of the player that is earlier than its sheet opens it when that comes', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?id=101' });
+  const sheets = await hold(page, /player-sheets\.js/);
+  await page.reload();
+  await page.locator('#panel-player.is-expanded').waitFor();
+  await key(page, 'full-btn-comment');
+  await tapControl(page, 'full-btn-sleep');
+  await sheets.held;
+  expect(await page.locator('#sleep-timer-menu').count()).toBe(0);
+  await sheets.release();
+  await page.locator('#sleep-timer-menu').getByText('15分钟').tap();
+  await page.locator('.full-sleep-countdown').filter({ hasText: '14:' }).waitFor();
 });

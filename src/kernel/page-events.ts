@@ -24,6 +24,8 @@ export interface PageEvents {
   'lmr-login-modal-close': undefined;
   /** Sent by the shell: the tag key of its own player page was pressed. */
   'lmr-random-pick': undefined;
+  /** What opens over the player can be had at once from now on. */
+  'lmr-player-sheets': undefined;
   /** A new revision of the app lies on the phone. */
   'lmr-update-applied': undefined;
   'lmr-toast': string;

@@ -1,5 +1,11 @@
-/** The helpers that most lists use. The first list carries them for the others: see `scripts/shared-kernel.ts`. */
+/**
+ * The helpers that most lists use, and what the player's late script shares with its list.
+ * The first list carries them for the others: see `scripts/shared-kernel.ts`.
+ */
+export * from '../player-shell/mode/mode-spec';
+export * from '../player-shell/sheets/over-player';
 export * from './account';
+export * from './assets/asset-base';
 export * from './build-settings';
 export * from './element';
 export * from './history/covering-screens';
@@ -12,6 +18,7 @@ export * from './native-bridge';
 export * from './once-page-parsed';
 export * from './open-island';
 export * from './page-events';
+export * from './pager';
 export * from './part-registry';
 export * from './probe';
 export * from './renew-children';
@@ -25,6 +32,7 @@ export * from './request/shared-runs';
 export * from './request/within';
 export * from './run-list';
 export * from './storage/storage';
+export * from './tab-strip';
 export * from './text/ragged';
 export * from './throw-later';
 export * from './when-idle';

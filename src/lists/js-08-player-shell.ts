@@ -21,7 +21,6 @@ import { installVinylStage } from '../player-shell/full/vinyl-stage';
 import { installFullLyricHost } from '../player-shell/lyrics-panel/lyric-text-host';
 import { installLyricsPanel } from '../player-shell/lyrics-panel/lyrics-facade';
 import { installLyricSplit } from '../player-shell/lyrics-panel/server-split';
-import { installCatalogIndex } from '../player-shell/mini/catalog-index';
 import { installHeroExpand } from '../player-shell/mini/hero-open';
 import { installLoadingMark } from '../player-shell/mini/loading-mark';
 import { installMiniPlayerBar } from '../player-shell/mini/mini-player-bar';
@@ -31,11 +30,12 @@ import { installDivineLoader } from '../player-shell/mode/divine-stack-loader';
 import { installImmersiveLyrics } from '../player-shell/mode/immersive-lyrics';
 import { installImmersiveModes } from '../player-shell/mode/immersive-modes';
 import { installLyricChrome } from '../player-shell/mode/lyric-chrome';
-import { installModeSheet } from '../player-shell/mode/mode-picker';
 import { installModeRegistry } from '../player-shell/mode/mode-registry';
+import { installModeSheet } from '../player-shell/mode/mode-sheet';
 import { installCoverColour } from '../player-shell/mode/queue-colour';
 import { installThemeEngine } from '../player-shell/mode/themes/theme-engine';
 import { installPlayerShell } from '../player-shell/player-shell';
+import { installLateSheets } from '../player-shell/sheets/late-sheets';
 import { installSleepTimer } from '../player-shell/sheets/sleep-timer';
 
 runList([
@@ -58,7 +58,6 @@ runList([
   installLyricsPanel,
   installHeroExpand,
   installTabStrip,
-  installCatalogIndex,
   installLoadingMark,
   installMiniPlayerBar,
   installSleepTimer,
@@ -76,4 +75,5 @@ runList([
   installScrollHold,
   installFullPlayerView,
   installPlayerShell,
+  installLateSheets,
 ]);

@@ -1,5 +1,4 @@
-/** The page's other keys, and the choices in its sheets. */
-import { onChoice } from '../sheets/page-sheet';
+/** The page's other keys. */
 import type { PageParts, PageState } from './page-state';
 
 const SEARCH_PAUSE_MS = 120;
@@ -26,9 +25,6 @@ export function bindControls(state: PageState, parts: PageParts): void {
     // A tap beside that question must not cost a recording.
     if (key && key !== 'player-follow-save') window.LmrLayers!.close(key);
   });
-
-  onChoice(els.shareSheet, share);
-  onChoice(els.studySheet, study);
 
   bindSearch(state, parts);
 }

@@ -1,9 +1,7 @@
 /** Puts the player's page together. */
 import { isPageOpen } from '../../kernel/player-phase';
 import { createFollowReadPart } from '../follow-read/follow-read-part';
-import { createCommentsPart } from '../sheets/comments-part';
-import { createSharePart } from '../sheets/share-part';
-import { createStudyPart } from '../sheets/study-part';
+import { createCommentsPart, createSharePart, createStudyPart } from '../sheets/sheet-keys';
 import { bindControls } from './control-bindings';
 import { createCoverLyricsSync } from './cover-lyrics-sync';
 import { bindTransport, followPlayer } from './event-binding';

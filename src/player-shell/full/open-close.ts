@@ -5,9 +5,10 @@ import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { within } from '../../kernel/request/within';
 import { warmIcons } from '../../kernel/warm-icons';
-import { clearPlayer } from '../sheets/page-sheet';
+import { onceSheets } from '../sheets/late-sheets';
+import { clearPlayer } from '../sheets/over-player';
 import { keepWorkPlaying, reportBodyPaint, setSheetSettled } from './keep-playing';
-import { type OpenOutcome, reportHiddenTopBar, reportHomeLift, reportOpen } from './open-probes';
+import type { OpenOutcome } from './open-probes';
 import { divineManager } from './page-gates';
 import type { PageParts, PageState } from './page-state';
 
@@ -94,7 +95,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     parts.study.syncStudyFab();
     window.LmrScrollHold!.stash();
     markOpen(true);
-    void reportHomeLift('open');
+    onceSheets(probes => probes.reportHomeLift('open'));
     const takeover = Boolean(app()?.prepareNativePlayerOpen());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
@@ -142,11 +143,11 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     if (!outcome.overlay) panel.classList.add('is-expanded');
     movement = window.setTimeout(() => {
       setSheetSettled(true);
-      void reportHomeLift('settled');
+      onceSheets(probes => probes.reportHomeLift('settled'));
       // The playlist may have been asked for already, and would go with the bar, which is out of sight anyway.
       if (!document.body.classList.contains('lmr-mini-queue-open')) state.miniBar.setVisible(false);
       reportBodyPaint('open');
-      reportOpen(outcome, tap);
+      onceSheets(probes => probes.reportOpen(outcome, tap));
     }, EXPAND_MS);
   }
 
@@ -200,7 +201,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     clearTimeout(movement);
     if (panel.hidden) return settleClose(byUser);
     reportBodyPaint('close');
-    reportHiddenTopBar();
+    onceSheets(probes => probes.reportHiddenTopBar());
     clearPageColour();
     panel.classList.remove('is-expanded');
     panel.classList.add('is-collapsing');

@@ -1,7 +1,7 @@
 /** The page has no playlist of its own: it shows the mini player's, above everything else. */
 import { pause } from '../../kernel/pause';
-import { clearPlayer, type PageSheet } from '../sheets/page-sheet';
-import { reportSheet } from './open-probes';
+import { onceSheets } from '../sheets/late-sheets';
+import { clearPlayer, type PageSheet } from '../sheets/over-player';
 import type { PageState } from './page-state';
 
 /** By then the sheet has begun to slide in. */
@@ -10,7 +10,7 @@ const SHOWN_MS = 160;
 async function reportQueue(): Promise<void> {
   await pause(SHOWN_MS);
   const sheet = document.getElementById('mini-queue-sheet');
-  if (sheet) await reportSheet('player.queue.open', sheet, 'queue');
+  if (sheet) onceSheets(probes => probes.reportSheet('player.queue.open', sheet, 'queue'));
 }
 
 export function createQueueButton({ miniBar }: PageState): PageSheet {

@@ -3,7 +3,7 @@ import { flag, probe } from '../../kernel/probe';
 import { visibleWindow } from './line-painter';
 import { trackYinDuiYiOn, useYinDuiYiLyricLayout } from './lyric-mode';
 import { hasField, plainText } from './lyric-text';
-import { isPaperLook, isYinLayout, offersTranslation, type PanelView, playerPanel } from './panel-view';
+import { isPaperLook, lacksSentences, offersTranslation, type PanelView, playerPanel } from './panel-view';
 import { parseSrt, textLines } from './srt-parse';
 
 /** Why the lines were painted. */
@@ -17,13 +17,6 @@ const TIME_STAMP = /\d{1,2}:\d{2}:\d{2}[,.]\d{3}\s*-->/g;
 const SMALL_SCREEN = 768;
 
 const count = (text: string, sign: string) => text.split(sign).length - 1;
-const isBlank = (text: string | undefined) => !text?.trim();
-
-/** A work whose sentences are promised but have no text: the page asks to scroll by hand. */
-export function lacksSentences(view: PanelView): boolean {
-  const { srt, yuanwen } = view.work;
-  return isYinLayout(view) && isBlank(srt) && isBlank(yuanwen) && !view.cues.length;
-}
 
 function textFields(view: PanelView) {
   const text = plainText(view.work.yuanwen);

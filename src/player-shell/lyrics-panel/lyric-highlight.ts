@@ -1,6 +1,6 @@
 import { probe } from '../../kernel/probe';
+import { onceSheets } from '../sheets/late-sheets';
 import { enrichAround } from './line-painter';
-import { checkLook } from './lyric-checks';
 import { centreRow } from './lyric-scroll';
 import type { LyricCue } from './lyric-types';
 import type { PanelView } from './panel-view';
@@ -26,7 +26,7 @@ export function markActive(view: PanelView): void {
   const next = line?.nextElementSibling;
   if (next?.classList.contains('translation')) next.classList.add('active', 'active-translation');
   view.onHighlight(view.active, line ?? null);
-  requestAnimationFrame(() => checkLook(view));
+  requestAnimationFrame(() => onceSheets(checks => checks.checkLook(view)));
 }
 
 export function highlight(view: PanelView, index: number, smooth = true): void {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
 import { installStateWrite } from '../../kernel/storage/state-write';
+import { installPlayerSheets } from '../sheets/player-sheets';
 import type { LyricWork } from './lyric-types';
 import { sampleSrt, sampleWork } from './lyrics-fixture';
 import { createLyricsPanel, type LyricsPanel } from './lyrics-panel';
@@ -27,6 +28,7 @@ const texts = (selector: string) => Array.from(document.querySelectorAll(selecto
 
 beforeEach(async () => {
   installStateWrite();
+  installPlayerSheets();
   await mountMarkup('player-shell/full/full-player.html');
   $('panel-player').hidden = false;
   $('panel-player').classList.add('is-expanded', 'is-bg-color');

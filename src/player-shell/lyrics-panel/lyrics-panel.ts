@@ -4,15 +4,16 @@ import { writeText } from '../../kernel/storage/storage';
 import { whenIdle } from '../../kernel/when-idle';
 import { sameWork } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
+import { onceSheets } from '../sheets/late-sheets';
 import { enrichRest, paintLines } from './line-painter';
-import { checkPaint, lacksSentences, type PaintCause, reportTranslationTap } from './lyric-checks';
+import type { PaintCause } from './lyric-checks';
 import { cuesFromTrack, rowSources } from './lyric-cues';
 import { highlight, markActive, rowAt, stepRow } from './lyric-highlight';
 import { bindScrolling, centreRow, keepPlace, moveTo } from './lyric-scroll';
 import { hasField } from './lyric-text';
 import type { LyricCue, LyricWork } from './lyric-types';
 import { type LyricButtons, paintToolbar } from './lyrics-toolbar';
-import { offersPinyin, offersTranslation, type PanelView } from './panel-view';
+import { lacksSentences, offersPinyin, offersTranslation, type PanelView } from './panel-view';
 import { textScale } from './text-scale';
 
 interface LyricsPanelOptions extends LyricButtons {
@@ -123,7 +124,9 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     } else keepPlace(view, paintAround);
     isNew = false;
     followTime(false);
-    void whenIdle(CHECK_MS, CHECK_MS).then(() => checkPaint(view, cause, btnTranslation));
+    void whenIdle(CHECK_MS, CHECK_MS).then(() =>
+      onceSheets(checks => checks.checkPaint(view, cause, btnTranslation)),
+    );
   }
 
   /** However many changes a frame brings, it paints once. */
@@ -190,7 +193,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   });
   btnTranslation?.addEventListener('click', () => {
     const found = hasField(view.work.yiwen) || view.cues.some(cue => cue.yi);
-    reportTranslationTap(view, found);
+    onceSheets(checks => checks.reportTranslationTap(view, found));
     if (found) setShowTranslation(!view.showTranslation);
     else onToast?.('暂无译文');
   });

@@ -43,6 +43,14 @@ export function isPaperLook(panel: Element | null): boolean {
 /** Rows by sentence, which only works without subtitles have. */
 export const isYinLayout = (view: PanelView) => !view.timed && useYinDuiYiLyricLayout(view.work);
 
+const isBlank = (text: string | undefined) => !text?.trim();
+
+/** A work whose sentences are promised but have no text: the page asks to scroll by hand. */
+export function lacksSentences(view: PanelView): boolean {
+  const { srt, yuanwen } = view.work;
+  return isYinLayout(view) && isBlank(srt) && isBlank(yuanwen) && !view.cues.length;
+}
+
 export function offersPinyin({ work, cues }: PanelView): boolean {
   return hasField(work.biaotizhuyin) || hasField(work.zhuyintxt) || cues.some((cue, i) => i > 0 && cue.py);
 }

@@ -6,6 +6,7 @@ import type { WorkTrack } from '../../kernel/work';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer } from '../core/player-fixture';
+import { installPlayerSheets } from '../sheets/player-sheets';
 import { installLoadingMark } from './loading-mark';
 import { createMiniBar, type MiniBar } from './mini-player-bar';
 
@@ -28,6 +29,7 @@ beforeEach(async () => {
   installFetchLane();
   installLoadingMark();
   onExpand.mockClear();
+  installPlayerSheets();
   bar = createMiniBar({
     core,
     images: { play: 'play.png', pause: 'pause.png', defaultCover: 'images/none.png' },

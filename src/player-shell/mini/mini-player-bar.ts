@@ -1,13 +1,15 @@
 import { neededElement } from '../../kernel/element';
 import { declareIsland, feedIsland } from '../../kernel/open-island';
+import { onAccountChange } from '../../kernel/page-events';
 import { paintIcon } from '../../kernel/paint-icon';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import type { WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
+import { lateSheet, onceSheets } from '../sheets/late-sheets';
 import { coverPainter } from './mini-cover';
-import { createPlaylistSheet } from './playlist-sheet';
+import { leaveOwnLists } from './own-lists';
 import { describeTap } from './tap-report';
 
 /** The bar at the foot of every page, and the playlist sheet that rises from it. */
@@ -63,7 +65,7 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
   let shown: WorkTrack | null = null;
   let sleepClock = '';
   const currentTrack = () => shown ?? core.getState().track;
-  const sheet = createPlaylistSheet({ core, currentTrack, onPlayQueue });
+  const sheet = lateSheet(sheets => sheets.createPlaylistSheet({ core, currentTrack, onPlayQueue }));
 
   function paintMeta(): void {
     const { artist, duration_label, genre_name } = currentTrack() ?? {};
@@ -82,7 +84,7 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
     shown = track;
     if (!track) {
       bar.hidden = true;
-      sheet.close(true);
+      sheet.made()?.close(true);
       window.LmrMiniSyncTrack?.hide();
       return;
     }
@@ -93,7 +95,7 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
     window.LmrMiniSyncTrack?.sync();
     void feedIsland(ISLAND, () => window.LmrViewMiniBridge?.setPair?.(title.textContent, meta.textContent));
     void window.LmrLyricsPanel?.prefetchSplit(track, 'click');
-    sheet.followTrack();
+    sheet.made()?.followTrack();
   }
 
   function expand(event: MouseEvent): void {
@@ -127,6 +129,10 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
     paintMeta();
   });
 
+  onAccountChange(change => leaveOwnLists(core, change));
+  // It gets its rows ready before anybody opens it.
+  onceSheets(() => sheet.use(({ followTrack }) => currentTrack() && followTrack()));
+
   document.addEventListener('click', watchTaps, true);
   neededElement('mini-track-info').addEventListener('click', expand);
   playButton.addEventListener('click', () => {
@@ -146,10 +152,10 @@ export function createMiniBar(options: MiniBarOptions): MiniBar {
     },
     setVisible(visible) {
       bar.hidden = !visible || isHeld();
-      if (!visible) sheet.close(true);
+      if (!visible) sheet.made()?.close(true);
     },
-    openQueue: sheet.open,
-    closeQueue: sheet.close,
+    openQueue: () => sheet.use(({ open }) => open()),
+    closeQueue: skipAnimation => sheet.made()?.close(skipAnimation),
   };
 }
 

@@ -1,5 +1,4 @@
 /** What a tap on a row of the playlist sheet starts, and what playback goes on with afterwards. */
-import type { AccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { idOf } from '../../kernel/work';
 import { currentCore } from '../core/current-core';
@@ -30,19 +29,6 @@ export function followRows(type: TabType, items: SheetRow[]): void {
 function goOnWith(type: TabType, items: SheetRow[]): void {
   if (type === 'history') chosenHistory = items;
   chooseList(type, type === 'myread' ? items.map(asWork) : items);
-}
-
-/** The next account doesn't go on with the lists of the last one, and has no right to its recordings. */
-export function leaveOwnLists(core: PlayerCore, { from }: AccountChange): void {
-  const tab = window.__lmrUserQueueTab;
-  if (tab === 'history' || tab === 'favorite' || tab === 'myread') chooseList(tab, []);
-  // A guest's is one that everybody may hear.
-  if (from) {
-    window.__LMR_TINGDAN__ = null;
-    if (tab === 'tingdan') chooseList('', []);
-  }
-  if (core.playbackSource === 'myRead') void core.pause();
-  if (core.playbackSource === 'myRead' || core._queueFromMyRead) core.stateSource('work');
 }
 
 export function playRow(

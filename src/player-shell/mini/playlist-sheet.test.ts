@@ -11,6 +11,7 @@ import { snapshotOf } from '../../sync/user-lists';
 import { installPlayBinding } from '../core/address/play-url-binding';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer } from '../core/player-fixture';
+import { installPlayerSheets } from '../sheets/player-sheets';
 import { installCatalogIndex } from './catalog-index';
 import { createMiniBar, type MiniBar } from './mini-player-bar';
 
@@ -73,6 +74,7 @@ beforeEach(async () => {
   installPlayBinding();
   installLayers();
   onPlayQueue.mockClear();
+  installPlayerSheets();
   bar = createMiniBar({ core, images: {}, sleepTimer: null, onExpand() {}, onPlayQueue });
 });
 

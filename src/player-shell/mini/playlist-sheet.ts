@@ -2,7 +2,7 @@
 
 import { neededElement } from '../../kernel/element';
 import { html, toElement } from '../../kernel/html';
-import { type AccountChange, onAccountChange } from '../../kernel/page-events';
+import { onAccountChange } from '../../kernel/page-events';
 import { createPager } from '../../kernel/pager';
 import { paintIcon } from '../../kernel/paint-icon';
 import { flag, probe } from '../../kernel/probe';
@@ -17,7 +17,7 @@ import { onceSounding } from '../core/once-sounding';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
 import type { SheetRow } from './catalog-window';
-import { leaveOwnLists, playRow } from './play-row';
+import { playRow } from './play-row';
 import { askRows, rowsAtHand, type TabRows } from './playlist-rows';
 import { createSlide } from './playlist-slide';
 import { isShelf, openingTab, rangeOf, type SheetTab, tabsOf } from './playlist-tabs';
@@ -255,8 +255,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     else playRow(tab.type, rows.items, index, options);
   }
 
-  function forgetAccount(change: AccountChange): void {
-    leaveOwnLists(core, change);
+  function forgetAccount(): void {
     if (pages.length) rebuild();
     for (const page of pages) if (!isShelf(page.tab.type)) page.forget();
     if (slide.isOpen()) void load(active!);

@@ -1,35 +1,12 @@
-/** What the player's looks and their picker check of themselves. */
-import { luminance, parseColour } from '../../kernel/colour';
+/** What the picker of the player's looks checks of itself. */
 import type { SelfCheck } from '../../kernel/self-check';
-import { ensureVivid } from './colour-math';
 import { isSheetHidden, LOOKS, type PlayerVisualMode } from './mode-spec';
 
-/** Black words need paper at least that light. */
-const LIGHT_PAPER = 230;
 const LEAST_PX = 8;
 const EXPECTED_MODES = LOOKS.filter(({ shelf }) => shelf).map(({ id }) => id);
 const EXPECTED_LABELS = { wave: '水墨丹青', cloud: '云雾升腾' };
 const BLOCKS = 3;
 const OUTLINES: Record<string, string> = { 'rgb(0, 0, 0)': 'black', 'rgb(255, 255, 255)': 'white' };
-
-export const PAPER_CHECKS: SelfCheck<Record<'natural' | 'light' | 'painted', string>>[] = [
-  {
-    probe: 'color-mode.paint',
-    find(colours) {
-      const { natural, light, painted } = colours;
-      const is = (hex: string) => hex.toLowerCase() === painted.toLowerCase();
-      const colour = parseColour(painted);
-      const lum = colour ? Math.round(luminance(colour)) : 0;
-      const faults = {
-        'vivid-applied': natural && is(ensureVivid(natural)),
-        'still-dark': lum > 0 && lum < LIGHT_PAPER,
-        'natural-not-lifted': light && !is(light) && is(natural),
-      };
-      const reason = Object.entries(faults).find(([, isSo]) => isSo)?.[0];
-      return reason !== undefined && { reason, ...colours, lum };
-    },
-  },
-];
 
 interface Picker {
   sheet: HTMLElement;

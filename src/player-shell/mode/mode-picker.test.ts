@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
 import { installLayers } from '../../native/layers/overlay-stack';
+import { installPlayerSheets } from '../sheets/player-sheets';
 import type { PlayerModeController } from './mode-controller';
-import { installModeSheet } from './mode-picker';
+import { installModeSheet } from './mode-sheet';
 import type { PlayerVisualMode } from './mode-spec';
 
 const el = (id: string) => document.getElementById(`full-player-mode-${id}`)!;
@@ -58,6 +59,7 @@ beforeEach(() => {
   delete window.LmrThemeEngine;
   installLayers();
   installModeSheet();
+  installPlayerSheets();
 });
 
 test('cards stand by category, and the present look is marked', async () => {
@@ -128,6 +130,7 @@ test('a theme whose files are gone comes down in sight, once, and the focus retu
     isStoreId: (id: string) => id === 'plum',
     specOf: () => null,
     itemOf: () => plum,
+    itemNeedUpdate: () => false,
     catalog: () => ({ items: [plum] }),
     refreshCatalog: async () => false,
     onChange: (listener: () => void) => (notify = listener),

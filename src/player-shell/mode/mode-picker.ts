@@ -4,9 +4,9 @@ import { resolveAsset } from '../../kernel/assets/asset-base';
 import { html, type Markup, paint } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
-import { clearPlayer } from '../sheets/page-sheet';
+import { clearPlayer } from '../sheets/over-player';
 import { PICKER_CHECKS } from './mode-checks';
-import type { PlayerModeController } from './mode-controller';
+import type { ModeSheetOptions } from './mode-sheet';
 import { LOOKS, nativeModeSpec, type PlayerVisualMode } from './mode-spec';
 import { createThemePreview } from './theme-preview';
 import {
@@ -19,27 +19,6 @@ import {
   thumbKey,
 } from './themes/store-cards';
 
-export interface ModeSheet {
-  show(): void;
-  hide(): void;
-}
-
-interface ModeSheetOptions {
-  registry: PlayerModeController;
-  fabEl: HTMLElement;
-  sheetEl: HTMLElement;
-  overlayEl: HTMLElement;
-  listEl: HTMLElement;
-  closeBtn: HTMLElement;
-}
-
-declare global {
-  interface Window {
-    LmrPlayerModeSheet?: { create(options: ModeSheetOptions): ModeSheet };
-  }
-}
-
-const SHEET_KEY = 'player-mode';
 /** What only the app has stands last. */
 const onShelf = (shelf: string) =>
   LOOKS.filter(look => look.shelf === shelf)
@@ -77,7 +56,7 @@ function cardOf({ id, label, desc, available }: PlayerVisualMode, isOn: boolean)
     </button>`;
 }
 
-function create(options: ModeSheetOptions): ModeSheet {
+export function createModePicker(layer: string, options: ModeSheetOptions, hide: () => void) {
   const { registry, fabEl, sheetEl, overlayEl, listEl, closeBtn } = options;
   const tabs = [...sheetEl.querySelectorAll<HTMLElement>('[data-mode-cat]')];
   const categories = tabs.map(tab => ({ id: tab.dataset['modeCat']!, label: tab.textContent }));
@@ -152,7 +131,7 @@ function create(options: ModeSheetOptions): ModeSheet {
     markTab('classic');
     renderList();
     window.LmrLayers!.open({
-      key: SHEET_KEY,
+      key: layer,
       kind: 'page',
       element: sheetEl,
       show() {
@@ -171,11 +150,6 @@ function create(options: ModeSheetOptions): ModeSheet {
     );
   }
 
-  function hide(): void {
-    window.LmrLayers!.close(SHEET_KEY);
-  }
-
-  fabEl.addEventListener('click', () => (sheetEl.hidden ? show() : hide()));
   closeBtn.addEventListener('click', hide);
   overlayEl.addEventListener('click', hide);
   listEl.addEventListener('click', ({ target }) => {
@@ -199,9 +173,5 @@ function create(options: ModeSheetOptions): ModeSheet {
     });
   }
 
-  return { show, hide };
-}
-
-export function installModeSheet(): void {
-  window.LmrPlayerModeSheet = { create };
+  return { show };
 }

@@ -8,8 +8,8 @@ import { adjustColor, ensureVivid, liftToLightRange } from './colour-math';
 import { awaitColour } from './cover-colour';
 import { dissolve } from './dissolve';
 import { clearBlackInk, syncBlackInk } from './lyric-chrome';
-import { PAPER_CHECKS } from './mode-checks';
 import { isImmersiveModeId, type ModeViewContext, nameOfLook, type PlayerVisualMode } from './mode-spec';
+import { PAPER_CHECKS } from './paper-check';
 import { scenicUrlForTrack } from './scenic-picture';
 
 const CREAM = '#F6F1E7';

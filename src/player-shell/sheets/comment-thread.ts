@@ -10,23 +10,7 @@ import { encodeFields } from '../../kernel/request/request';
 import { retryLine } from '../../kernel/retry-line';
 import { numberOf, rowsOf } from '../../kernel/text/ragged';
 import type { WorkId } from '../../kernel/work';
-import type { JsonRequest } from '../../native/account/user-bootstrap';
-
-interface WorkComment {
-  sjid: number;
-  uid: number;
-  nicheng?: string;
-  time: string;
-  neirong: string;
-  replies?: { nicheng?: string; re_name?: string; neirong: string }[];
-}
-
-interface ThreadAnswer {
-  success?: boolean;
-  message?: string;
-  count?: number;
-  comments?: WorkComment[];
-}
+import { askComments, commentsApi, type ThreadAnswer, type WorkComment } from './comments-api';
 
 interface CommentedWork {
   id: WorkId;
@@ -46,14 +30,8 @@ export interface CommentThread {
   load(): Promise<void>;
 }
 
-const PATH = 'api/library/comments.php';
 const LOAD_FAILED = '加载失败';
 const SEND = '发送';
-
-const api = (query: string, request?: JsonRequest) =>
-  window.LumoraNativeApp!.fetchJson<ThreadAnswer>(PATH + query, request);
-
-export const askComments = (id: WorkId) => api(`?id=${encodeURIComponent(id)}`);
 
 const nameOf = ({ nicheng }: { nicheng?: string }) => nicheng || '用户';
 
@@ -134,7 +112,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
       parent_id: answered.uid,
     };
     const body = encodeFields({ action: 'add', id: about.id, neirong: text, title: about.title, ...target });
-    const thread = await api('', { method: 'POST', body });
+    const thread = await commentsApi('', { method: 'POST', body });
     if (thread?.success !== true) throw new Error(thread?.message);
     probe('work-comment.send', { reason: 'ok', key: 'cmt-send' });
     if (!sameAccount()) return;

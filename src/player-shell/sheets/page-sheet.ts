@@ -2,14 +2,7 @@
 import type { Layer } from '../../native/layers/layers';
 import { reportSheet } from '../full/open-probes';
 import type { PageState } from '../full/page-state';
-
-export interface PageSheet {
-  open(): void;
-  /** Something else takes its place. */
-  hideNow(): void;
-  /** As the user closes it. */
-  close(): void;
-}
+import { clearPlayer, closersOf, type PageSheet } from './over-player';
 
 /** A sheet whose choices may lead to another one. */
 export interface ChoiceSheet extends PageSheet {
@@ -24,17 +17,6 @@ interface SheetOptions {
   onShow?(on: boolean): void;
   /** The user has left it without a choice. */
   onDismiss?(): void;
-}
-
-const PLAYER_LAYERS = [
-  ...['player-comments', 'player-share', 'player-study', 'player-search', 'player-follow-rec'],
-  ...['player-follow-save', 'player-mode-preview', 'player-mode', 'sleep-timer', 'mini-queue'],
-  ...['player-doc-zoom', 'player-doc-export', 'study-extras', 'random-pick'],
-];
-
-/** Whatever lies over the player gives way to something else. */
-export function clearPlayer(): void {
-  for (const key of PLAYER_LAYERS) window.LmrLayers!.close(key, 'replaced');
 }
 
 /** `settle` takes the sheet away once the user has chosen. */
@@ -65,8 +47,7 @@ export function createPageSheet(
       });
       void reportSheet(`player.${name}.open`, element, name);
     },
-    hideNow: () => void layers().close(key, 'replaced'),
-    close: () => void layers().close(key),
+    ...closersOf(name),
     settle: () => void layers().close(key, 'chosen'),
   };
 }

@@ -2,25 +2,20 @@
 
 import { html, toElement } from '../../kernel/html';
 import { runChecks } from '../../kernel/self-check';
-import { clearPlayer } from './page-sheet';
+import { clearPlayer } from './over-player';
 import { WHEEL_CHECKS } from './sheet-checks';
 import { openSlidingSheet, SLIDE_MS } from './sliding-sheet';
 import { createTimeWheel } from './time-wheel';
 
-export interface SleepMenu {
-  show(): void;
-  hide(): void;
-  isOpen(): boolean;
-}
-
 interface Timer {
+  /** The name of the menu among the layers. */
+  layer: string;
   isActive(): boolean;
   setSeconds(seconds: number, id: string): void;
   /** Turns the timer off, and says so. */
   stop(): void;
 }
 
-const BACK_KEY = 'sleep-timer';
 const PRESET_MINUTES = [10, 15, 30, 60, 90];
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
 const MINUTES = [0, 1, ...Array.from({ length: 11 }, (_, step) => 5 + 5 * step)];
@@ -54,7 +49,7 @@ function buildPicker(): HTMLElement {
     </div>`);
 }
 
-export function createSleepMenu(timer: Timer): SleepMenu {
+export function createSleepMenu(timer: Timer): { show(): void } {
   const menuElement = buildMenu();
   const stopRow = menuElement.querySelector('#stop-timer-option')!;
   const closeRow = menuElement.querySelector('[data-act="close"]')!;
@@ -63,17 +58,14 @@ export function createSleepMenu(timer: Timer): SleepMenu {
   const minutes = createTimeWheel('minute', '分钟', MINUTES);
   pickerElement.querySelector('.sleep-timer-custom-body')!.append(hours.element, minutes.element);
 
-  const isOpen = () => window.LmrLayers!.isOpen(BACK_KEY);
-  const hide = () => void window.LmrLayers!.close(BACK_KEY);
-
   function openMenu(wait?: number): void {
     if (timer.isActive()) closeRow.before(stopRow);
     else stopRow.remove();
-    openSlidingSheet(BACK_KEY, menuElement, wait);
+    openSlidingSheet(timer.layer, menuElement, wait);
   }
 
   function openPicker(wait: number): void {
-    openSlidingSheet(BACK_KEY, pickerElement, wait, turnWheels);
+    openSlidingSheet(timer.layer, pickerElement, wait, turnWheels);
   }
 
   function turnWheels(): void {
@@ -85,7 +77,7 @@ export function createSleepMenu(timer: Timer): SleepMenu {
 
   /** One sheet slides out before the next slides in. */
   function swap(open: (wait: number) => void): void {
-    window.LmrLayers!.close(BACK_KEY, 'replaced');
+    window.LmrLayers!.close(timer.layer, 'replaced');
     open(SLIDE_MS);
   }
 
@@ -94,7 +86,7 @@ export function createSleepMenu(timer: Timer): SleepMenu {
     if (preset) timer.setSeconds(Number(preset) * 60, preset);
     else if (act === 'custom') swap(openPicker);
     else if (act === 'stop') timer.stop();
-    else if (act === 'close') hide();
+    else if (act === 'close') window.LmrLayers!.close(timer.layer);
   });
   pickerElement.addEventListener('click', ({ target }) => {
     const { act } = (target as HTMLElement).dataset;
@@ -104,8 +96,6 @@ export function createSleepMenu(timer: Timer): SleepMenu {
   });
 
   return {
-    hide,
-    isOpen,
     show() {
       clearPlayer();
       openMenu();

@@ -3,6 +3,7 @@ import { loadStyles, mountMarkup } from '../../../test/page';
 import { publishLayers } from '../../native/layers/overlay-stack';
 import type { PlayerCore } from '../core/player-core';
 import { setUpPlayer } from '../core/player-fixture';
+import { installPlayerSheets } from './player-sheets';
 import { formatRemain, installSleepTimer, type SleepTimer } from './sleep-timer';
 
 let core: PlayerCore;
@@ -23,6 +24,7 @@ beforeEach(async () => {
   publishLayers();
   toasts = [];
   installSleepTimer();
+  installPlayerSheets();
   timer = create();
 });
 afterEach(() => {

@@ -3,7 +3,7 @@ import { readNumber, readText, removeStored, writeText } from '../../kernel/stor
 import { throwLater } from '../../kernel/throw-later';
 import type { PlayerCore } from '../core/player-core';
 import { hushBackground } from '../mode/hush-background';
-import { createSleepMenu } from './sleep-menu';
+import { lateSheet } from './late-sheets';
 
 export interface SleepTimerState {
   active: boolean;
@@ -46,6 +46,7 @@ declare global {
 
 const ENDS_AT = 'lumora_sleep_ends_at_v1';
 const OPTION = 'lumora_sleep_option_v1';
+const LAYER = 'sleep-timer';
 /** Goes together with the player's own stop at the end of the work. */
 const WITH_WORK_END = 'end';
 
@@ -132,7 +133,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     hushBackground();
     core.clearStopAfterCurrent();
     notify();
-    menu.hide();
+    hide();
     onToast('已停止播放');
   }
 
@@ -144,7 +145,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
 
   function stop(): void {
     clear();
-    menu.hide();
+    hide();
     onToast('已关闭定时');
   }
 
@@ -154,7 +155,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     if (id !== WITH_WORK_END) core.clearStopAfterCurrent();
     arm(Date.now() + seconds * 1000, id || 'custom');
     notify();
-    menu.hide();
+    hide();
     if (toast) onToast(promiseOf(seconds));
   }
 
@@ -167,8 +168,11 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     }
   }
 
-  const menu = createSleepMenu({ isActive, setSeconds, stop });
-  const toggle = () => (menu.isOpen() ? menu.hide() : menu.show());
+  const menu = lateSheet(sheets => sheets.createSleepMenu({ layer: LAYER, isActive, setSeconds, stop }));
+  const show = () => menu.use(made => made.show());
+  const hide = () => void window.LmrLayers!.close(LAYER);
+  const isOpen = () => window.LmrLayers!.isOpen(LAYER);
+  const toggle = () => (isOpen() ? hide() : show());
 
   core.on('timeupdate', expireWhenDue);
   core.on('sleephalt', expire);
@@ -183,9 +187,9 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
       listeners.push(state => paintButton(btnEl, state));
       notify();
     },
-    show: menu.show,
-    hide: menu.hide,
-    isOpen: menu.isOpen,
+    show,
+    hide,
+    isOpen,
     toggle,
     setSeconds,
     clear,

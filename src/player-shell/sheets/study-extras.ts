@@ -12,7 +12,7 @@ import type { WorkId } from '../../kernel/work';
 import type { AnswerError } from '../../native/native-config';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
-import type { PageSheet } from './page-sheet';
+import type { PageSheet } from './over-player';
 
 const KINDS = { jianjie: '简介', zhushi: '注释', jianxi: '简析', shangxi: '赏析', vtlshuo: 'Vantel说' };
 

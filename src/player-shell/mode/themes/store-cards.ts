@@ -3,7 +3,7 @@
 import { html, type Markup } from '../../../kernel/html';
 import { flag, probe } from '../../../kernel/probe';
 import type { CardState } from './theme-engine';
-import { itemNeedUpdate, type SkinCatalogItem } from './theme-manifest';
+import type { SkinCatalogItem } from './theme-manifest';
 
 const NEWEST = 3;
 const BADGES: Record<CardState, string> = {
@@ -18,7 +18,9 @@ const BADGES: Record<CardState, string> = {
 const allItems = () => window.LmrThemeEngine?.catalog()?.items ?? [];
 
 export const storeItemsOf = (category: string) =>
-  category === 'classic' ? [] : allItems().filter(item => item.cat === category && !itemNeedUpdate(item));
+  category === 'classic'
+    ? []
+    : allItems().filter(item => item.cat === category && !window.LmrThemeEngine!.itemNeedUpdate(item));
 
 /** The name under which a picture is kept, whatever folder a new bundle has it in. */
 export function thumbKey(kind: string, id: string, url: string): string {
@@ -58,7 +60,7 @@ export function newestBlock(current: string): Markup {
 /** True for a theme that this app can't run. */
 export function blockPick(id: string): boolean {
   const store = window.LmrThemeEngine!;
-  if (!itemNeedUpdate(store.itemOf(id))) return false;
+  if (!store.itemNeedUpdate(store.itemOf(id))) return false;
   const facts = { id, st: store.cardState(id), disk: flag(store.nativeDisk()), upd: 1 };
   probe('player-skin.preview', { reason: 'need-update', ...facts, via: 'click', key: id });
   return true;

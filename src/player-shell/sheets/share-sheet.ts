@@ -3,12 +3,13 @@ import { isNativeApp } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
-import { type ChoiceSheet, createPageSheet } from './page-sheet';
+import type { PageSheet } from './over-player';
+import { createPageSheet, onChoice } from './page-sheet';
 import { shareToMoments } from './share-to-moments';
 
 const APP_ONLY = ['wechat', 'moments'];
 
-export function createSharePart(state: PageState): ChoiceSheet {
+export function createShareSheet(state: PageState): Pick<PageSheet, 'open'> {
   const { core, onToast } = state;
   const element = state.els.shareSheet;
   const sheet = createPageSheet(state, { name: 'share', element });
@@ -30,23 +31,24 @@ export function createSharePart(state: PageState): ChoiceSheet {
     else onToast('暂无作品');
   }
 
+  function pick(act: string): void {
+    const id = heldId(core);
+    sheet.close();
+    if (act === 'copy') void copyLink();
+    else if (act === 'tingdan') window.LmrContentApp?.addCurrentToPlaylist();
+    else if (act === 'square') void shareToMoments(id, onToast);
+    else if (act === 'wechat') void app().shareToWeChat(id ? app().shareWorkUrl(id) : '');
+    else if (act === 'moments') shareLanding();
+  }
+  onChoice(element, { ...sheet, pick });
+
   return {
-    ...sheet,
     open() {
       if (!heldId(core)) onToast('暂无作品');
       for (const act of APP_ONLY) {
         element.querySelector<HTMLElement>(`[data-act="${act}"]`)!.hidden = !isNativeApp();
       }
       sheet.open();
-    },
-    pick(act) {
-      const id = heldId(core);
-      sheet.close();
-      if (act === 'copy') void copyLink();
-      else if (act === 'tingdan') window.LmrContentApp?.addCurrentToPlaylist();
-      else if (act === 'square') void shareToMoments(id, onToast);
-      else if (act === 'wechat') void app().shareToWeChat(id ? app().shareWorkUrl(id) : '');
-      else if (act === 'moments') shareLanding();
     },
   };
 }

@@ -3,14 +3,14 @@
 import { isMember } from '../../kernel/account';
 import { loadScript } from '../../kernel/load-script';
 import { isNativeApp } from '../../kernel/native-bridge';
-import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { runChecks } from '../../kernel/self-check';
 import type { WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { exportAudio } from './audio-export';
-import { type ChoiceSheet, createPageSheet } from './page-sheet';
+import type { PageSheet } from './over-player';
+import { createPageSheet, onChoice } from './page-sheet';
 import { STUDY_CHECKS } from './sheet-checks';
 import { createStudyExtras } from './study-extras';
 
@@ -21,11 +21,9 @@ declare global {
   }
 }
 
-export interface StudyPart extends ChoiceSheet {
-  /** Which choices the work and the app allow. */
-  syncStudySheetButtons(timed: boolean): void;
-  /** The book key shows to members. */
-  syncStudyFab(): void;
+export interface StudySheet extends Pick<PageSheet, 'open'> {
+  /** Shows the choices that the work and the app allow. */
+  allow(timed: boolean): void;
 }
 
 type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
@@ -33,7 +31,7 @@ type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
 /** These go on in a sheet of their own. */
 const LEADS_ON = ['extras', 'doc', 'read', 'aloud'];
 
-export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
+export function createStudySheet(state: PageState, parts: PageParts): StudySheet {
   const { els, onToast } = state;
   const sheet = createPageSheet(state, { name: 'study', element: els.studySheet });
   const extras = createStudyExtras(state);
@@ -91,15 +89,21 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
     probe('study.gate', { reason: 'ok', logged: 1, ...offered, key: 'gate' });
   }
 
-  function syncStudyFab(): void {
-    els.btnStudy.hidden = !isMember();
-    window.LumoraNativeApp?.setNativeActionChrome({ study: isMember() });
+  function pick(act: string): void {
+    sheet.settle();
+    const leadsOn = LEADS_ON.includes(act);
+    probe('player.study.pick', {
+      reason: act,
+      gate: act,
+      via: 'click',
+      sheetRel: Number(!leadsOn),
+      key: act,
+    });
+    choices[act as Choice]();
   }
-
-  onAccountChange(syncStudyFab);
+  onChoice(els.studySheet, { ...sheet, pick });
 
   return {
-    ...sheet,
     open() {
       if (!isMember()) {
         onToast('请先登录会员账号');
@@ -118,8 +122,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
       reportOpen(timed);
       void runChecks(STUDY_CHECKS, { els, timed }, () => !els.studySheet.hidden);
     },
-    syncStudyFab,
-    syncStudySheetButtons(timed) {
+    allow(timed) {
       const allowed: Record<Choice, boolean> = {
         read: timed,
         aloud: timed,
@@ -131,18 +134,6 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
       for (const [act, isAllowed] of Object.entries(allowed)) {
         els.studySheet.querySelector<HTMLElement>(`[data-act="${act}"]`)!.hidden = !isAllowed;
       }
-    },
-    pick(act) {
-      sheet.settle();
-      const leadsOn = LEADS_ON.includes(act);
-      probe('player.study.pick', {
-        reason: act,
-        gate: act,
-        via: 'click',
-        sheetRel: Number(!leadsOn),
-        key: act,
-      });
-      choices[act as Choice]();
     },
   };
 }

@@ -3,33 +3,25 @@
 import { liftAboveKeyboard } from '../../kernel/composer-lift';
 import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
-import { labelWithCount } from '../../kernel/text/counted-label';
 import { wholeNumber } from '../../kernel/text/whole-number';
-import { idOf, type WorkId } from '../../kernel/work';
-import { onceSounding } from '../core/once-sounding';
+import type { WorkId } from '../../kernel/work';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
-import { askComments, createCommentThread } from './comment-thread';
-import { createPageSheet, type PageSheet } from './page-sheet';
+import { createCommentThread } from './comment-thread';
+import { createPageSheet } from './page-sheet';
 import { COMMENT_CHECKS } from './sheet-checks';
+import type { CommentsPart } from './sheet-keys';
 
-export interface CommentsPart extends PageSheet {
-  openForWork(id: WorkId, title: string): void;
-  load(): Promise<void>;
-}
-
-export function createCommentsPart(state: PageState): CommentsPart {
+export function createCommentsPage(
+  state: PageState,
+  onCount: (id: WorkId, count: number) => void,
+): Pick<CommentsPart, 'open' | 'openForWork' | 'load'> {
   const { core, els, onToast, onNeedLogin } = state;
   const page = els.commentOverlay;
   const home = page.parentElement!;
-  /** Whose count the key shows. The phone's engine may still hold the work before. */
-  let counted = '';
-
   const thread = createCommentThread({
     list: els.commentList,
-    onCount(id, count) {
-      if (String(id) === counted) showCount(count);
-    },
+    onCount,
     onToast,
     onNeedLogin,
   });
@@ -58,32 +50,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
     thread.turnTo({ id, title });
   }
 
-  function showCount(count: number): void {
-    els.commentCount.hidden = count <= 0;
-    els.commentCount.textContent = count > 99 ? '99+' : String(count);
-    labelWithCount(els.btnComment, '评论', count);
-    els.btnComment.classList.toggle('has-count', count > 0);
-    window.LumoraNativeApp?.setNativeActionChrome({ commentCount: count });
-  }
-
-  async function askCount(id: string): Promise<void> {
-    await onceSounding();
-    if (id !== counted) return;
-    const answer = await askComments(id).catch(() => null);
-    if (answer?.success === true && id === counted) showCount(wholeNumber(answer.count));
-  }
-
-  // A work is told of again when its text or its address arrives.
-  core.on('trackchange', track => {
-    const id = idOf(track);
-    if (id === counted) return;
-    counted = id;
-    showCount(0);
-    if (id) void askCount(id);
-  });
-
   return {
-    ...sheet,
     open: () => open(heldId(core), core.getState().track?.title),
     openForWork(given, title) {
       const id = wholeNumber(given);

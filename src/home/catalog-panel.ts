@@ -18,7 +18,6 @@ import { bindTaps } from './recommend-taps';
 export interface CatalogPanel {
   openCatalogFromList(kind: string, id: WorkId): void;
   closeCatalog(): void;
-  isCatalogOpen(): boolean;
   showPlaying(track: WorkTrack | null): void;
 }
 
@@ -306,7 +305,6 @@ export function createCatalogPanel(home: Home): CatalogPanel {
       void load(page);
     },
     closeCatalog,
-    isCatalogOpen,
     showPlaying: view.showPlaying,
   };
 }

@@ -71,7 +71,7 @@ export function createCategoryPager(home: Home): CategoryPager {
     remember(activePage());
     place(animate);
     markActive();
-    home.dirs.lazyLoadPage(activePage());
+    home.loads.lazyLoadPage(activePage());
   }
 
   function goToPage(page: string, animate = true): void {

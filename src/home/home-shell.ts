@@ -7,13 +7,13 @@ import { probe } from '../kernel/probe';
 import { whenIdle } from '../kernel/when-idle';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { createAncientBooks } from './ancient-books';
-import { createCatalogPanel } from './catalog-panel';
 import { createCategoryPager } from './category-pager';
-import { createDirectoryPages } from './directory-pages';
 import { createEntityStrips } from './entity-strips';
 import { createFirstScreen } from './first-screen';
 import { createForYou } from './for-you';
 import { type Home, startingState } from './home-state';
+import { createLatePages } from './late-pages';
+import { createPageLoads } from './page-load-order';
 import { createRecommendFeed } from './recommend-feed';
 import { createSlideshow } from './slideshow';
 import { createWorkGrid } from './work-grid';
@@ -73,12 +73,12 @@ function createHome(context: HomeContext): Home {
   home.strips = createEntityStrips(home);
   home.forYou = createForYou(home);
   home.guji = createAncientBooks(home);
-  home.catalog = createCatalogPanel(home);
-  home.dirs = createDirectoryPages(home);
+  Object.assign(home, createLatePages(home));
+  home.loads = createPageLoads(home);
   return home;
 }
 
-function startHome({ state, tabs, grid, feed, strips, forYou, guji, dirs }: Home): void {
+function startHome({ state, tabs, grid, feed, strips, forYou, guji, loads }: Home): void {
   window.LmrHomeShellState = state;
   window.LmrHomeVideoShell?.init(state);
   tabs.syncVideoTabPages();
@@ -100,23 +100,23 @@ function startHome({ state, tabs, grid, feed, strips, forYou, guji, dirs }: Home
     // The pages beside it keep their place, which must not keep this one from being pulled.
     root: () => tabs.pageElement(),
     active: isInView,
-    refresh: dirs.refreshActiveHomePage,
+    refresh: loads.refreshActiveHomePage,
   });
   setTimeout(() => window.LmrHomeWarm?.go(), WARM_UP_MS);
   window.addEventListener('resize', tabs.setTopbarHeightVar);
   window.addEventListener('online', () => {
     const page = tabs.activePage();
-    if (isInView() && !state.loaded[page]) dirs.lazyLoadPage(page);
+    if (isInView() && !state.loaded[page]) loads.lazyLoadPage(page);
   });
 }
 
 function homePage(home: Home): HomePage {
-  const { state, tabs, grid, slideshow, feed, strips, forYou, guji, catalog, dirs } = home;
+  const { state, tabs, grid, slideshow, feed, strips, forYou, guji, catalog, loads } = home;
   return {
     onHomeTabShow() {
       const page = tabs.activePage();
       tabs.showNav(true);
-      dirs.lazyLoadPage(page);
+      loads.lazyLoadPage(page);
       void window.LmrHomeWarm?.bar();
       window.LmrHomeWarm?.go();
       probe('home.tab-load', { reason: 'show', page, n: 1, empty: 0, key: 'home-tab' });
@@ -128,9 +128,9 @@ function homePage(home: Home): HomePage {
       window.LmrPullRefresh?.reset();
     },
     goToPage: tabs.goToPage,
-    openCatalog: catalog.openCatalogFromList,
-    closeCatalog: catalog.closeCatalog,
-    isCatalogOpen: catalog.isCatalogOpen,
+    openCatalog: (kind, id) => catalog.openCatalogFromList(kind, id),
+    closeCatalog: () => catalog.closeCatalog(),
+    isCatalogOpen: () => window.LmrLayers!.isOpen('home-catalog'),
     syncPlaying(track, playing) {
       grid.syncPlaying(track, playing);
       catalog.showPlaying(track);
@@ -140,7 +140,7 @@ function homePage(home: Home): HomePage {
       if (state.recommendState.items.length) void feed.loadNext();
     },
     syncVideoTabPages: tabs.syncVideoTabPages,
-    refreshActiveHomePage: dirs.refreshActiveHomePage,
+    refreshActiveHomePage: loads.refreshActiveHomePage,
     loadHomeTingdanRec: () => strips.load('tingdan'),
     loadHomeAuthorRec: () => strips.load('author'),
     loadHomeHejiTypeRec: strips.loadGroups,

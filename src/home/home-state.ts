@@ -9,6 +9,7 @@ import type { DirectoryPages } from './directory-pages';
 import type { EntityStrips } from './entity-strips';
 import type { FirstScreen } from './first-screen';
 import type { ForYou } from './for-you';
+import type { PageLoads } from './page-load-order';
 import type { RecommendFeed } from './recommend-feed';
 import type { FeedState } from './recommend-run';
 import type { Slideshow } from './slideshow';
@@ -26,6 +27,8 @@ export const PAGES = [
   'tingdan',
 ] as const;
 export type PageId = (typeof PAGES)[number];
+/** Those that lead to whatever there is of one kind. */
+export type GridPage = Exclude<PageId, 'recommend' | 'video'>;
 
 /** A slide that shows a member's moment about a work. */
 export interface MomentSlide {
@@ -98,6 +101,7 @@ export interface Home {
   guji: AncientBooks;
   catalog: CatalogPanel;
   dirs: DirectoryPages;
+  loads: PageLoads;
 }
 
 declare global {

@@ -1,0 +1,12 @@
+import { createCatalogPanel } from './catalog-panel';
+import { createDirectoryPages } from './directory-pages';
+
+/** Takes the place of what `late-pages.ts` has put there. */
+export function installHomeDirectories(): void {
+  const home = window.__lmrHome!;
+  Object.assign(home.catalog, createCatalogPanel(home));
+  Object.assign(home.dirs, createDirectoryPages(home));
+  home.catalog.showPlaying(window.LmrContentApp?.getCurrentTrack() ?? null);
+  const page = home.tabs.activePage();
+  if (page !== 'recommend' && page !== 'video') home.dirs.visit(page);
+}

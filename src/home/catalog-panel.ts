@@ -18,6 +18,7 @@ import { bindTaps } from './recommend-taps';
 export interface CatalogPanel {
   openCatalogFromList(kind: string, id: WorkId): void;
   closeCatalog(): void;
+  isCatalogOpen(): boolean;
   showPlaying(track: WorkTrack | null): void;
 }
 
@@ -305,6 +306,7 @@ export function createCatalogPanel(home: Home): CatalogPanel {
       void load(page);
     },
     closeCatalog,
+    isCatalogOpen,
     showPlaying: view.showPlaying,
   };
 }

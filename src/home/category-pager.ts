@@ -71,7 +71,7 @@ export function createCategoryPager(home: Home): CategoryPager {
     remember(activePage());
     place(animate);
     markActive();
-    home.loads.lazyLoadPage(activePage());
+    home.dirs.lazyLoadPage(activePage());
   }
 
   function goToPage(page: string, animate = true): void {

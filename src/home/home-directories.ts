@@ -5,8 +5,8 @@ import { createDirectoryPages } from './directory-pages';
 export function installHomeDirectories(): void {
   const home = window.__lmrHome!;
   Object.assign(home.catalog, createCatalogPanel(home));
-  Object.assign(home.dirs, createDirectoryPages(home));
+  Object.assign(home.grids, createDirectoryPages(home));
   home.catalog.showPlaying(window.LmrContentApp?.getCurrentTrack() ?? null);
   const page = home.tabs.activePage();
-  if (page !== 'recommend' && page !== 'video') home.dirs.visit(page);
+  if (page !== 'recommend' && page !== 'video') home.grids.visit(page);
 }

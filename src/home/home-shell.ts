@@ -74,11 +74,11 @@ function createHome(context: HomeContext): Home {
   home.forYou = createForYou(home);
   home.guji = createAncientBooks(home);
   Object.assign(home, createLatePages(home));
-  home.loads = createPageLoads(home);
+  home.dirs = createPageLoads(home);
   return home;
 }
 
-function startHome({ state, tabs, grid, feed, strips, forYou, guji, loads }: Home): void {
+function startHome({ state, tabs, grid, feed, strips, forYou, guji, dirs }: Home): void {
   window.LmrHomeShellState = state;
   window.LmrHomeVideoShell?.init(state);
   tabs.syncVideoTabPages();
@@ -100,23 +100,23 @@ function startHome({ state, tabs, grid, feed, strips, forYou, guji, loads }: Hom
     // The pages beside it keep their place, which must not keep this one from being pulled.
     root: () => tabs.pageElement(),
     active: isInView,
-    refresh: loads.refreshActiveHomePage,
+    refresh: dirs.refreshActiveHomePage,
   });
   setTimeout(() => window.LmrHomeWarm?.go(), WARM_UP_MS);
   window.addEventListener('resize', tabs.setTopbarHeightVar);
   window.addEventListener('online', () => {
     const page = tabs.activePage();
-    if (isInView() && !state.loaded[page]) loads.lazyLoadPage(page);
+    if (isInView() && !state.loaded[page]) dirs.lazyLoadPage(page);
   });
 }
 
 function homePage(home: Home): HomePage {
-  const { state, tabs, grid, slideshow, feed, strips, forYou, guji, catalog, loads } = home;
+  const { state, tabs, grid, slideshow, feed, strips, forYou, guji, catalog, dirs } = home;
   return {
     onHomeTabShow() {
       const page = tabs.activePage();
       tabs.showNav(true);
-      loads.lazyLoadPage(page);
+      dirs.lazyLoadPage(page);
       void window.LmrHomeWarm?.bar();
       window.LmrHomeWarm?.go();
       probe('home.tab-load', { reason: 'show', page, n: 1, empty: 0, key: 'home-tab' });
@@ -130,7 +130,7 @@ function homePage(home: Home): HomePage {
     goToPage: tabs.goToPage,
     openCatalog: (kind, id) => catalog.openCatalogFromList(kind, id),
     closeCatalog: () => catalog.closeCatalog(),
-    isCatalogOpen: () => window.LmrLayers!.isOpen('home-catalog'),
+    isCatalogOpen: catalog.isCatalogOpen,
     syncPlaying(track, playing) {
       grid.syncPlaying(track, playing);
       catalog.showPlaying(track);
@@ -140,7 +140,7 @@ function homePage(home: Home): HomePage {
       if (state.recommendState.items.length) void feed.loadNext();
     },
     syncVideoTabPages: tabs.syncVideoTabPages,
-    refreshActiveHomePage: loads.refreshActiveHomePage,
+    refreshActiveHomePage: dirs.refreshActiveHomePage,
     loadHomeTingdanRec: () => strips.load('tingdan'),
     loadHomeAuthorRec: () => strips.load('author'),
     loadHomeHejiTypeRec: strips.loadGroups,

@@ -100,8 +100,8 @@ export interface Home {
   forYou: ForYou;
   guji: AncientBooks;
   catalog: CatalogPanel;
-  dirs: DirectoryPages;
-  loads: PageLoads;
+  grids: DirectoryPages;
+  dirs: PageLoads;
 }
 
 declare global {

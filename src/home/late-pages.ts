@@ -11,7 +11,7 @@ declare global {
   }
 }
 
-export function createLatePages(home: Home): Pick<Home, 'catalog' | 'dirs'> {
+export function createLatePages(home: Home): Pick<Home, 'catalog' | 'grids'> {
   const load = lateRoom('home-directories', '#home-btn-my-library');
   const latest = createLatest();
   const panel = neededElement('panel-home');
@@ -30,8 +30,9 @@ export function createLatePages(home: Home): Pick<Home, 'catalog' | 'dirs'> {
         }, tellFailure);
       },
       closeCatalog: latest.drop,
+      isCatalogOpen: () => window.LmrLayers!.isOpen('home-catalog'),
       showPlaying() {},
     },
-    dirs: { visit: open, refresh: open },
+    grids: { visit: open, refresh: open },
   };
 }

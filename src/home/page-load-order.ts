@@ -47,7 +47,7 @@ export function createPageLoads(home: Home): PageLoads {
   return {
     lazyLoadPage(page) {
       if (page === 'recommend') void loadRecommendPage(home);
-      else if (page !== 'video') home.dirs.visit(page);
+      else if (page !== 'video') home.grids.visit(page);
       else if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed(true);
     },
     async refreshActiveHomePage() {
@@ -55,7 +55,7 @@ export function createPageLoads(home: Home): PageLoads {
       if (page === 'recommend') return refreshRecommendPage(home);
       loaded[page] = false;
       if (page === 'video') window.LmrHomeVideoShell?.loadVideoFeed(true);
-      else await home.dirs.refresh(page);
+      else await home.grids.refresh(page);
     },
   };
 }

@@ -1,4 +1,4 @@
-/** The pages of genres, authors, collections, types, old books and listening lists. */
+/** What the pages beside the recommendations load when they come into view, and when they are pulled down. */
 import { neededElement } from '../kernel/element';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
@@ -9,16 +9,18 @@ import type { WorkId } from '../kernel/work';
 import { browseCard, nothingHere } from './browse-card';
 import { type Group, type Named, paintGroups, paintNames } from './directory-view';
 import { askHome } from './home-requests';
-import type { GridPage, Home } from './home-state';
+import type { Home, PageId } from './home-state';
 import { createAnswerMemory } from './page-memory';
 
 export interface DirectoryPages {
   /** Loads what is not there yet. */
-  visit(page: GridPage): void;
+  visit(page: LatePage): void;
   /** Loads it anew. */
-  refresh(page: GridPage): Promise<void>;
+  refresh(page: LatePage): Promise<void>;
 }
 
+type LatePage = Exclude<PageId, 'recommend'>;
+type GridPage = Exclude<LatePage, 'video'>;
 type Directory = Exclude<GridPage, 'tingdan'>;
 
 const GRID_PAGES: readonly GridPage[] = ['genre', 'author', 'collection', 'type', 'ancient', 'tingdan'];
@@ -153,7 +155,11 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     else void home.strips.loadGroups();
   }
 
-  function visit(page: GridPage): void {
+  function visit(page: LatePage): void {
+    if (page === 'video') {
+      if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed(true);
+      return;
+    }
     if (page !== 'tingdan') visitDirectory(page);
     else if (!loaded.tingdan) void loadLists();
     loadTopStrip(page);
@@ -161,9 +167,10 @@ export function createDirectoryPages(home: Home): DirectoryPages {
 
   return {
     visit,
-    refresh(page) {
+    async refresh(page) {
+      if (page === 'video') return window.LmrHomeVideoShell?.loadVideoFeed(true);
       loadTopStrip(page);
-      return page === 'tingdan' ? loadLists(true) : loadDirectory(page, true);
+      await (page === 'tingdan' ? loadLists(true) : loadDirectory(page, true));
     },
   };
 }

@@ -1,3 +1,4 @@
+import { installVideoFeed } from '../video-pager/home-feed';
 import { createCatalogPanel } from './catalog-panel';
 import { createDirectoryPages } from './directory-pages';
 
@@ -6,7 +7,8 @@ export function installHomeDirectories(): void {
   const home = window.__lmrHome!;
   Object.assign(home.catalog, createCatalogPanel(home));
   Object.assign(home.grids, createDirectoryPages(home));
+  installVideoFeed(home.state);
   home.catalog.showPlaying(window.LmrContentApp?.getCurrentTrack() ?? null);
   const page = home.tabs.activePage();
-  if (page !== 'recommend' && page !== 'video') home.grids.visit(page);
+  if (page !== 'recommend') home.grids.visit(page);
 }

@@ -53,6 +53,9 @@ export async function openHome(routes: Parameters<typeof fakeServer>[0]): Promis
     'api/': { success: true, items: [], slideshow: [] },
   });
   window.resolveZanferAsset = resolveAsset;
+  const loaded = ['home-directories.js', 'video-pager.js'];
+  window.__lmrScripts = new Map(loaded.map(name => [name, Promise.resolve()]));
+  Object.assign(window, { LMR_CONTENT_CONFIG: { contentScriptBase: '', mediaBase: '' } });
   for (const install of [
     installStateWrite,
     installAbortFetch,

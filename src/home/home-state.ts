@@ -27,8 +27,6 @@ export const PAGES = [
   'tingdan',
 ] as const;
 export type PageId = (typeof PAGES)[number];
-/** Those that lead to whatever there is of one kind. */
-export type GridPage = Exclude<PageId, 'recommend' | 'video'>;
 
 /** A slide that shows a member's moment about a work. */
 export interface MomentSlide {

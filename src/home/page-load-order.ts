@@ -42,20 +42,15 @@ function refreshRecommendPage(home: Home): Promise<void> {
   return home.feed.refresh();
 }
 
-export function createPageLoads(home: Home): PageLoads {
-  const { loaded } = home.state;
-  return {
-    lazyLoadPage(page) {
-      if (page === 'recommend') void loadRecommendPage(home);
-      else if (page !== 'video') home.grids.visit(page);
-      else if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed(true);
-    },
-    async refreshActiveHomePage() {
-      const page = home.tabs.activePage();
-      if (page === 'recommend') return refreshRecommendPage(home);
-      loaded[page] = false;
-      if (page === 'video') window.LmrHomeVideoShell?.loadVideoFeed(true);
-      else await home.grids.refresh(page);
-    },
-  };
-}
+export const createPageLoads = (home: Home): PageLoads => ({
+  lazyLoadPage(page) {
+    if (page === 'recommend') void loadRecommendPage(home);
+    else home.grids.visit(page);
+  },
+  refreshActiveHomePage() {
+    const page = home.tabs.activePage();
+    if (page === 'recommend') return refreshRecommendPage(home);
+    home.state.loaded[page] = false;
+    return home.grids.refresh(page);
+  },
+});

@@ -126,3 +126,51 @@ test('what has failed says so, and comes at the next try', async () => {
   await page.locator('#btn-search-retry').tap();
   await page.locator('#search-player-hits .search-hit-em').first().waitFor();
 });
+
+/** Opens a page whose later pages don't come before the answered function is called. */
+async function openEarly(path: string) {
+  const app = await openApp({ path: 'legal/terms.html' });
+  let arrive = () => {};
+  const arrived = new Promise<void>(resolve => (arrive = resolve));
+  await app.page.route('**/discover-pages.js', route => arrived.then(() => route.continue()), { times: 1 });
+  await app.page.goto(`${app.server.url}/lumora/${path}`, { waitUntil: 'domcontentloaded' });
+  return { ...app, arrive };
+}
+
+test('who is faster than the pages types at once, and finds what was typed last', async () => {
+  const { page, arrive } = await openEarly('');
+  const input = page.locator('#search-input');
+  await input.tap();
+  await page.locator('#panel-search').waitFor();
+  expect(await input.evaluate(box => box === document.activeElement)).toBe(true);
+  await search(page, '苏轼');
+  await search(page, '李白');
+  arrive();
+  await page.locator('#search-player-hits .search-hit').first().waitFor();
+  await page.locator('#search-author-hits', { hasText: '李白' }).waitFor({ state: 'attached' });
+  await page.goBack();
+  await page.locator('#home-work-grid').waitFor();
+});
+
+test('who has left the search before its pages come finds the tab that they went to', async () => {
+  const { page, arrive } = await openEarly('?q=苏轼');
+  await page.locator('#btn-search-back').tap();
+  await openDiscover(page);
+  await page.locator('.mini-queue-tab[data-rank="likes"]').tap();
+  arrive();
+  await rankRow(page, 'likes').waitFor();
+  expect(await page.locator('#discover-rank .is-active').innerText()).toBe('点赞榜');
+  expect(await page.locator('#panel-search').isVisible()).toBe(false);
+});
+
+test('pages that did not load say so, and come at the next tap', async () => {
+  const { page, server, errors } = await openApp({ path: 'legal/terms.html' });
+  errors.expect(/Failed to load resource/);
+  await page.route('**/discover-pages.js', route => route.abort());
+  await page.goto(`${server.url}/lumora/`);
+  await openDiscover(page);
+  await page.getByText('加载失败，请重试').waitFor();
+  await page.unroute('**/discover-pages.js');
+  await openDiscover(page);
+  await rankRow(page, 'works').waitFor();
+});

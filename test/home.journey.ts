@@ -101,3 +101,21 @@ test('a double tap on an author opens their page and starts none of its works', 
   await page.waitForTimeout(500);
   expect(await playing()).toBe(before);
 });
+
+test('who taps an author before the catalogue has come sees the last one they tapped, and then the list they chose', async () => {
+  const { page, server } = await openApp({ path: 'legal/terms.html' });
+  let arrive = () => {};
+  const arrived = new Promise<void>(resolve => (arrive = resolve));
+  await page.route('**/home-directories.js', route => arrived.then(() => route.continue()), { times: 1 });
+  await page.goto(`${server.url}/lumora/`, { waitUntil: 'domcontentloaded' });
+  const authors = page.locator('#home-author-rec-scroller button');
+  await authors.nth(0).tap();
+  await authors.nth(1).tap();
+  const name = await authors.nth(1).innerText();
+  await page.locator('[data-home-page="genre"]').tap();
+  arrive();
+  await page.locator('#home-catalog-title', { hasText: name }).waitFor();
+  await page.goBack();
+  await page.locator('#panel-catalog').waitFor({ state: 'hidden' });
+  await page.locator('#home-genre-grid .home-dir-chip').first().waitFor();
+});

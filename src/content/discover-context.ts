@@ -11,7 +11,10 @@ import type { TabSwitch } from './tab-switch';
 type Playing = 'prefetchWork' | 'playHomeWork' | 'playQueue' | 'playWork' | 'playFromList';
 
 /** What the discover tab's own parts ask of one another. */
-type OwnParts = Pick<DiscoverTab, 'showDiscoverList' | 'closeDiscoverListUi'> &
+type OwnParts = Pick<
+  DiscoverTab,
+  'showDiscoverList' | 'closeDiscoverListUi' | 'playSquareShare' | 'loadBrowse' | 'runSearch'
+> &
   Pick<WorkList, 'dropList'> &
   Pick<SearchPage, 'openSearchPage' | 'leaveSearchPage'>;
 

@@ -75,5 +75,4 @@ export function installHub(): void {
   bindHub(hub);
   followAccount(hub);
   bootHub(hub);
-  hub.initDiscoverRankUi();
 }

@@ -1,15 +1,21 @@
 /** The discover tab shows its own page, or a list of works that was opened from somewhere. */
 import type { DiscoverContext } from '../content/discover-context';
 import { neededElement } from '../kernel/element';
-import { createPager } from '../kernel/pager';
+import { lateRoom } from '../kernel/late-room';
 import { flag, probe } from '../kernel/probe';
-import { createFeedStrips } from './feed-strips';
-import { createRankPages } from './rank-pages';
-import { createSquareColumn, createSquarePage } from './square';
+import { toast } from '../kernel/toast';
 import { playSquareShare, type SquareSubmission } from './square-play';
-import { LIST_KEY } from './work-list';
+import type { WorkList } from './work-list';
 
-export interface DiscoverTab {
+/** What `discover-pages.ts` adds to the hub when it comes. Until then, whoever calls these waits for it. */
+export interface DiscoverPages extends WorkList {
+  /** Brings the tab's own page up to date. */
+  loadBrowse(): unknown;
+  /** Shows what is found, or without a query what there is to find. */
+  runSearch(query: string): unknown;
+}
+
+export interface DiscoverTab extends Pick<DiscoverPages, 'loadBrowse' | 'runSearch'> {
   showDiscoverBrowse(): void;
   showDiscoverList(): void;
   /** Notes where a list is opened from; closing it leads back there. */
@@ -17,8 +23,6 @@ export interface DiscoverTab {
   closeDiscoverListUi(): void;
   /** A tap on the tab itself: its own page, whatever list was open. */
   openDiscoverFromNav(): void;
-  /** Asks for the ranks ahead, so that the tab opens filled. */
-  initDiscoverRankUi(): void;
   playSquareShare(item: SquareSubmission): Promise<boolean>;
 }
 
@@ -26,40 +30,26 @@ declare global {
   interface Window {
     LmrDiscoverRank?: {
       attach(app: DiscoverContext): DiscoverTab;
+      /** What it was attached to, for the pages that come later. */
+      app?: DiscoverContext;
       /** Draws the ranks that have come once more. False when none has. */
       replayPaints(): boolean;
     };
+    LmrDiscoverWorkList?: { attach(app: DiscoverContext): WorkList };
   }
 }
+
+const LIST_KEY = 'discover-list';
 
 function showView(isList: boolean): void {
   neededElement('discover-browse').hidden = isList;
   neededElement('discover-list-wrap').hidden = !isList;
 }
 
-function bindRankPager(): void {
-  const track = neededElement('discover-rank-track');
-  const pager = createPager({
-    tabs: neededElement('discover-rank-tabs'),
-    pager: neededElement('discover-rank-pager'),
-    track,
-  });
-  // The keyboard reaches the rows of all ranks, also those beside the screen.
-  track.addEventListener('focusin', ({ target }) => {
-    if (!(target as Element).matches(':focus-visible')) return;
-    pager.show([...track.children].findIndex(page => page.contains(target as Node)));
-  });
-}
-
-function attach(app: DiscoverContext): DiscoverTab {
+/** `load` brings the pages, whose script looks for itself what has been opened. */
+function attach(app: DiscoverContext, load: () => unknown): DiscoverTab {
   const { state } = app;
-  const play = (item: SquareSubmission) => playSquareShare(app, item);
-  const ranks = createRankPages(app);
-  const loadFeed = createFeedStrips(app);
-  const loadSquare = createSquareColumn(play);
-  const squarePage = createSquarePage(play);
-  bindRankPager();
-  window.LmrDiscoverRank!.replayPaints = ranks.replay;
+  window.LmrDiscoverRank!.app = app;
 
   function forgetList(): void {
     const noList = { cid: 0, zid: 0, cidLabel: '', cidAvatar: '', cidIntro: '', query: '' };
@@ -69,17 +59,16 @@ function attach(app: DiscoverContext): DiscoverTab {
 
   function showDiscoverBrowse(): void {
     state.mode = 'browse';
-    squarePage.close();
     showView(false);
-    ranks.replay();
-    void Promise.all([ranks.load(), loadSquare(), loadFeed()]);
+    app.loadBrowse();
   }
 
   return {
+    loadBrowse: load,
+    runSearch: load,
     showDiscoverBrowse,
     showDiscoverList: () => showView(true),
-    initDiscoverRankUi: () => void ranks.load(),
-    playSquareShare: play,
+    playSquareShare: item => playSquareShare(app, item),
     markDiscoverListOrigin() {
       if (state.tab !== 'discover') state.discoverFrom = 'home';
       else if (state.mode === 'browse') state.discoverFrom = 'discover';
@@ -104,5 +93,10 @@ function attach(app: DiscoverContext): DiscoverTab {
 }
 
 export function installDiscoverTab(): void {
-  window.LmrDiscoverRank = { attach, replayPaints: () => false };
+  const load = lateRoom('discover-pages', '#panel-discover, #panel-search');
+  const open = () => load().catch(() => toast('加载失败，请重试'));
+  window.LmrDiscoverRank = { attach: app => attach(app, open), replayPaints: () => false };
+  window.LmrDiscoverWorkList = {
+    attach: () => ({ loadList: open, renderCategoryDetailHead() {}, dropList() {} }),
+  };
 }

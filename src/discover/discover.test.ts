@@ -6,12 +6,12 @@ import { pageOpeners } from '../content/page-openers';
 import { onPageEvent } from '../kernel/page-events';
 import { requestJson } from '../kernel/request/request';
 import type { WorkTrack } from '../kernel/work';
+import { installDiscoverPages } from './discover-pages';
 import { installDiscoverTab } from './discover-tab';
 import { dailyColumns } from './feed-strips';
 import { rankRows } from './rank-pages';
 import { highlightSearchName } from './search/search-hits';
 import { playSquareShare } from './square-play';
-import { installWorkList } from './work-list';
 
 test('a rank skips what it cannot show, and keeps the numbers of the rest', () => {
   const items = [
@@ -44,9 +44,12 @@ test.each([
 });
 
 async function hubWithList() {
-  await mountMarkup('discover/discover.html');
-  vi.stubGlobal('LMR_CONTENT_CONFIG', { apiBase: '', contentApiBase: '/content' });
+  const parts = ['content/header', 'discover/discover', 'discover/search/search'];
+  await Promise.all(parts.map(name => mountMarkup(`${name}.html`)));
+  vi.stubGlobal('LMR_CONTENT_CONFIG', { apiBase: '', contentApiBase: '/content', contentScriptBase: '' });
+  vi.stubGlobal('__lmrScripts', new Map([['discover-pages.js', Promise.resolve()]]));
   vi.stubGlobal('LumoraNativeApp', { fetchJson: requestJson });
+  vi.stubGlobal('LmrFetchLane', { run: () => ({ show: async () => {} }) });
   onTestFinished(() => void vi.unstubAllGlobals());
   const played: WorkTrack[] = [];
   const hub = {
@@ -57,13 +60,13 @@ async function hubWithList() {
     playFromList: (index: number) => played.push(hub.state.items[index]!),
   } as unknown as Hub;
   installDiscoverTab();
-  installWorkList();
   Object.assign(
     hub,
     pageOpeners(hub),
     window.LmrDiscoverRank!.attach(hub),
     window.LmrDiscoverWorkList!.attach(hub),
   );
+  installDiscoverPages();
   return { hub, played };
 }
 

@@ -20,20 +20,12 @@ export interface WorkList {
   dropList(): void;
 }
 
-declare global {
-  interface Window {
-    LmrDiscoverWorkList?: { attach(app: DiscoverContext): WorkList };
-  }
-}
-
-export const LIST_KEY = 'discover-list';
-
 function rowOf({ title, cover_url, duration_label, genre_name }: WorkTrack, index: number): HTMLElement {
   const meta = [duration_label, genre_name].map(textOf).filter(Boolean).join(' · ');
   return indexedRow(index, { title: textOf(title), cover: textOf(cover_url), meta });
 }
 
-function attach(app: DiscoverContext): WorkList {
+export function createWorkList(app: DiscoverContext): WorkList {
   const { state } = app;
   const list = neededElement('works-list');
   const heading = neededElement('list-heading');
@@ -109,7 +101,7 @@ function attach(app: DiscoverContext): WorkList {
     app.playFromList(index);
   });
   neededElement('btn-discover-back').addEventListener('click', () => {
-    if (!window.LmrLayers!.close(LIST_KEY)) app.closeDiscoverListUi();
+    if (!window.LmrLayers!.close('discover-list')) app.closeDiscoverListUi();
   });
   const playAllButton = neededElement('btn-discover-play-all');
   playAllButton.addEventListener('click', () => {
@@ -126,8 +118,4 @@ function attach(app: DiscoverContext): WorkList {
       paging = { page: 1, totalPages: 1, total: 0 };
     },
   };
-}
-
-export function installWorkList(): void {
-  window.LmrDiscoverWorkList = { attach };
 }

@@ -30,6 +30,7 @@ test('who signs out while watching videos is back at the recommendations', async
   signIn(true);
   window.LmrHomeShell!.goToPage!('video', false);
   expect([shown(), marked(), pageInAddress()]).toEqual(['video', '视频', 'video']);
+  await expect.poll(() => window.LmrHomeShellState!.loaded.video).toBe(true);
   signIn(false);
   expect([shown(), marked(), pageInAddress()]).toEqual(['recommend', '推荐', null]);
 });

@@ -1,4 +1,4 @@
-/** What each category page loads when it comes into view, and when it is pulled down. */
+/** What the pages beside the recommendations load when they come into view, and when they are pulled down. */
 import { neededElement } from '../kernel/element';
 import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
@@ -10,17 +10,17 @@ import { browseCard, nothingHere } from './browse-card';
 import { type Group, type Named, paintGroups, paintNames } from './directory-view';
 import { askHome } from './home-requests';
 import type { Home, PageId } from './home-state';
-import { loadRecommendPage, refreshRecommendPage } from './page-load-order';
 import { createAnswerMemory } from './page-memory';
 
 export interface DirectoryPages {
-  /** Loads what a visit of the page needs. */
-  lazyLoadPage(page: PageId): void;
-  /** Loads the page in view anew. */
-  refreshActiveHomePage(): Promise<void>;
+  /** Loads what is not there yet. */
+  visit(page: LatePage): void;
+  /** Loads it anew. */
+  refresh(page: LatePage): Promise<void>;
 }
 
-type GridPage = Exclude<PageId, 'recommend' | 'video'>;
+type LatePage = Exclude<PageId, 'recommend'>;
+type GridPage = Exclude<LatePage, 'video'>;
 type Directory = Exclude<GridPage, 'tingdan'>;
 
 const GRID_PAGES: readonly GridPage[] = ['genre', 'author', 'collection', 'type', 'ancient', 'tingdan'];
@@ -45,7 +45,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   const { ctx, loaded } = home.state;
   /** What the directories show, to leave alone what hasn't changed. */
   const shown = new Map<Directory, string>();
-  const underWay = new Set<PageId>();
+  const underWay = new Set<GridPage>();
   const memory = createAnswerMemory<DirectoryReply>('lmrDirCache:v2');
   const grids = Object.fromEntries(
     GRID_PAGES.map(page => [page, neededElement(`home-${page}-grid`)]),
@@ -95,7 +95,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     const again = () => {
       grid.replaceChildren();
       neededElement(line).hidden = false;
-      lazyLoadPage(page);
+      visit(page);
     };
     grid.replaceChildren(retryLine(reason, again));
   }
@@ -149,14 +149,13 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   const loadLists = (isPulled?: boolean) => load('tingdan', LISTS, LISTS_FAILED, paintLists, isPulled);
 
   /** The recommendations at the top of the page. */
-  function loadTopStrip(page: PageId): void {
+  function loadTopStrip(page: GridPage): void {
     if (page === 'author' || page === 'tingdan') void home.strips.load(page);
     else if (page === 'ancient') void home.guji.loadAncientGujiRec();
     else void home.strips.loadGroups();
   }
 
-  function lazyLoadPage(page: PageId): void {
-    if (page === 'recommend') return void loadRecommendPage(home);
+  function visit(page: LatePage): void {
     if (page === 'video') {
       if (!loaded.video) window.LmrHomeVideoShell?.loadVideoFeed(true);
       return;
@@ -167,13 +166,9 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   }
 
   return {
-    lazyLoadPage,
-
-    async refreshActiveHomePage() {
-      const page = home.tabs.activePage();
-      if (page === 'recommend') return refreshRecommendPage(home);
-      loaded[page] = false;
-      if (page === 'video') return void window.LmrHomeVideoShell?.loadVideoFeed(true);
+    visit,
+    async refresh(page) {
+      if (page === 'video') return window.LmrHomeVideoShell?.loadVideoFeed(true);
       loadTopStrip(page);
       await (page === 'tingdan' ? loadLists(true) : loadDirectory(page, true));
     },

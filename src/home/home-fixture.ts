@@ -10,6 +10,7 @@ import { installFetchLane } from '../lanes/fetch-lane';
 import { installPageCache } from '../lanes/page-cache';
 import { installPageDirect } from '../lanes/page-direct';
 import { installFirstPaintGate } from './first-paint-gate';
+import { installHomeDirectories } from './home-directories';
 import { installHomeShell } from './home-shell';
 
 const realFetch = window.fetch.bind(window);
@@ -52,6 +53,9 @@ export async function openHome(routes: Parameters<typeof fakeServer>[0]): Promis
     'api/': { success: true, items: [], slideshow: [] },
   });
   window.resolveZanferAsset = resolveAsset;
+  const loaded = ['home-directories.js', 'video-pager.js'];
+  window.__lmrScripts = new Map(loaded.map(name => [name, Promise.resolve()]));
+  Object.assign(window, { LMR_CONTENT_CONFIG: { contentScriptBase: '', mediaBase: '' } });
   for (const install of [
     installStateWrite,
     installAbortFetch,
@@ -83,6 +87,7 @@ export async function openHome(routes: Parameters<typeof fakeServer>[0]): Promis
     },
   };
   window.LmrHomeShell!.init(context as HomeContext);
+  installHomeDirectories();
   const asked = (part: string) =>
     sent.filter(({ url }) => url.includes(part)).map(({ url }) => new URL(url).searchParams);
   return { sent, played, told, asked };

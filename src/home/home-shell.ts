@@ -7,13 +7,13 @@ import { probe } from '../kernel/probe';
 import { whenIdle } from '../kernel/when-idle';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { createAncientBooks } from './ancient-books';
-import { createCatalogPanel } from './catalog-panel';
 import { createCategoryPager } from './category-pager';
-import { createDirectoryPages } from './directory-pages';
 import { createEntityStrips } from './entity-strips';
 import { createFirstScreen } from './first-screen';
 import { createForYou } from './for-you';
 import { type Home, startingState } from './home-state';
+import { createLatePages } from './late-pages';
+import { createPageLoads } from './page-load-order';
 import { createRecommendFeed } from './recommend-feed';
 import { createSlideshow } from './slideshow';
 import { createWorkGrid } from './work-grid';
@@ -73,8 +73,8 @@ function createHome(context: HomeContext): Home {
   home.strips = createEntityStrips(home);
   home.forYou = createForYou(home);
   home.guji = createAncientBooks(home);
-  home.catalog = createCatalogPanel(home);
-  home.dirs = createDirectoryPages(home);
+  Object.assign(home, createLatePages(home));
+  home.dirs = createPageLoads(home);
   return home;
 }
 
@@ -128,8 +128,8 @@ function homePage(home: Home): HomePage {
       window.LmrPullRefresh?.reset();
     },
     goToPage: tabs.goToPage,
-    openCatalog: catalog.openCatalogFromList,
-    closeCatalog: catalog.closeCatalog,
+    openCatalog: (kind, id) => catalog.openCatalogFromList(kind, id),
+    closeCatalog: () => catalog.closeCatalog(),
     isCatalogOpen: catalog.isCatalogOpen,
     syncPlaying(track, playing) {
       grid.syncPlaying(track, playing);

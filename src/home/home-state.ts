@@ -9,6 +9,7 @@ import type { DirectoryPages } from './directory-pages';
 import type { EntityStrips } from './entity-strips';
 import type { FirstScreen } from './first-screen';
 import type { ForYou } from './for-you';
+import type { PageLoads } from './page-load-order';
 import type { RecommendFeed } from './recommend-feed';
 import type { FeedState } from './recommend-run';
 import type { Slideshow } from './slideshow';
@@ -97,7 +98,8 @@ export interface Home {
   forYou: ForYou;
   guji: AncientBooks;
   catalog: CatalogPanel;
-  dirs: DirectoryPages;
+  grids: DirectoryPages;
+  dirs: PageLoads;
 }
 
 declare global {

@@ -1,3 +1,4 @@
+import { lateRoom } from '../kernel/late-room';
 import { runList } from '../kernel/run-list';
 import { installActCounts } from '../random/act-count';
 import { installEarlySkip } from '../random/early-skip';
@@ -19,4 +20,5 @@ runList([
   installActCounts,
   installLikeButton,
   installHomeWarm,
+  () => void lateRoom('random-checks'),
 ]);

@@ -10,7 +10,6 @@ import { encodeFields } from '../kernel/request/request';
 import { idOf, type WorkTrack } from '../kernel/work';
 import { onceSounding } from '../player-shell/core/once-sounding';
 import type { PlayerCore } from '../player-shell/core/player-core';
-import { checkLikeKeys } from './like-checks';
 
 declare module '../kernel/work' {
   interface WorkTrack {
@@ -65,8 +64,9 @@ function paint(track: WorkTrack | null): void {
   icon.classList.toggle('lmr-i-like', !on);
   window.LumoraNativeApp?.setNativeActionChrome({ liked: on });
   window.LmrRandomActCount!.show(track?.like_count, track?.fav_count);
-  if (track)
-    void checkLikeKeys({ trackId: idOf(track), likeN: track.like_count ?? 0, favN: track.fav_count ?? 0 });
+  if (!track) return;
+  const [likeN, favN] = [track.like_count ?? 0, track.fav_count ?? 0];
+  void window.LmrRandomChecks?.checkLikeKeys({ trackId: idOf(track), likeN, favN });
 }
 
 const report = (reason: string, fields: object) => probe('player.like', { reason, ...fields });

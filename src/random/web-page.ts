@@ -9,7 +9,6 @@ import type { LyricCuePack } from '../player-shell/lyrics-panel/lyric-types';
 import type { ModeContext } from '../player-shell/mode/mode-spec';
 import { playerCore } from './play-slots';
 import { accept, isRandomLive } from './visit';
-import { checkPage } from './web-page-check';
 
 declare global {
   interface Window {
@@ -101,7 +100,7 @@ export function installWebPage(): void {
     const isOn = await fog;
     if (!isRandomLive() || !isNewest()) return;
     paintFogHex();
-    await checkPage({ host, isOn, isTimed: cueLine.isTimed });
+    await window.LmrRandomChecks?.checkPage({ host, isOn, isTimed: cueLine.isTimed });
   }
 
   function activate({ els, panel }: ModeContext): void {

@@ -11,20 +11,8 @@ import { encodeFields } from '../kernel/request/request';
 import { within } from '../kernel/request/within';
 import { flagOf } from '../kernel/text/ragged';
 import { toast } from '../kernel/toast';
-import { FEED_FAILED, loadPager } from './pager-facade';
+import { FEED_FAILED, type HomeVideoShell, loadPager } from './pager-facade';
 import { askVideos, isWide, type VideoFeedItem } from './video-records';
-
-export interface HomeVideoShell {
-  init(state: HomeState): void;
-  loadVideoFeed(reset: boolean): void;
-  bindVideoScroll(): void;
-}
-
-declare global {
-  interface Window {
-    LmrHomeVideoShell?: HomeVideoShell;
-  }
-}
 
 interface FeedAnswer {
   items?: (VideoFeedItem | null)[];
@@ -177,14 +165,8 @@ function createFeed(state: HomeState): Omit<HomeVideoShell, 'init'> {
   };
 }
 
-export function installHomeVideo(): void {
-  let feed: ReturnType<typeof createFeed> | undefined;
-  window.LmrHomeVideoShell = {
-    init(state) {
-      feed = createFeed(state);
-    },
-    loadVideoFeed: reset => feed?.loadVideoFeed(reset),
-    bindVideoScroll: () => feed?.bindVideoScroll(),
-  };
-  window.LmrHomeDoor!.register('home.video', window.LmrHomeVideoShell);
+/** Fills the facade that the home page has known from the start. */
+export function installVideoFeed(state: HomeState): void {
+  const shell = window.LmrHomeVideoShell;
+  if (shell) Object.assign(shell, createFeed(state)).bindVideoScroll();
 }

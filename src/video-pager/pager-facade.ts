@@ -1,5 +1,6 @@
 /** The way into the pager, which is there before the pager's own script. */
 
+import type { HomeState } from '../home/home-state';
 import { loadScript } from '../kernel/load-script';
 import { createLatest } from '../kernel/request/latest';
 import { toast } from '../kernel/toast';
@@ -16,9 +17,17 @@ export interface VideoPager {
   syncSheets(): void;
 }
 
+/** The video page of the home tab, whose feed comes after the first screen. */
+export interface HomeVideoShell {
+  init(state: HomeState): void;
+  loadVideoFeed(reset: boolean): void;
+  bindVideoScroll(): void;
+}
+
 declare global {
   interface Window {
     LmrVideoPager?: VideoPager;
+    LmrHomeVideoShell?: HomeVideoShell;
   }
 }
 
@@ -45,4 +54,9 @@ export function installVideoPager(): void {
     isOpen: () => window.__lmrVideoPager?.state.open === true,
     syncSheets: () => window.__lmrVideoPager?.share.syncSheets(),
   };
+}
+
+export function installHomeVideo(): void {
+  window.LmrHomeVideoShell = { init() {}, loadVideoFeed() {}, bindVideoScroll() {} };
+  window.LmrHomeDoor!.register('home.video', window.LmrHomeVideoShell);
 }

@@ -1,0 +1,3 @@
+import { installDiscoverPages } from '../discover/discover-pages';
+
+installDiscoverPages();

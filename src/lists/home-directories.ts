@@ -1,0 +1,3 @@
+import { installHomeDirectories } from '../home/home-directories';
+
+installHomeDirectories();

@@ -16,7 +16,7 @@ const pageLoaded = () =>
  * A room that the first screen doesn't show. Its script comes once that screen is whole, or earlier for
  * whoever calls the answered function. A tap within `pages` that is earlier still is made again then.
  */
-export function lateRoom(script: string, pages: string): () => Promise<void> {
+export function lateRoom(script: string, pages = ''): () => Promise<void> {
   async function load(): Promise<void> {
     await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}${script}.js`);
     document.removeEventListener('click', keepTap, true);
@@ -39,7 +39,7 @@ export function lateRoom(script: string, pages: string): () => Promise<void> {
     await load();
   }
 
-  document.addEventListener('click', keepTap, true);
+  if (pages) document.addEventListener('click', keepTap, true);
   // Who needs the room after a failure asks again.
   loadSoon().catch(() => {});
   return load;

@@ -14,7 +14,7 @@ const WITHOUT_SPLASH: NativeSplash = {
   scheduleHideSplashWhenHomeReady: nothing,
   revealHomeAfterPaint: nothing,
   pingHomeReady: nothing,
-  hideNativeSplash: () => void nativePlugin('Splash', 'hide')?.hide({ fadeMs: 0 }),
+  hideNativeSplash: () => void nativePlugin('Splash', 'hide')?.hide({ fadeMs: 400 }),
   scheduleProfileRefreshEnter: nothing,
 };
 

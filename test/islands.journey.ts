@@ -206,6 +206,32 @@ test('an island that throws, at its first drawing or later, leaves the classic s
   await page.locator('#profile-about-overlay').waitFor();
 });
 
+test('until the components are there, the classic screen serves and a notice is a plain line', async () => {
+  const { page, picture } = await openApp({ user: 'demo', shell: true });
+  const say = (text: string) => page.evaluate(said => window.LmrContentApp!.toast!(said), text);
+  const held = new Promise<Route>(resolve => page.route('**/js/islands.js', resolve));
+  await page.reload({ waitUntil: 'commit' });
+  await page.locator('#home-ptr-shift > #home-work-grid .home-work-item').first().waitFor();
+  await say('已收藏');
+  await page.locator('#toast').getByText('已收藏').waitFor();
+  await picture('line');
+
+  await (await held).continue();
+  // On a slow machine they may have been given up meanwhile.
+  await page.waitForFunction('window.LmrViewHomeHost?.open()');
+  await say('已取消收藏');
+  await page.locator('.lmr-wx-bubble--hold').getByText('已取消收藏').waitFor();
+  await picture('bubble');
+  expect(await page.locator('#toast').isVisible()).toBe(false);
+});
+
+test('a browser gets the bubble after its first screen', async () => {
+  const { page } = await openApp();
+  await page.waitForFunction('window.View?.lmrNotify');
+  await page.evaluate(() => window.LmrContentApp!.toast!('已收藏'));
+  await page.locator('.lmr-wx-bubble').getByText('已收藏').waitFor();
+});
+
 test('a row that comes late takes the focus back, and one that is switched off stays usable', async () => {
   const { page } = await openApp({ user: 'demo', shell: true });
   const held = new Promise<Route>(resolve => page.route('**/islands/settings-main-host.js', resolve));

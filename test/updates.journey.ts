@@ -1,5 +1,6 @@
 import { readFile, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Route } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import { type Release, writeLine } from '../dev/server/releases.ts';
 import { SHELL_KEY, type SHELLS } from '../dev/shell/builds.ts';
@@ -506,4 +507,15 @@ test('a member hears nothing of a release that only the staff may have', async (
   await tapControl(page, 'btn-check-update');
   await page.getByText('已是最新').waitFor();
   expect(await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').count()).toBe(0);
+});
+
+test('a browser, too, is told the newest version, however early it asks', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const held = new Promise<Route>(resolve => page.route('**/js/in-shell.js', resolve));
+  await page.reload({ waitUntil: 'load' });
+  await page.locator('[data-tab="profile"]').tap();
+  await page.locator('#btn-profile-settings').tap();
+  await page.locator('#btn-about-app').tap();
+  await (await held).continue();
+  await page.locator('#about-ver-stable').getByText(/^v\d/).waitFor();
 });

@@ -15,10 +15,10 @@ export function bindToasts(): void {
     const text = String(detail ?? '');
     // What the browser says of an address that it can't play helps nobody.
     if (!text || /no supported source/i.test(text)) return;
-    if (window.View?.lmrNotify?.(text, '', isBadNews(text) ? 'warn' : 'ok')) return;
-    line.textContent = text;
-    line.hidden = false;
     clearTimeout(timer);
+    line.hidden = window.View?.lmrNotify?.(text, '', isBadNews(text) ? 'warn' : 'ok') === true;
+    if (line.hidden) return;
+    line.textContent = text;
     timer = window.setTimeout(() => {
       line.hidden = true;
     }, LINE_MS);

@@ -1,5 +1,4 @@
 import { createIslandHost, type IslandHost, watchBlank } from './island-host';
-import { applyRescueSwitch } from './island-switches';
 import { createMessageState } from './message-state';
 import { createBubble, createNotices } from './toast-bubble';
 
@@ -15,11 +14,9 @@ declare module './view-runtime' {
 }
 
 export function installIslands(): void {
-  applyRescueSwitch();
   const host = createIslandHost();
   window.LmrIslandHost = host;
-  if (!window.View) return;
-  Object.assign(window.View, {
+  Object.assign(window.View!, {
     lmrRun: host.run,
     lmrWatchBlank: watchBlank,
     lmrNotify: createNotices(),

@@ -51,7 +51,9 @@ export async function loadIslandHost({ key, script, host }: Island): Promise<boo
   if (!hostOf(host)) {
     if (typeof __ISLAND_HOSTS__ === 'undefined' || !__ISLAND_HOSTS__.includes(script)) return false;
     const base = window.LMR_CONTENT_CONFIG?.contentScriptBase ?? 'js/';
-    await within(SCRIPT_LIMIT_MS, loadScript(`${base}islands/${script}.js`));
+    const load = (name: string) => loadScript(`${base}${name}.js`);
+    const loading = load('islands').then(() => load(`islands/${script}`));
+    await within(SCRIPT_LIMIT_MS, loading);
   }
   return hostOf(host) !== undefined;
 }

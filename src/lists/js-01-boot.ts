@@ -13,6 +13,7 @@ import { runList } from '../kernel/run-list';
 import * as shared from '../kernel/shared';
 import { installStateWrite } from '../kernel/storage/state-write';
 import { installAppPresence } from '../kernel/telemetry/app-presence';
+import { includeShellScript } from '../native/in-shell';
 import { installLayers } from '../native/layers/overlay-stack';
 
 Object.assign(window, { __lmrKernel: shared });
@@ -32,4 +33,5 @@ runList([
   installLayers,
   installAbortFetch,
   installPlayAuthFetch,
+  includeShellScript,
 ]);

@@ -13,7 +13,7 @@ import { installNativeNotify } from '../native/notification-permission';
 import { installScriptLoader } from '../native/script-loader';
 import { installNativeShare } from '../native/share-export';
 import { installHomeChrome } from '../native/splash/home-chrome-ready';
-import { installNativeSplash } from '../native/splash/splash';
+import { installNativeSplash } from '../native/splash/splash-facade';
 import { installStatusBar } from '../native/status-bar/status-bar';
 import { installThemeManager } from '../native/theme-manager';
 import { installEngineFlags } from '../native-player/bridge/engine-flags';
@@ -24,7 +24,6 @@ import { socialShell } from '../personal-home/social-entry';
 import { installUpdateStay } from '../updates/page/update-stay';
 import { installNativeOta } from '../updates/page/update-triggers';
 import { installShellFacade } from '../updates/shell/shell-facade';
-import { installShellGate } from '../updates/shell/shell-gate';
 import { installStoreBuild } from '../updates/shell/store-build';
 
 // Owners of the native facade's members stand between its configuration and the facade itself.
@@ -41,7 +40,6 @@ runList([
   installNativeNav,
   installNativeShare,
   installNativeNotify,
-  installShellGate,
   installShellFacade,
   installUpdateStay,
   installNativeOta,

@@ -24,7 +24,6 @@ export interface NativeSplash {
 
 declare global {
   interface Window {
-    LmrNativeSplash?: NativeSplash;
     /** How often this page showed the system splash. */
     __lmrSplashPluginN?: number;
   }
@@ -124,9 +123,4 @@ export function createNativeSplash(): NativeSplash {
     hideNativeSplash,
     scheduleProfileRefreshEnter,
   };
-}
-
-export function installNativeSplash(): void {
-  window.LmrNativeSplash = createNativeSplash();
-  window.LmrNativeConfig!.nativePartRegister('native.splash', window.LmrNativeSplash);
 }

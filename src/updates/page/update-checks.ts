@@ -14,7 +14,7 @@ import { diskRevision } from '../revision';
 import type { BuildInfo } from '../settings/version-line';
 import { advance, type DownloadProgress } from './download-progress';
 import { createPageRevision } from './page-revision';
-import { createReload } from './reload';
+import type { createReload } from './reload';
 
 export type UpdateChecks = ReturnType<typeof createUpdateChecks>;
 
@@ -28,6 +28,17 @@ export interface CheckOptions {
   /** When the caller began to ask what the account is offered. That answer is not fetched again. */
   manifestSince?: number;
 }
+
+const nothing = () => {};
+
+/** A browser has no copies of the app to choose from. */
+const WITHOUT_RELOAD: ReturnType<typeof createReload> = {
+  stageOtaHotReload: nothing,
+  applyOtaDiskStay: nothing,
+  reloadAppliedOta: nothing,
+  showOtaErrorBanner: nothing,
+  hideOtaRefreshBanner: nothing,
+};
 
 function ensureAppConfigForOta(): void {
   if (window.LMR_APP_CONFIG?.otaManifestUrl) return;
@@ -67,7 +78,7 @@ export function createUpdateChecks() {
   };
   const parts = createPartRegistry();
   const page = createPageRevision();
-  const reload = createReload(page, refreshBuildInfoUi);
+  const reload = window.LmrInShell?.createReload(page, refreshBuildInfoUi) ?? WITHOUT_RELOAD;
   let isFrameDue = false;
   let manifestSince = 0;
   let hasShownFailure = false;

@@ -1,0 +1,5 @@
+import { installIslands } from '../islands/install-islands';
+import { installViewRuntime } from '../islands/view-runtime';
+
+installViewRuntime();
+installIslands();

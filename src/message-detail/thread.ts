@@ -9,7 +9,6 @@ import { rowOfPeer, updateConversationItem } from '../messages/conversation-list
 import { paintEmpty } from '../messages/list-states';
 import { ask, checkUserLogin } from '../messages/message-api';
 import { resolveCachedMessages } from '../messages/message-cache';
-import { connect } from '../messages/message-socket';
 import { readConversation } from '../messages/read-marks';
 import { greatestId } from '../messages/records';
 import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from '../messages/thread-state';
@@ -68,7 +67,7 @@ function init(userId?: string | number, conversationId?: string | number): void 
   initBlockFeature(thread);
   if (thread.messages.length) renderMessages(thread);
   else paintWaiting();
-  connect();
+  window.LmrMessageSocket!.connect();
   void loadMessages(thread);
   void sendErrorReport(thread);
   void loadName(thread);

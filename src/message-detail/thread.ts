@@ -36,18 +36,12 @@ const NO_NAME = '消息详情';
 const pane = () => neededElement('message-detail-container');
 const title = () => neededElement('userName');
 
-let isBound = false;
 /** Whose bubbles and unsent text the pane holds. */
 let paneOwner = 0;
 
 function init(userId?: string | number, conversationId?: string | number): void {
   const viewer = checkUserLogin();
   if (!viewer) return;
-  if (!isBound) {
-    bindComposer(pane());
-    bindBlockMenu(pane());
-    isBound = true;
-  }
   if (paneOwner && paneOwner !== viewer) emptyPane();
   paneOwner = viewer;
   const linkedPeer = userIdOf(addressParameter('user_id'));
@@ -126,6 +120,8 @@ function emptyPane(): void {
 
 export function installThread(): void {
   window.MessageDetailModule = { init, cleanup };
+  bindComposer(pane());
+  bindBlockMenu(pane());
   bindThreadUpdates();
   onAccountChange(() => {
     if (!paneOwner || paneOwner === accountId()) return;

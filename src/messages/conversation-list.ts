@@ -209,7 +209,6 @@ function focusLast(): void {
 
 function init(): void {
   if (!checkUserLogin()) return;
-  if (!wasOpened) bind();
   wasOpened = true;
   renderMessageList();
   host().scrollTop = 0;
@@ -242,6 +241,7 @@ export function installConversationList(): void {
     refreshUnreadCount,
     loadNotificationCounts,
   };
+  bind();
   tellOfReading({ rowOf, updateConversationItem, distrustRows });
   mendBrokenAvatars(neededElement('lmr-message-root'));
   onAccountChange(resetListForAccount);

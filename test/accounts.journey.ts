@@ -123,7 +123,6 @@ test('a guest may ask for the login dialog before its script has come', async ()
   await works.nth(0).tap();
   await page.getByText('加载失败，请重试').waitFor();
 
-  await page.unrouteAll();
   const script = await hold(page, /sign-in\.js/);
   const tapped = await works.nth(1).textContent();
   await works.nth(1).tap();
@@ -147,6 +146,7 @@ test('a guest may ask for the login dialog before its script has come', async ()
   await again.release();
   await page.waitForFunction(() => !window.LmrOverlayStack!.isOpen());
   expect(await dialog.isVisible()).toBe(false);
+  await page.unrouteAll();
   await page.goto(`${page.url()}#register`);
   await page.reload();
   await page.getByRole('heading', { name: '用户注册' }).waitFor();

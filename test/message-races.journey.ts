@@ -101,7 +101,6 @@ test('pages that are opened before their script are filled when it comes, unless
   await page.getByText('加载失败，请重试').waitFor();
   await root.waitFor({ state: 'hidden' });
 
-  await page.unrouteAll();
   const script = await hold(page, /message-pages/);
   await page.evaluate(id => window.switchToMessageDetailPage!(id), ZHOU);
   await thread(page).getByText('正在加载消息').waitFor();
@@ -117,7 +116,6 @@ test('pages that are opened before their script are filled when it comes, unless
   expect(server.log.filter(({ path }) => path.endsWith('mark-messages-read.php'))).toEqual([]);
 
   // Whoever signs out while the script is on its way finds the app, and no question who they are.
-  await page.reload();
   const again = await hold(page, /message-pages/);
   await page.reload();
   await page.waitForFunction(() => window.UserHeader?.isLoggedIn());

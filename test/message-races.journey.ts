@@ -87,7 +87,7 @@ test('late and lost answers leave every message once, in its own thread and acco
 });
 
 test('pages that are opened before their script are filled when it comes, unless they were left again', async () => {
-  const { page, server, errors } = await openApp({ user: 'demo', shell: true });
+  const { page, server, errors, picture } = await openApp({ user: 'demo', shell: true });
   errors.expect(/ERR_FAILED/);
   const root = page.locator('#lmr-message-root');
   await page.route('**/message-pages.js*', route => route.abort());
@@ -105,6 +105,7 @@ test('pages that are opened before their script are filled when it comes, unless
   await page.evaluate(id => window.switchToMessageDetailPage!(id), ZHOU);
   await thread(page).getByText('正在加载消息').waitFor();
   await script.held;
+  await picture('thread without its script');
   await page.evaluate(() => window.LmrSocialMessage!.closeMessageRoot());
   await root.waitFor({ state: 'hidden' });
   await page.locator('#message-bubble').tap();

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { press } from './control.ts';
+import { hold } from './hold.ts';
 import { type App, openApp } from './journey.ts';
 import { signIn } from './users.ts';
 
@@ -109,6 +110,45 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   await page.getByRole('button', { name: '同意' }).click();
   await page.getByText('登录成功').waitFor();
   expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
+});
+
+test('a guest may ask for the login dialog before its script has come', async () => {
+  const { page, errors } = await openApp();
+  errors.expect(/ERR_FAILED/);
+  const works = page.locator('#home-work-grid .home-work-item');
+  const dialog = page.locator('#loginModal');
+  await page.route('**/sign-in.js*', route => route.abort());
+  await page.reload();
+  await works.nth(0).tap();
+  await page.getByText('加载失败，请重试').waitFor();
+
+  const script = await hold(page, /sign-in\.js/);
+  const tapped = await works.nth(1).textContent();
+  await works.nth(1).tap();
+  await script.held;
+  await script.release();
+  await dialog.waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement!.id)).toBe('loginPhone');
+  await signIn(page, 'demo');
+  await page.getByRole('button', { name: '同意' }).click();
+  await page.waitForFunction(() => window.__lmrMiniCore!.wantsPlaying());
+  expect(tapped).toContain(await page.evaluate(() => window.LmrContentApp!.getCurrentTrack()!.title));
+
+  await page.context().clearCookies();
+  await page.evaluate(() => localStorage.clear());
+  const again = await hold(page, /sign-in\.js/);
+  await page.goto(page.url().split('?')[0]!);
+  await page.evaluate(() => {
+    window.LumoraLoginModal!.show();
+    window.LumoraLoginModal!.hide();
+  });
+  await again.release();
+  await page.waitForFunction(() => !window.LmrOverlayStack!.isOpen());
+  expect(await dialog.isVisible()).toBe(false);
+  await page.unrouteAll();
+  await page.goto(`${page.url()}#register`);
+  await page.reload();
+  await page.getByRole('heading', { name: '用户注册' }).waitFor();
 });
 
 test('a WeChat user gets an account by phone, and is known the next time', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { hold } from './hold.ts';
 import { type App, openApp, serve } from './journey.ts';
 import { enterSession } from './users.ts';
 
@@ -124,6 +125,30 @@ test.each([{ shell: false }, { shell: true }])(
     expect(await positions(one, [work])).toEqual([9]);
   },
 );
+
+test('a list that is asked for before its page has a script opens with it', async () => {
+  const { page, errors } = await openApp({ user: 'demo' });
+  errors.expect(/ERR_FAILED/);
+  const list = page.locator('#profile-favorites-overlay');
+  await page.route('**/list-pages.js*', route => route.abort());
+  await page.reload();
+  await page.locator('[data-tab="profile"]').tap();
+  await page.getByRole('button', { name: '我的收藏' }).tap();
+  await page.getByText('加载失败，请重试').waitFor();
+  expect(await list.isVisible()).toBe(false);
+
+  const script = await hold(page, /list-pages/);
+  await page.evaluate(() => void window.LumoraLibrary!.showAddSheet(12, '乐游原'));
+  await script.held;
+  await script.release();
+  await page.getByText('将「乐游原」加入').waitFor();
+  await page.getByRole('button', { name: '取消' }).tap();
+  await page.getByRole('button', { name: '我的收藏' }).tap();
+  await list
+    .getByText(/^已收藏/)
+    .filter({ visible: true })
+    .waitFor();
+});
 
 test('a listening list is made, filled, played and emptied again', async () => {
   const { page, picture } = await openApp({ user: 'demo', path: '?id=311' });

@@ -86,6 +86,48 @@ test('late and lost answers leave every message once, in its own thread and acco
   expect(await box(page).inputValue()).toBe('');
 });
 
+test('pages that are opened before their script are filled when it comes, unless they were left again', async () => {
+  const { page, server, errors, picture } = await openApp({ user: 'demo', shell: true });
+  errors.expect(/ERR_FAILED/);
+  const root = page.locator('#lmr-message-root');
+  await page.route('**/message-pages.js*', route => route.abort());
+  await page.reload();
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  // The badge has no need of the pages.
+  await expect.poll(() => page.locator('#message-badge').textContent(), PATIENT).toBe('3');
+  await writeAs(server, '老周读诗', '早到的一条');
+  await expect.poll(() => page.locator('#message-badge').textContent(), PATIENT).toBe('4');
+  await page.locator('#message-bubble').tap();
+  await page.getByText('加载失败，请重试').waitFor();
+  await root.waitFor({ state: 'hidden' });
+
+  const script = await hold(page, /message-pages/);
+  await page.evaluate(id => window.switchToMessageDetailPage!(id), ZHOU);
+  await thread(page).getByText('正在加载消息').waitFor();
+  await script.held;
+  await picture('thread without its script');
+  await page.evaluate(() => window.LmrSocialMessage!.closeMessageRoot());
+  await root.waitFor({ state: 'hidden' });
+  await page.locator('#message-bubble').tap();
+  await page.getByRole('button', { name: '赞我的' }).tap();
+  await script.release();
+  await page.locator('#like-notifications-container .notification-item').first().waitFor();
+  await page.locator('#likeNotifBackBtn').tap();
+  await page.locator(`.message-item[data-user-id="${ZHOU}"] .self-unread-badge`).waitFor();
+  expect(server.log.filter(({ path }) => path.endsWith('mark-messages-read.php'))).toEqual([]);
+
+  // Whoever signs out while the script is on its way finds the app, and no question who they are.
+  const again = await hold(page, /message-pages/);
+  await page.reload();
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.evaluate(id => window.switchToMessageDetailPage!(id), ZHOU);
+  await again.held;
+  await page.evaluate(() => new Promise<void>(done => window.LumoraLoginModal!.confirmLogout(done)));
+  await again.release();
+  await root.waitFor({ state: 'hidden' });
+  expect(await page.locator('#loginModal').isVisible()).toBe(false);
+});
+
 test('what a lost network leaves in doubt is settled when it is back', async () => {
   const { page, errors } = await openApp({ user: 'demo' });
   errors.expect(/ERR_FAILED/);

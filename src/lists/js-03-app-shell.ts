@@ -1,7 +1,7 @@
 import { runList } from '../kernel/run-list';
 import { installDeviceAccounts } from '../native/account/device-accounts';
 import { installLegalPage } from '../native/account/legal-page';
-import { installLoginDialog } from '../native/account/login-dialog';
+import { installLoginEntry } from '../native/account/login-entry';
 import { installServerSession } from '../native/account/server-session';
 import { installSignIn } from '../native/account/sign-in';
 import { followOtherTabs, installUserBootstrap } from '../native/account/user-bootstrap';
@@ -53,6 +53,6 @@ runList([
   installThemeManager,
   installModalFocusTrap,
   installLegalPage,
-  installLoginDialog,
+  installLoginEntry,
   ...socialShell,
 ]);

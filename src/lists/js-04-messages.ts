@@ -6,10 +6,8 @@ import { installPageCache } from '../lanes/page-cache';
 import { installPageDirect } from '../lanes/page-direct';
 import { installPlayDirect } from '../lanes/play-direct';
 import { installPullRefresh } from '../lanes/pull-refresh';
-import { installThread } from '../message-detail/thread';
-import { installConversationList } from '../messages/conversation-list';
+import { installMessageEntry } from '../messages/message-entry';
 import { installMessageSocket } from '../messages/message-socket';
-import { installNotificationPages } from '../messages/notification-pages';
 
 runList([
   installFirstPaintGate,
@@ -19,8 +17,6 @@ runList([
   installPageCache,
   installFetchAbort,
   installPullRefresh,
-  installThread,
-  installConversationList,
-  installNotificationPages,
+  installMessageEntry,
   installMessageSocket,
 ]);

@@ -1,5 +1,6 @@
 import { runList } from '../kernel/run-list';
 import { installLibrary } from '../sync/library';
+import { installListPagesEntry } from '../sync/list-pages-entry';
 import { installOfflineStore } from '../sync/offline-store';
 import { installPlayProgress } from '../sync/play-progress';
 import { installProgressKeep } from '../sync/progress-keep-setting';
@@ -12,6 +13,7 @@ runList([
   installPlayProgress,
   installProgressKeep,
   installSyncEngine,
+  installListPagesEntry,
   installUserWorks,
   installWorkListPaging,
   installLibrary,

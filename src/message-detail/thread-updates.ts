@@ -2,7 +2,7 @@
 import { accountId } from '../kernel/account';
 import { onReturn } from '../kernel/on-return';
 import { probe } from '../kernel/probe';
-import { isConnected, listenToSocket, type NewMessagePush } from '../messages/message-socket';
+import type { NewMessagePush } from '../messages/message-socket';
 import { currentThread, isOpen, storeThread, type Thread } from '../messages/thread-state';
 import { firstUnreadByPeer, loadMessages, markShownAsRead, showMessages } from './thread-load';
 
@@ -23,7 +23,8 @@ function poll(): void {
   const thread = currentThread();
   if (!thread || !isOpen(thread)) return;
   // No push tells that the peer has read.
-  if (!isConnected() || !thread.isUpToDate || firstUnreadByPeer(thread)) void loadMessages(thread);
+  if (!window.LmrMessageSocket!.isConnected() || !thread.isUpToDate || firstUnreadByPeer(thread))
+    void loadMessages(thread);
   else void markShownAsRead(thread);
 }
 
@@ -61,7 +62,7 @@ function showPushed(thread: Thread, push: NewMessagePush): void {
 }
 
 export function bindThreadUpdates(): void {
-  listenToSocket({ opened: catchUp, newMessage: handleNewMessage });
+  window.LmrMessageSocket!.listen({ opened: catchUp, newMessage: handleNewMessage });
   onReturn(catchUp);
   document.addEventListener('visibilitychange', () => document.hidden && stopMessagePolling());
 }

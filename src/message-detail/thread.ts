@@ -9,7 +9,6 @@ import { rowOfPeer, updateConversationItem } from '../messages/conversation-list
 import { paintEmpty } from '../messages/list-states';
 import { ask, checkUserLogin } from '../messages/message-api';
 import { resolveCachedMessages } from '../messages/message-cache';
-import { connect } from '../messages/message-socket';
 import { readConversation } from '../messages/read-marks';
 import { greatestId } from '../messages/records';
 import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from '../messages/thread-state';
@@ -37,18 +36,12 @@ const NO_NAME = '消息详情';
 const pane = () => neededElement('message-detail-container');
 const title = () => neededElement('userName');
 
-let isBound = false;
 /** Whose bubbles and unsent text the pane holds. */
 let paneOwner = 0;
 
 function init(userId?: string | number, conversationId?: string | number): void {
   const viewer = checkUserLogin();
   if (!viewer) return;
-  if (!isBound) {
-    bindComposer(pane());
-    bindBlockMenu(pane());
-    isBound = true;
-  }
   if (paneOwner && paneOwner !== viewer) emptyPane();
   paneOwner = viewer;
   const linkedPeer = userIdOf(addressParameter('user_id'));
@@ -68,7 +61,7 @@ function init(userId?: string | number, conversationId?: string | number): void 
   initBlockFeature(thread);
   if (thread.messages.length) renderMessages(thread);
   else paintWaiting();
-  connect();
+  window.LmrMessageSocket!.connect();
   void loadMessages(thread);
   void sendErrorReport(thread);
   void loadName(thread);
@@ -127,6 +120,8 @@ function emptyPane(): void {
 
 export function installThread(): void {
   window.MessageDetailModule = { init, cleanup };
+  bindComposer(pane());
+  bindBlockMenu(pane());
   bindThreadUpdates();
   onAccountChange(() => {
     if (!paneOwner || paneOwner === accountId()) return;

@@ -13,7 +13,7 @@ import { conversationElement } from './conversation-rows';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
 import { ask, checkUserLogin } from './message-api';
 import { type CachedList, getCachedConversationList, saveConversationList } from './message-cache';
-import { connect, listenToSocket, type NewMessagePush } from './message-socket';
+import type { NewMessagePush } from './message-socket';
 import { hearOtherPages } from './other-pages';
 import {
   loadNotificationCounts,
@@ -162,7 +162,6 @@ function onPush(push: NewMessagePush): void {
   });
   const row = rowOf(cid);
   if (row && unread_count > 0) prefetchPushed(list().owner, row);
-  void refreshUnreadCount();
   probe('message.ws.list', { reason: 'list', cid, n: unread_count, key: `c-${cid}` });
 }
 
@@ -210,12 +209,11 @@ function focusLast(): void {
 
 function init(): void {
   if (!checkUserLogin()) return;
-  if (!wasOpened) bind();
   wasOpened = true;
   renderMessageList();
   host().scrollTop = 0;
   focusLast();
-  connect();
+  window.LmrMessageSocket!.connect();
   void loadMessageList();
   void loadNotificationCounts();
 }
@@ -243,6 +241,7 @@ export function installConversationList(): void {
     refreshUnreadCount,
     loadNotificationCounts,
   };
+  bind();
   tellOfReading({ rowOf, updateConversationItem, distrustRows });
   mendBrokenAvatars(neededElement('lmr-message-root'));
   onAccountChange(resetListForAccount);
@@ -255,17 +254,15 @@ export function installConversationList(): void {
     },
     messageBadgeUpdated: () => void refreshUnreadCount(),
   });
-  listenToSocket({
-    opened() {
-      catchUp();
-      void refreshUnreadCount();
-    },
+  window.LmrMessageSocket!.listen({
+    opened: catchUp,
     // The bubble in an open thread doesn't wait for the list to be painted and stored.
     newMessage(push) {
       const sameAccount = watchAccount();
       setTimeout(() => sameAccount() && onPush(push));
     },
-    unreadCount: () => void refreshUnreadCount(),
     messagesRead: ownMessagesRead,
   });
+  // The account may have come before this script. Whoever has been here before is asked for on opening.
+  if (!list().since) resetListForAccount();
 }

@@ -26,8 +26,21 @@ interface SocketListener {
   /** Whatever was written while the socket was down has not been told. */
   opened?(): void;
   newMessage?(push: NewMessagePush): void;
-  unreadCount?(): void;
   messagesRead?(conversationId: number): void;
+}
+
+interface MessageSocket {
+  listen(listener: SocketListener): void;
+  /** Without a session the server may not know whose socket it is, so nobody relies on it. */
+  isConnected(): boolean;
+  /** Leaves a socket alone that is already the viewer's. */
+  connect(): void;
+}
+
+declare global {
+  interface Window {
+    LmrMessageSocket?: MessageSocket;
+  }
 }
 
 const FIRST_DELAY_MS = 1000;
@@ -39,15 +52,10 @@ let owner = { id: 0, session: '' };
 let timer = 0;
 let delay = FIRST_DELAY_MS;
 
-export function listenToSocket(listener: SocketListener): void {
-  listeners.push(listener);
-}
+/** The badge shows on the first screen, so it doesn't wait for the pages. */
+const refreshBadge = () => void window.LmrSocialMessage!.pollUnread();
 
-/** Without a session the server may not know whose socket it is, so nobody relies on it. */
-export const isConnected = () => socket?.readyState === WebSocket.OPEN && owner.session !== '';
-
-/** Leaves a socket alone that is already the viewer's. */
-export function connect(): void {
+function connect(): void {
   const id = accountId();
   const session = readText(SESSION_KEY);
   if (socket && owner.id === id && owner.session === session) return;
@@ -66,6 +74,7 @@ export function connect(): void {
     socket!.send(JSON.stringify({ type: 'auth', payload }));
     probe('message.ws.up', { reason: 'open', uid: id, key: `u-${id}` });
     for (const listener of listeners) listener.opened?.();
+    refreshBadge();
   };
   socket.onmessage = ({ data }) => accountId() === id && receive(data);
   socket.onclose = () => retry('close');
@@ -100,7 +109,7 @@ function receive(data: string): void {
   }
   if (!isPlainObject(frame)) return;
   const cid = wholeNumber(frame['conversation_id']);
-  if (frame['type'] === 'unread_count') for (const listener of listeners) listener.unreadCount?.();
+  if (frame['type'] === 'unread_count') refreshBadge();
   if (!cid) return;
   if (frame['type'] === 'messages_read') for (const listener of listeners) listener.messagesRead?.(cid);
   if (frame['type'] !== 'new_message') return;
@@ -113,10 +122,16 @@ function receive(data: string): void {
     sender_id: wholeNumber(frame['sender_id']),
   };
   for (const listener of listeners) listener.newMessage?.(push);
+  refreshBadge();
   setTimeout(probe, 0, 'message.ws.push', { reason: 'fanout', cid, mid: push.message_id, key: `c-${cid}` });
 }
 
 export function installMessageSocket(): void {
+  window.LmrMessageSocket = {
+    listen: listener => void listeners.push(listener),
+    isConnected: () => socket?.readyState === WebSocket.OPEN && owner.session !== '',
+    connect,
+  };
   const connectNow = () => {
     delay = FIRST_DELAY_MS;
     connect();

@@ -10,9 +10,9 @@ import { sentenceOf } from '../kernel/request/message-of';
 import { retryButton } from '../kernel/retry-line';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
+import { LOAD_FAILED, REFUSED } from './ask';
 import { claimLibrary } from './library-owner';
-import { changePlaylists, createPlaylist, REFUSED } from './playlist-actions';
-import { LOAD_FAILED, ownPlaylists, type Playlist, reloadPlaylists } from './playlists';
+import type { Playlist } from './playlists';
 import { runOnTap } from './run-on-tap';
 
 const LAYER = 'add-playlist-modal';
@@ -21,6 +21,7 @@ const SLIDE_MS = 300;
 /** For which work the sheet is open. An answer that comes later may find it closed, or open for another. */
 let opened: { track: WorkId } | null = null;
 
+const library = () => window.LumoraLibrary!;
 const sheet = () => element(LAYER)!;
 const hint = (text: string) => toElement(html`<p class="modal-hint">${text}</p>`);
 
@@ -68,11 +69,11 @@ async function offerLists(): Promise<void> {
   const opening = opened;
   const list = element('add-playlist-list')!;
   const offer = (otherwise: Element[]) => {
-    const lists = ownPlaylists().map(pick);
+    const lists = library().ownPlaylists().map(pick);
     renewChildren(list, lists.length ? lists : otherwise);
   };
   offer([hint('加载中…')]);
-  const isKnown = await reloadPlaylists();
+  const isKnown = await library().reloadPlaylists();
   if (opened !== opening) return;
   const nothing = hint(isKnown ? '暂无听单，可新建' : LOAD_FAILED);
   if (!isKnown) nothing.append(retryButton(offerLists));
@@ -88,7 +89,7 @@ function pick({ id, name, track_count }: Playlist): HTMLElement {
 
 async function addTo(tingdan_id: number, track_id: WorkId): Promise<boolean> {
   try {
-    await changePlaylists('add_track', { tingdan_id, track_id });
+    await library().changePlaylists('add_track', { tingdan_id, track_id });
   } catch (error) {
     toast(sentenceOf(error, REFUSED));
     return false;
@@ -101,7 +102,7 @@ async function addTo(tingdan_id: number, track_id: WorkId): Promise<boolean> {
 export function bindAddSheet(): void {
   onAccountChange(() => element('add-playlist-list')!.replaceChildren());
   element('btn-add-playlist-cancel')!.addEventListener('click', hide);
-  const create = (track: WorkId) => createPlaylist('新建听单名称', track);
+  const create = (track: WorkId) => library().createPlaylist('新建听单名称', track);
   runOnTap(element('btn-add-playlist-create')!, () => closeAfter(create));
   sheet().addEventListener('click', ({ target }) => {
     if (target === sheet()) hide();

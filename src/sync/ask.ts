@@ -1,5 +1,9 @@
 import { encodeFields, type Fields, type ServerAnswer } from '../kernel/request/request';
 
+/** For whoever the server refuses without a word. */
+export const REFUSED = '操作失败';
+export const LOAD_FAILED = '加载失败';
+
 /** A JSON answer of the server, which gets the fields as a form. */
 export async function ask<Answer extends ServerAnswer>(path: string, fields?: Fields): Promise<Answer> {
   const form = fields && {

@@ -1,6 +1,6 @@
 import { createLatest } from '../kernel/request/latest';
+import { messageOf } from '../kernel/request/message-of';
 import type { WorkTrack } from '../kernel/work';
-import { LOAD_FAILED, loadFavorites, toggleFavorite } from './favourites';
 import { favourites } from './list-storage';
 import { type ListRow, rowId, without } from './user-lists';
 import type { UserWorksContext } from './user-works';
@@ -31,13 +31,13 @@ export async function refreshFavoritesPanel(context: UserWorksContext): Promise<
     const known = favourites().read();
     if (isCurrent() && known.length) paintRows(known, context);
   }, PATIENCE_MS);
-  const rows = await loadFavorites(true).catch(() => null);
+  const rows = await window.LumoraUserWorks!.loadFavorites(true).catch(messageOf);
   clearTimeout(patience);
   if (!isCurrent()) return;
-  if (rows) paintRows(rows, context);
+  if (typeof rows !== 'string') paintRows(rows, context);
   else {
     const again = () => void refreshFavoritesPanel(context);
-    paint([], context, { hint: LOAD_FAILED, emptyText: LOAD_FAILED, again });
+    paint([], context, { hint: rows, emptyText: rows, again });
   }
 }
 
@@ -65,7 +65,7 @@ function paint(rows: ListRow[], context: UserWorksContext, texts: Omit<ListPaint
 
 async function removeRow(row: ListRow, context: UserWorksContext): Promise<void> {
   const id = rowId(row);
-  await toggleFavorite(id, false);
+  await window.LumoraUserWorks!.toggleFavorite(id, false);
   paintRows(without(painted, id), context);
   context.toast('已取消收藏');
   context.onFavoriteChange();

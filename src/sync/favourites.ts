@@ -12,7 +12,7 @@ import { syncList } from './list-sync';
 import { type ListRow, NO_LIMIT, putFirst, rowId, snapshotOf, without } from './user-lists';
 
 const url = 'api/library/favorites.php';
-export const LOAD_FAILED = '收藏加载失败';
+const LOAD_FAILED = '收藏加载失败';
 
 /** Quick taps on one heart reach the cloud in their order, and only the last that matters. */
 const commit = createCommits((_: string, tell: () => Promise<void>) => tell());

@@ -1,6 +1,6 @@
 import { createLatest } from '../kernel/request/latest';
 import type { WorkTrack } from '../kernel/work';
-import { type History, loadHistory, ownPlays } from './play-history';
+import type { History } from './play-history';
 import type { UserWorksContext } from './user-works';
 import { clearListPage, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
 
@@ -11,10 +11,10 @@ const latest = createLatest();
 /** "播放历史": the phone's list at once, then with what the cloud knows. */
 export async function refreshHistoryPanel(context: UserWorksContext): Promise<void> {
   const isCurrent = latest.begin();
-  const rows = ownPlays().read();
+  const rows = window.LumoraUserWorks!.ownPlays().read();
   if (rows.length) paint({ rows, failed: false }, context);
   else paintWaiting('history');
-  const history = await loadHistory(context.loggedIn, true);
+  const history = await window.LumoraUserWorks!.loadHistory(context.loggedIn, true);
   if (isCurrent()) paint(history, context);
 }
 

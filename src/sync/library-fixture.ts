@@ -4,8 +4,11 @@ import { QUIET_APP } from '../../test/quiet-app';
 import { installServerSession } from '../native/account/server-session';
 import { fetchJson } from '../native/account/user-bootstrap';
 import { installNativeConfig } from '../native/native-config';
+import { installLibrary } from './library';
 import { installOfflineStore } from './offline-store';
 import { installSyncEngine } from './sync-engine';
+import { installUserWorks } from './user-works';
+import { installWorkListPaging } from './work-list-paging';
 
 /** Who uses the phone from now on; 0 for a guest. */
 export function signIn(id: number): void {
@@ -27,6 +30,9 @@ export function setUpLibrary(routes: Record<string, (sent: SentRequest) => Answe
   installServerSession();
   installOfflineStore();
   installSyncEngine();
+  installUserWorks();
+  installWorkListPaging();
+  installLibrary();
   signIn(1);
   return fakeServer(routes);
 }

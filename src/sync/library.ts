@@ -5,11 +5,17 @@ import { declareIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
-import { bindAddSheet, showAddSheet } from './add-sheet';
 import { claimLibrary } from './library-owner';
-import { createPlaylist } from './playlist-actions';
-import { bindPlaylistPage, openPlaylist } from './playlist-page';
-import { forgetPlaylists, LIBRARY_ISLAND, reloadPlaylists, showPlaylists } from './playlists';
+import { later } from './list-pages-entry';
+import { changePlaylists, createPlaylist } from './playlist-actions';
+import {
+  forgetPlaylists,
+  LIBRARY_ISLAND,
+  ownPlaylists,
+  type Playlist,
+  reloadPlaylists,
+  showPlaylists,
+} from './playlists';
 import { runOnTap } from './run-on-tap';
 
 interface LibraryPages {
@@ -18,6 +24,10 @@ interface LibraryPages {
   onTabShow(): void;
   openPlaylist(id: WorkId, options?: { from?: 'library' | 'home' }): Promise<void>;
   showAddSheet(trackId: WorkId, title?: string): void;
+  ownPlaylists(): Playlist[];
+  reloadPlaylists: typeof reloadPlaylists;
+  changePlaylists: typeof changePlaylists;
+  createPlaylist: typeof createPlaylist;
 }
 
 declare global {
@@ -28,7 +38,7 @@ declare global {
 
 function openCard({ target }: Event): void {
   const card = (target as Element).closest<HTMLElement>('.library-card');
-  if (card) void openPlaylist(Number(card.dataset['plId']), { from: 'library' });
+  if (card) void window.LumoraLibrary!.openPlaylist(Number(card.dataset['plId']), { from: 'library' });
 }
 
 async function createFromTab(): Promise<void> {
@@ -40,12 +50,19 @@ function init(): void {
   element('panel-library')!.addEventListener('click', openCard);
   runOnTap(element('btn-library-new')!, createFromTab);
   runOnTap(element('btn-library-retry')!, reloadPlaylists);
-  bindPlaylistPage();
-  bindAddSheet();
   onAccountChange(forgetPlaylists);
 }
 
 export function installLibrary(): void {
   declareIsland({ key: LIBRARY_ISLAND.key, label: '我的听单', file: 'library-island', defaultOn: true });
-  window.LumoraLibrary = { init, onTabShow: () => void showPlaylists(), openPlaylist, showAddSheet };
+  window.LumoraLibrary = {
+    init,
+    onTabShow: () => void showPlaylists(),
+    openPlaylist: later('openPlaylist'),
+    showAddSheet: later('showAddSheet'),
+    ownPlaylists,
+    reloadPlaylists,
+    changePlaylists,
+    createPlaylist,
+  };
 }

@@ -2,10 +2,8 @@ import { sentenceOf } from '../kernel/request/message-of';
 import type { Fields } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
-import { demand } from './ask';
+import { demand, REFUSED } from './ask';
 import { reloadPlaylists } from './playlists';
-
-export const REFUSED = '操作失败';
 
 /** Changes the user's lists on the server, and shows them anew. Rejects when it refuses or can't be asked. */
 export async function changePlaylists(action: string, fields: Fields): Promise<void> {

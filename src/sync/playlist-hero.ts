@@ -4,11 +4,11 @@ import { probe } from '../kernel/probe';
 import { sentenceOf } from '../kernel/request/message-of';
 import { toast } from '../kernel/toast';
 import { coverSource } from '../kernel/work';
-import { demand } from './ask';
+import { demand, REFUSED } from './ask';
 import { claimLibrary } from './library-owner';
-import { changePlaylists, REFUSED } from './playlist-actions';
-import { DEFAULT_COVER, type Playlist } from './playlists';
+import type { Playlist } from './playlists';
 import { runOnTap } from './run-on-tap';
+import { DEFAULT_COVER } from './work-row';
 
 function paintCover({ name, cover_url }: Playlist): void {
   const cover = element<HTMLImageElement>('playlist-cover')!;
@@ -65,7 +65,7 @@ async function toggleFavorite(playlist: Playlist): Promise<void> {
     return window.LmrContentApp?.openLogin();
   }
   const on = !playlist.is_favorited;
-  await changePlaylists(on ? 'favorite' : 'unfavorite', { tingdan_id: playlist.id });
+  await window.LumoraLibrary!.changePlaylists(on ? 'favorite' : 'unfavorite', { tingdan_id: playlist.id });
   playlist.is_favorited = on;
   playlist.favorite_count = Math.max(0, (Number(playlist.favorite_count) || 0) + (on ? 1 : -1));
   toast(on ? '已收藏' : '已取消收藏');

@@ -11,13 +11,11 @@ import type { ServerAnswer } from '../kernel/request/request';
 import { rowsOf } from '../kernel/text/ragged';
 import { toast } from '../kernel/toast';
 import { sameWork, type WorkId, type WorkTrack } from '../kernel/work';
-import { demand } from './ask';
+import { demand, LOAD_FAILED, REFUSED } from './ask';
 import { CHUNK, FIRST } from './page-sizes';
-import { changePlaylists, REFUSED } from './playlist-actions';
 import { bindHero, clearHero, paintHero } from './playlist-hero';
-import { LOAD_FAILED, type Playlist } from './playlists';
+import type { Playlist } from './playlists';
 import { runOnTap } from './run-on-tap';
-import { attach, detach } from './work-list-paging';
 import { emptyRow, waitingRow, workRow } from './work-row';
 
 interface PlaylistAnswer extends ServerAnswer {
@@ -109,7 +107,7 @@ function show(list: Shown): void {
   paintHero(list.playlist);
   renewChildren(works(), list.items.length ? list.items.map(workOf) : [emptyRow('听单为空')]);
   const scrollEl = works().parentElement!;
-  attach('playlist', {
+  window.LmrCatalogWorksScroll!.attach('playlist', {
     scrollEl,
     listEl: works(),
     rows: '.work-row',
@@ -137,7 +135,7 @@ function open(): void {
     hide() {
       opening.drop();
       shown = null;
-      detach('playlist');
+      window.LmrCatalogWorksScroll!.detach('playlist');
       mark(false);
       if (document.body.classList.contains('lmr-tab-home')) window.LmrHomeShell?.onHomeTabShow?.();
     },
@@ -189,7 +187,7 @@ function playFrom(work: WorkTrack | undefined): void {
 async function remove(work: WorkTrack): Promise<void> {
   const { id } = shown!.playlist;
   try {
-    await changePlaylists('remove_track', { tingdan_id: id, track_id: work.id });
+    await window.LumoraLibrary!.changePlaylists('remove_track', { tingdan_id: id, track_id: work.id });
   } catch (error) {
     return toast(sentenceOf(error, REFUSED));
   }

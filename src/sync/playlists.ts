@@ -9,9 +9,9 @@ import { sentenceOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import { rowsOf } from '../kernel/text/ragged';
 import { coverSource } from '../kernel/work';
-import { demand } from './ask';
+import { demand, LOAD_FAILED } from './ask';
 import { claimLibrary } from './library-owner';
-import { emptyRow } from './work-row';
+import { DEFAULT_COVER, emptyRow } from './work-row';
 
 /** A listening list as the server sends it. */
 export interface Playlist {
@@ -55,9 +55,6 @@ declare global {
 }
 
 export const LIBRARY_ISLAND = { key: 'lmr-view-library', script: 'library-host', host: 'LmrViewLibraryHost' };
-/** For lists without a cover of their own. */
-export const DEFAULT_COVER = 'zanfer-assets/images/default_tingdan.png';
-export const LOAD_FAILED = '加载失败';
 const NO_CREATED = '暂无自建听单';
 const NO_FAVORITED = '暂无收藏听单';
 

@@ -3,7 +3,7 @@ import { element } from '../kernel/element';
 import { probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { recordings } from './list-storage';
-import { deleteMyRead, flushPendingReads, loadMyReads, type MyReads } from './own-recordings';
+import type { MyReads } from './own-recordings';
 import {
   applySquareShare,
   loadSquareMine,
@@ -21,6 +21,7 @@ const latest = createLatest();
 /** How the recordings stood with the square when last asked. Until then they can't be offered. */
 let states: SquareStates | undefined;
 
+const lists = () => window.LumoraUserWorks!;
 const list = () => element('profile-my-read-list')!;
 const onPhone = (): MyReads => ({ rows: recordings().read(), failed: false, unauth: false });
 
@@ -32,13 +33,13 @@ export async function refreshMyReadPanel(context: UserWorksContext): Promise<voi
   else if (context.loggedIn) paintWaiting('my-read');
   if (context.loggedIn) void askStates();
 
-  const reads = await loadMyReads(context.loggedIn, true);
+  const reads = await lists().loadMyReads(context.loggedIn, true);
   if (!isCurrent()) return;
   paint(reads, context);
   reportLoad(reads, known.rows.length);
   if (!context.loggedIn) return;
 
-  if (!(await flushPendingReads()) || !isCurrent()) return;
+  if (!(await lists().flushPendingReads()) || !isCurrent()) return;
   paint(onPhone(), context);
   context.onMyReadChange();
 }
@@ -110,10 +111,12 @@ async function offer(row: MyReadRow, { toast }: UserWorksContext): Promise<void>
 async function removeReading(row: MyReadRow, context: UserWorksContext): Promise<void> {
   const sameAccount = watchAccount();
   // The phone has deleted it by then, and tells the cloud until that has done so too.
-  const outcome = await deleteMyRead(rowId(row), row.clientKey).then(
-    () => '已删除',
-    () => '已删除，云端稍后同步',
-  );
+  const outcome = await lists()
+    .deleteMyRead(rowId(row), row.clientKey)
+    .then(
+      () => '已删除',
+      () => '已删除，云端稍后同步',
+    );
   if (!sameAccount()) return;
   context.toast(outcome);
   context.onMyReadChange();

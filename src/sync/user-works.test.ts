@@ -6,8 +6,8 @@ import { NO_NETWORK } from '../kernel/request/request';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
 import { loadHistory } from './play-history';
+import { refreshMyReadPanel } from './recordings-panel';
 import { applySquareShare, loadSquareMine, squareShareToast } from './square-share';
-import { installUserWorks } from './user-works';
 
 type Row = { id?: number; clientKey?: string };
 type Route = (ids: string, sent: SentRequest) => Answer | Promise<Answer>;
@@ -43,7 +43,6 @@ beforeEach(async () => {
   change = () => ({ success: true });
   fill = ids => ({ items: ids.split(',').map(id => work(Number(id))) });
   sent = setUpLibrary({ api: answer });
-  installUserWorks();
 });
 
 // Answers that are still on their way find no page.
@@ -252,7 +251,7 @@ test('a recording that the cloud could not delete yet goes from its page at once
   cloud = [60, 61];
   const toasts: string[] = [];
   const quiet = () => {};
-  await lists().refreshMyReadPanel({
+  await refreshMyReadPanel({
     loggedIn: true,
     toast: text => void toasts.push(text),
     onPlay: quiet,

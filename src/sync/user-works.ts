@@ -1,15 +1,12 @@
 /** The user's own lists as the rest of the app reaches them. */
 
 import { declareIsland } from '../kernel/open-island';
-import { onAccountChange } from '../kernel/page-events';
 import { reportFailure } from '../kernel/report-failure';
 import type { WorkTrack } from '../kernel/work';
 import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
-import { forgetFavoritesPanel, refreshFavoritesPanel } from './favourites-panel';
-import { forgetHistoryPanel, refreshHistoryPanel } from './history-panel';
+import { later } from './list-pages-entry';
 import { deleteMyRead, flushPendingReads, loadMyReads, stageRead } from './own-recordings';
 import { loadHistory, ownPlays, recordPlay } from './play-history';
-import { forgetMyReadPanel, refreshMyReadPanel } from './recordings-panel';
 import type { MyReadRow } from './user-lists';
 
 /** What the pages of the lists ask of the hub. */
@@ -45,9 +42,15 @@ const userWorks = {
   toggleFavorite,
   stageRead,
   deleteMyRead,
-  refreshHistoryPanel,
-  refreshFavoritesPanel,
-  refreshMyReadPanel,
+  refreshHistoryPanel: later('refreshHistoryPanel'),
+  refreshFavoritesPanel: later('refreshFavoritesPanel'),
+  refreshMyReadPanel: later('refreshMyReadPanel'),
+  // What these pages stand on.
+  ownPlays,
+  loadHistory,
+  loadFavorites,
+  loadMyReads,
+  flushPendingReads,
 };
 
 declare global {
@@ -60,5 +63,4 @@ export function installUserWorks(): void {
   declareIsland({ key: 'lmr-view-history', label: '播放历史', file: 'history-island', defaultOn: true });
   declareIsland({ key: 'lmr-view-favorites', label: '我的收藏', file: 'favorites-island', defaultOn: true });
   window.LumoraUserWorks = userWorks;
-  for (const forget of [forgetHistoryPanel, forgetFavoritesPanel, forgetMyReadPanel]) onAccountChange(forget);
 }

@@ -41,6 +41,7 @@ interface CatalogEntry {
 declare global {
   interface Window {
     LmrCatalogWorksScroll?: {
+      attach: typeof attach;
       wireCatalog(list: CatalogList): void;
       detach(key: string): void;
       playCatalogAll(entry: CatalogEntry): Promise<void>;
@@ -62,7 +63,7 @@ function runsLow({ scrollEl, listEl, rows }: PagedList): boolean {
 }
 
 /** Replaces what was bound under the key. */
-export function attach(key: string, list: PagedList): void {
+function attach(key: string, list: PagedList): void {
   detach(key);
   const binding = new AbortController();
   bindings.set(key, binding);
@@ -80,7 +81,7 @@ export function attach(key: string, list: PagedList): void {
   list.scrollEl.addEventListener('scroll', onScroll, { passive: true, signal: binding.signal });
 }
 
-export function detach(key: string): void {
+function detach(key: string): void {
   bindings.get(key)?.abort();
   bindings.delete(key);
 }
@@ -107,5 +108,5 @@ async function playCatalogAll(entry: CatalogEntry): Promise<void> {
 }
 
 export function installWorkListPaging(): void {
-  window.LmrCatalogWorksScroll = { wireCatalog, detach, playCatalogAll };
+  window.LmrCatalogWorksScroll = { attach, wireCatalog, detach, playCatalogAll };
 }

@@ -9,6 +9,9 @@ import { workRowFace } from '../kernel/work-row';
 import { runOnTap } from './run-on-tap';
 import type { ListRow } from './user-lists';
 
+/** For lists without a cover of their own. */
+export const DEFAULT_COVER = 'zanfer-assets/images/default_tingdan.png';
+
 /** A tap on the row plays the work. */
 export function workRow({ id, title, cover_url }: ListRow, meta: string, onPlay: () => void): HTMLElement {
   const face = workRowFace({ cover: cover_url, title, meta });

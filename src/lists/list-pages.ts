@@ -1,0 +1,3 @@
+import { installListPages } from '../sync/list-pages';
+
+installListPages();

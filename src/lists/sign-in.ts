@@ -1,0 +1,3 @@
+import { installLoginDialog } from '../native/account/login-dialog';
+
+installLoginDialog();

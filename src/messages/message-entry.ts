@@ -1,0 +1,45 @@
+/** The facades of the message pages, until the script of these pages puts its own in their place. */
+import { watchAccount } from '../kernel/account';
+import { lateRoom } from '../kernel/late-room';
+import { createLatest } from '../kernel/request/latest';
+import { toast } from '../kernel/toast';
+
+export function installMessageEntry(): void {
+  const load = lateRoom('message-pages', '#lmr-message-root button:not([data-social-back])');
+  const latest = createLatest();
+
+  /** A page that was left again meanwhile, or opened for another account, is not filled. */
+  async function fill(run: () => void): Promise<void> {
+    const [isLatest, sameAccount] = [latest.begin(), watchAccount()];
+    const isThere = await load().then(
+      () => true,
+      () => false,
+    );
+    if (!isLatest()) return;
+    if (isThere && sameAccount()) return run();
+    window.LmrSocialMessage!.closeMessageRoot();
+    if (!isThere) toast('加载失败，请重试');
+  }
+
+  async function list() {
+    await load();
+    return window.MessageListModule!;
+  }
+
+  window.MessageListModule = {
+    init: () => void fill(() => window.MessageListModule!.init()),
+    loadMessageList: async options => (await list()).loadMessageList(options),
+    markAsRead: async conversationId => (await list()).markAsRead(conversationId),
+    refreshUnreadCount: () => window.LmrSocialMessage!.pollUnread(),
+    loadNotificationCounts: async () => (await list()).loadNotificationCounts(),
+  };
+  window.MessageDetailModule = {
+    init: (...thread) => void fill(() => window.MessageDetailModule!.init(...thread)),
+    cleanup: latest.drop,
+  };
+  window.NotificationModule = {
+    initCommentNotificationsPage: () =>
+      void fill(() => window.NotificationModule!.initCommentNotificationsPage()),
+    initLikeNotificationsPage: () => void fill(() => window.NotificationModule!.initLikeNotificationsPage()),
+  };
+}

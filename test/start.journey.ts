@@ -85,10 +85,11 @@ test.each(Object.entries(PHONES))('the home page fits the phone, %s', async (nam
 test('on a slow line the first slide shows before the scripts, and a tap on it is not lost', async () => {
   const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
   const slide = page.locator('.home-slide.is-active');
-  for (const visit of ['first', 'later']) {
+  // Before the last script the page knows who is signed in, but has no player yet.
+  for (const [visit, late] of Object.entries({ first: 'js-01', later: 'js-01', third: 'js-12' })) {
     let arrive = () => {};
     const arrived = new Promise<void>(resolve => (arrive = resolve));
-    await page.route('**/js-01-boot.js', route => arrived.then(() => route.continue()), { times: 1 });
+    await page.route(`**/${late}-*.js`, route => arrived.then(() => route.continue()), { times: 1 });
     await page.goto(`${server.url}/lumora/?visit=${visit}`, { waitUntil: 'commit' });
     const title = await slide.locator('h3').innerText();
     await slide.tap();

@@ -2,7 +2,7 @@
  * Shows the top of the home page while the scripts are still on their way: the first slide, and the
  * places of the rows below it. It runs in the page's head; the home page takes over what it finds.
  */
-import { isAccountUnknown } from '../kernel/account';
+import { isAccountUnknown, isMember } from '../kernel/account';
 import { installCoverLocal } from '../kernel/assets/cover-local';
 import { isNativeApp } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
@@ -43,7 +43,7 @@ async function askFirstPage(): Promise<FirstPage | null> {
 /** The tapped work is named at once, and sounds when the scripts have run. A guest will be asked to sign in. */
 function announce(slide: Slide): void {
   const bar = document.getElementById('mini-player');
-  if (!bar || !isWork(slide) || !isAccountUnknown()) return;
+  if (!bar || !isWork(slide) || !(isMember() || isAccountUnknown())) return;
   document.getElementById('mini-title')!.textContent = slide.title ?? '';
   bar.hidden = false;
 }

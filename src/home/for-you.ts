@@ -72,7 +72,6 @@ export function createForYou(home: Home): ForYou {
     const note = empty ? [toElement(html`<p class="home-empty-inline">${empty}</p>`)] : [];
     renewChildren(scroller, columns.length ? columns : note);
     wrap.hidden = scroller.children.length === 0;
-    if (columns.length) memory.write({ items });
     if (columns.length) home.grid.hideEmpty();
     const groups = columns.length;
     const err = messageOf(error).slice(0, 40);
@@ -99,7 +98,9 @@ export function createForYou(home: Home): ForYou {
     const sameAccount = watchAccount();
     try {
       await askHome<ForYouReply>(`${state.ctx.libraryApi}/home-foryou.php`).show(({ items = [], empty }) => {
-        if (sameAccount()) paint(items, { reason: items.length ? 'ok' : 'empty', empty });
+        if (!sameAccount()) return;
+        paint(items, { reason: items.length ? 'ok' : 'empty', empty });
+        if (isDrawn()) memory.write({ items });
       });
     } catch (error) {
       if (!sameAccount() || isCancelled(error) || isDrawn()) return;

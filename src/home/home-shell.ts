@@ -4,6 +4,7 @@ import { oncePageParsed } from '../kernel/once-page-parsed';
 import { painted } from '../kernel/painted';
 import { createPartRegistry } from '../kernel/part-registry';
 import { probe } from '../kernel/probe';
+import { watchTaps } from '../kernel/watch-taps';
 import { whenIdle } from '../kernel/when-idle';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import { createAncientBooks } from './ancient-books';
@@ -86,11 +87,13 @@ function startHome({ state, tabs, grid, feed, strips, forYou, guji, dirs }: Home
   window.LumoraNativeApp?.revealHomeAfterPaint();
   tabs.start();
   // The slide answers a tap before the rows below it are drawn, and between them. From above, so that nothing moves.
+  const tapAnswered = watchTaps();
   oncePageParsed(async () => {
     await painted();
     for (const rows of [strips, guji, forYou, grid]) {
-      rows.start();
       await whenIdle(ROWS_APART_MS, 0);
+      await tapAnswered();
+      rows.start();
     }
   });
   probe('home.init-skip-fetch', { reason: 'kicked', page: tabs.activePage(), key: 'init' });

@@ -1,8 +1,9 @@
 import { accountId, isAccountUnknown } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { probe } from '../kernel/probe';
+import { mendAnswer } from '../kernel/request/mend-answer';
 import { runSoon } from '../kernel/run-soon';
-import { readAnswer, writeText } from '../kernel/storage/storage';
+import { readJson, writeText } from '../kernel/storage/storage';
 import { PageAnswer } from './page-answer';
 
 /** The last answers of pages, so that a page opened again shows at once what it showed last. */
@@ -77,7 +78,7 @@ export function createPageCache(): PageCache {
 
   function load(): Map<string, Entry> {
     if (entries) return entries;
-    const stored = readAnswer<Record<string, Entry>>(KEY, {}, isPlainObject);
+    const stored = readJson<Record<string, Entry>>(KEY, {}, isPlainObject);
     const readable = Object.entries(stored).filter(([url]) => !isPrivatePath(url));
     entries = new Map(readable);
     if (readable.length < Object.keys(stored).length) flushSoon();
@@ -115,10 +116,9 @@ export function createPageCache(): PageCache {
         answer => isGood(answer) && viewer() === user && keep(url, answer, user),
         () => {},
       );
-      return new PageAnswer(
-        fresh,
-        kept?.user === user ? ((kept?.data ?? undefined) as T | undefined) : undefined,
-      );
+      // Only what is asked for is mended: at the start the others would cost more than all the rest here.
+      const data = kept?.user === user ? mendAnswer(kept?.data) : undefined;
+      return new PageAnswer(fresh, (data ?? undefined) as T | undefined);
     },
   };
 }

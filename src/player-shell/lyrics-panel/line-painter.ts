@@ -46,9 +46,11 @@ export function paintLines(view: PanelView, focus: number): void {
   const atOnce = cues.length <= SHORT_TEXT || !isClassicShellMode();
   const { from, to } = visibleWindow(view, focus);
 
+  view.waiting = new Set();
   const lines = cues.map((cue, i) => {
     const hasPinyin = view.showPinyin && cue.py !== '';
     const rich = !hasPinyin || atOnce || (i >= from && i < to);
+    if (!rich) view.waiting.add(i);
     const line = lineMarkup(cue, i, short, hasPinyin && rich, rich);
     if (!translated || !cue.yi) return line;
     return html`${line}<div class="lyric-line translation${short}" data-index="${i}" style="text-align:${cue.align}">${cue.yi}</div>`;
@@ -59,31 +61,28 @@ export function paintLines(view: PanelView, focus: number): void {
   view.lines = Array.from(body.querySelectorAll<HTMLElement>('.lyric-line:not(.translation)'));
 }
 
-const waits = (line: HTMLElement) => line.dataset['rich'] === '0';
-
-function enrich({ cues }: PanelView, lines: HTMLElement[]): void {
-  for (const line of lines.filter(waits)) {
-    line.dataset['rich'] = '1';
-    line.classList.add('pinyin-mode');
-    paint(ensureLyricHost(line)!, wordsMarkup(cues[Number(line.dataset['index'])]!, true));
-  }
+function enrich({ cues, lines, waiting }: PanelView, row: number): void {
+  if (!waiting.delete(row)) return;
+  const line = lines[row]!;
+  line.dataset['rich'] = '1';
+  line.classList.add('pinyin-mode');
+  paint(ensureLyricHost(line)!, wordsMarkup(cues[row]!, true));
 }
 
 /** Gives the lines around a row the pinyin that they still wait for. */
 export function enrichAround(view: PanelView, index: number): void {
   const { from, to } = visibleWindow(view, index);
-  enrich(view, view.lines.slice(from, to));
+  for (let row = from; row < to; row++) enrich(view, row);
 }
 
 /** The others follow while the page is idle, those below the row first: scrolling finds them ready. */
 export async function enrichRest(view: PanelView, row: number): Promise<void> {
-  const { lines } = view;
-  const waiting = [...lines.slice(row), ...lines.slice(0, row)].filter(waits);
-  view.unfinished = waiting.length > 0;
-  while (waiting.length) {
+  const { waiting } = view;
+  while (waiting.size) {
     await whenIdle(IDLE_LIMIT_MS, IDLE_LIMIT_MS);
-    if (view.lines !== lines) return;
-    enrich(view, waiting.splice(0, ROWS_AT_ONCE));
+    if (view.waiting !== waiting) return;
+    const rows = [...waiting];
+    const below = rows.filter(other => other > row);
+    for (const next of [...below, ...rows].slice(0, ROWS_AT_ONCE)) enrich(view, next);
   }
-  view.unfinished = false;
 }

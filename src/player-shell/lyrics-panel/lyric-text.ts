@@ -2,6 +2,7 @@
 
 /** With every extension: one character left out would shift the syllables of all that follow. */
 const HAN = /[\u3400-\u9fff\u{20000}-\u{3fffd}]/u;
+const OTHER_SIGNS = /[^\u3400-\u9fff\u{20000}-\u{3fffd}]+/gu;
 const PINYIN_DOT = /^[·・•‧]$/;
 const LINE_BREAK = /<br\s*\/?>/gi;
 
@@ -86,17 +87,9 @@ export function withoutNotes(text: string): string {
   return kept;
 }
 
-export function hanOnly(text: string): string {
-  let kept = '';
-  for (const sign of text) if (isHan(sign)) kept += sign;
-  return kept;
-}
+export const hanOnly = (text: string) => text.replace(OTHER_SIGNS, '');
 
-export function countHan(text: string): number {
-  let count = 0;
-  for (const sign of text) if (isHan(sign)) count++;
-  return count;
-}
+export const countHan = (text: string) => Array.from(hanOnly(text)).length;
 
 export function workTitle(work: { full_title?: string; title?: string }): string {
   return (work.full_title || work.title || '').trim();

@@ -2,7 +2,7 @@
 import { countHan } from './lyric-text';
 import type { LyricCue } from './lyric-types';
 import { ENDS_PHRASE } from './pinyin-markup';
-import { poetryForm } from './poetry-layout';
+import { formOf } from './poetry-layout';
 
 const MEASURE_PX = 100;
 /** Longer phrases are prose, however alike they are. */
@@ -15,13 +15,14 @@ const widths = new Map<string, number>();
 let pen: CanvasRenderingContext2D | null = null;
 
 function widthOf(syllable: string, family: string): number {
-  if (!widths.has(syllable)) {
-    pen ??= document.createElement('canvas').getContext('2d');
-    if (!pen) return 0;
-    pen.font = `${MEASURE_PX}px ${family}`;
-    widths.set(syllable, pen.measureText(syllable).width);
-  }
-  return widths.get(syllable)!;
+  const known = widths.get(syllable);
+  if (known !== undefined) return known;
+  pen ??= document.createElement('canvas').getContext('2d');
+  if (!pen) return 0;
+  pen.font = `${MEASURE_PX}px ${family}`;
+  const { width } = pen.measureText(syllable);
+  widths.set(syllable, width);
+  return width;
 }
 
 /** How far apart the middles of the widest two neighbouring syllables are when they touch, in their own em. */
@@ -51,7 +52,7 @@ export function setGrid(body: HTMLElement, cues: readonly LyricCue[]): void {
   const lengths = rows.flat();
   const [length = 0] = lengths;
   const isEven = lengths.length > 1 && length <= LONGEST_VERSE && lengths.every(other => other === length);
-  const form = isEven ? null : poetryForm(cues.map(cue => cue.text));
+  const form = isEven ? null : formOf(lengths);
   const isNearlyEven = (form === 'five' || form === 'seven') && verses.every(cue => cue.align === 'center');
   const isPaired = isEven && length <= LONGEST_PAIRED && rows.every(row => row.length % 2 === 0);
 

@@ -27,15 +27,16 @@ export function visibleWindow({ cues, height }: PanelView, focus: number): RowWi
   return { from: Math.max(0, to - size), to, size };
 }
 
-function wordsMarkup(cue: LyricCue, pinyin: boolean): Markup {
-  if (pinyin) return phrasedPinyin(cue.text, cue.py.split(' '));
-  if (cue.breakLines.length < 2) return html`${cue.text}`;
-  return html`<div class="punctuation-line-break-container">${cue.breakLines.map(piece => html`<div>${piece}</div>`)}</div>`;
+const pinyinMarkup = ({ text, py }: LyricCue) => phrasedPinyin(text, py.split(' '));
+
+function plainMarkup({ text, breakLines }: LyricCue): Markup | string {
+  if (breakLines.length < 2) return text;
+  return html`<div class="punctuation-line-break-container">${breakLines.map(piece => html`<div>${piece}</div>`)}</div>`;
 }
 
 function lineMarkup(cue: LyricCue, index: number, short: string, pinyin: boolean, rich: boolean): Markup {
   const kinds = `lyric-line${short}${cue.meta ? ' is-heading' : ''}${pinyin ? ' pinyin-mode' : ''}`;
-  return html`<div class="${kinds}" data-start="${cue.start}" data-end="${cue.end}" data-index="${index}" data-rich="${rich ? 1 : 0}" style="text-align:${cue.align}"><div class="full-lyric-text">${wordsMarkup(cue, pinyin)}</div></div>`;
+  return html`<div class="${kinds}" data-start="${cue.start}" data-end="${cue.end}" data-index="${index}" data-rich="${rich ? 1 : 0}" style="text-align:${cue.align}"><div class="full-lyric-text">${pinyin ? pinyinMarkup(cue) : plainMarkup(cue)}</div></div>`;
 }
 
 /** Paints every row anew, all at one stroke. The reader looks at the row `focus`. */
@@ -66,7 +67,7 @@ function enrich({ cues, lines, waiting }: PanelView, row: number): void {
   const line = lines[row]!;
   line.dataset['rich'] = '1';
   line.classList.add('pinyin-mode');
-  paint(ensureLyricHost(line)!, wordsMarkup(cues[row]!, true));
+  paint(ensureLyricHost(line)!, pinyinMarkup(cues[row]!));
 }
 
 /** Gives the lines around a row the pinyin that they still wait for. */

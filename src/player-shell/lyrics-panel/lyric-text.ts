@@ -4,6 +4,7 @@
 const HAN = /[\u3400-\u9fff\u{20000}-\u{3fffd}]/u;
 const OTHER_SIGNS = /[^\u3400-\u9fff\u{20000}-\u{3fffd}]+/gu;
 const PINYIN_DOT = /^[·・•‧]$/;
+const PLACEHOLDER = /^[_·・•‧]?$/;
 const LINE_BREAK = /<br\s*\/?>/gi;
 
 const CHARACTER_REFERENCES: Record<string, string> = {
@@ -34,10 +35,7 @@ export const isHan = (sign: string) => HAN.test(sign);
 export const isPinyinDot = (sign: string) => PINYIN_DOT.test(sign);
 
 /** Placeholders of syllable lists: they stand for no syllable. */
-export function isSkipToken(token: unknown): boolean {
-  const text = String(token ?? '');
-  return text === '' || text === '_' || isPinyinDot(text);
-}
+export const isSkipToken = (token: unknown) => PLACEHOLDER.test(String(token ?? ''));
 
 export function syllables(list: unknown): string[] {
   return Array.isArray(list) ? list.filter(token => !isSkipToken(token)).map(String) : [];

@@ -14,24 +14,28 @@ const LONGEST_PAIRED = 4;
 const widths = new Map<string, number>();
 let pen: CanvasRenderingContext2D | null = null;
 
-function widthOf(syllable: string, family: string): number {
+function takePen(body: HTMLElement): CanvasRenderingContext2D | null {
+  const taken = document.createElement('canvas').getContext('2d');
+  if (taken) taken.font = `${MEASURE_PX}px ${getComputedStyle(body).getPropertyValue('--lmr-sans')}`;
+  return taken;
+}
+
+function widthOf(syllable: string, body: HTMLElement): number {
   const known = widths.get(syllable);
   if (known !== undefined) return known;
-  pen ??= document.createElement('canvas').getContext('2d');
-  if (!pen) return 0;
-  pen.font = `${MEASURE_PX}px ${family}`;
-  const { width } = pen.measureText(syllable);
+  pen ??= takePen(body);
+  const width = pen?.measureText(syllable).width ?? 0;
   widths.set(syllable, width);
   return width;
 }
 
 /** How far apart the middles of the widest two neighbouring syllables are when they touch, in their own em. */
-function widestPair(cues: readonly LyricCue[], family: string): number {
+function widestPair(cues: readonly LyricCue[], body: HTMLElement): number {
   let widest = 0;
   for (const { py } of cues) {
     let before = 0;
     for (const syllable of py.split(' ')) {
-      const width = widthOf(syllable, family);
+      const width = widthOf(syllable, body);
       widest = Math.max(widest, before + width);
       before = width;
     }
@@ -39,12 +43,7 @@ function widestPair(cues: readonly LyricCue[], family: string): number {
   return widest / 2 / MEASURE_PX;
 }
 
-const phraseLengths = ({ text }: LyricCue) =>
-  text
-    .split('\n')
-    .flatMap(line => line.split(ENDS_PHRASE))
-    .map(countHan)
-    .filter(Boolean);
+const phraseLengths = ({ text }: LyricCue) => text.split(ENDS_PHRASE).map(countHan).filter(Boolean);
 
 export function setGrid(body: HTMLElement, cues: readonly LyricCue[]): void {
   const verses = cues.filter(cue => !cue.meta);
@@ -56,8 +55,7 @@ export function setGrid(body: HTMLElement, cues: readonly LyricCue[]): void {
   const isNearlyEven = (form === 'five' || form === 'seven') && verses.every(cue => cue.align === 'center');
   const isPaired = isEven && length <= LONGEST_PAIRED && rows.every(row => row.length % 2 === 0);
 
-  const family = getComputedStyle(body).getPropertyValue('--lmr-sans');
-  body.style.setProperty('--py-pair', widestPair(cues, family).toFixed(3));
+  body.style.setProperty('--py-pair', widestPair(cues, body).toFixed(3));
   body.style.setProperty('--verse-length', String(length));
   body.classList.toggle('is-verse', isEven || isNearlyEven);
   body.classList.toggle('is-paired', isPaired);

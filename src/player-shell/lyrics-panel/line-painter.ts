@@ -47,11 +47,11 @@ export function paintLines(view: PanelView, focus: number): void {
   const atOnce = cues.length <= SHORT_TEXT || !isClassicShellMode();
   const { from, to } = visibleWindow(view, focus);
 
-  view.waiting = new Set();
+  view.waiting = new Map();
   const lines = cues.map((cue, i) => {
     const hasPinyin = view.showPinyin && cue.py !== '';
     const rich = !hasPinyin || atOnce || (i >= from && i < to);
-    if (!rich) view.waiting.add(i);
+    if (!rich) view.waiting.set(i, cue);
     const line = lineMarkup(cue, i, short, hasPinyin && rich, rich);
     if (!translated || !cue.yi) return line;
     return html`${line}<div class="lyric-line translation${short}" data-index="${i}" style="text-align:${cue.align}">${cue.yi}</div>`;
@@ -62,12 +62,14 @@ export function paintLines(view: PanelView, focus: number): void {
   view.lines = Array.from(body.querySelectorAll<HTMLElement>('.lyric-line:not(.translation)'));
 }
 
-function enrich({ cues, lines, waiting }: PanelView, row: number): void {
-  if (!waiting.delete(row)) return;
+function enrich({ lines, waiting }: PanelView, row: number): void {
+  const cue = waiting.get(row);
+  if (!cue) return;
+  waiting.delete(row);
   const line = lines[row]!;
   line.dataset['rich'] = '1';
   line.classList.add('pinyin-mode');
-  paint(ensureLyricHost(line)!, pinyinMarkup(cues[row]!));
+  paint(ensureLyricHost(line)!, pinyinMarkup(cue));
 }
 
 /** Gives the lines around a row the pinyin that they still wait for. */
@@ -82,7 +84,7 @@ export async function enrichRest(view: PanelView, row: number): Promise<void> {
   while (waiting.size) {
     await whenIdle(IDLE_LIMIT_MS, IDLE_LIMIT_MS);
     if (view.waiting !== waiting) return;
-    const rows = [...waiting];
+    const rows = [...waiting.keys()];
     const below = rows.filter(other => other > row);
     for (const next of [...below, ...rows].slice(0, ROWS_AT_ONCE)) enrich(view, next);
   }

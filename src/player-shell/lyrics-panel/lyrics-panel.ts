@@ -80,7 +80,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     short: true,
     active: -1,
     lines: [],
-    waiting: new Set(),
+    waiting: new Map(),
     height: 0,
     glide: 0,
     held: false,

@@ -91,11 +91,11 @@ export function layoutCue(
 ): RowLayout {
   const left = bucket === 'ciqu' || bucket === 'modern';
   if (meta) return { align: left ? 'left' : 'center', lines: [text] };
-  const clauses = splitClauses(text);
-  if (!bucket) return formLayout(text, clauses, form);
-  if (hasPinyin || bucket === 'ciqu' || bucket === 'shijing') {
+  if (bucket && (hasPinyin || bucket === 'ciqu' || bucket === 'shijing')) {
     return { align: left ? 'left' : 'center', lines: [text] };
   }
+  const clauses = splitClauses(text);
+  if (!bucket) return formLayout(text, clauses, form);
   if (bucket === 'shi') return shiLayout(clauses);
   return { align: left ? 'left' : 'center', lines: clauses };
 }

@@ -21,6 +21,7 @@ function escapeHtml(value: unknown): string {
 type Value = Markup | string | number | boolean | null | undefined | readonly Value[];
 
 function render(value: Value): string {
+  if (typeof value === 'number') return String(value);
   if (value instanceof Markup) return value.text;
   if (Array.isArray(value)) return value.map(render).join('');
   return value === false || value === true ? '' : escapeHtml(value);

@@ -27,15 +27,16 @@ export function visibleWindow({ cues, height }: PanelView, focus: number): RowWi
   return { from: Math.max(0, to - size), to, size };
 }
 
-function wordsMarkup(cue: LyricCue, pinyin: boolean): Markup {
-  if (pinyin) return phrasedPinyin(cue.text, cue.py.split(' '));
-  if (cue.breakLines.length < 2) return html`${cue.text}`;
-  return html`<div class="punctuation-line-break-container">${cue.breakLines.map(piece => html`<div>${piece}</div>`)}</div>`;
+const pinyinMarkup = ({ text, py }: LyricCue) => phrasedPinyin(text, py.split(' '));
+
+function plainMarkup({ text, breakLines }: LyricCue): Markup | string {
+  if (breakLines.length < 2) return text;
+  return html`<div class="punctuation-line-break-container">${breakLines.map(piece => html`<div>${piece}</div>`)}</div>`;
 }
 
 function lineMarkup(cue: LyricCue, index: number, short: string, pinyin: boolean, rich: boolean): Markup {
   const kinds = `lyric-line${short}${cue.meta ? ' is-heading' : ''}${pinyin ? ' pinyin-mode' : ''}`;
-  return html`<div class="${kinds}" data-start="${cue.start}" data-end="${cue.end}" data-index="${index}" data-rich="${rich ? 1 : 0}" style="text-align:${cue.align}"><div class="full-lyric-text">${wordsMarkup(cue, pinyin)}</div></div>`;
+  return html`<div class="${kinds}" data-start="${cue.start}" data-end="${cue.end}" data-index="${index}" data-rich="${rich ? 1 : 0}" style="text-align:${cue.align}"><div class="full-lyric-text">${pinyin ? pinyinMarkup(cue) : plainMarkup(cue)}</div></div>`;
 }
 
 /** Paints every row anew, all at one stroke. The reader looks at the row `focus`. */
@@ -46,9 +47,11 @@ export function paintLines(view: PanelView, focus: number): void {
   const atOnce = cues.length <= SHORT_TEXT || !isClassicShellMode();
   const { from, to } = visibleWindow(view, focus);
 
+  view.waiting = new Map();
   const lines = cues.map((cue, i) => {
     const hasPinyin = view.showPinyin && cue.py !== '';
     const rich = !hasPinyin || atOnce || (i >= from && i < to);
+    if (!rich) view.waiting.set(i, cue);
     const line = lineMarkup(cue, i, short, hasPinyin && rich, rich);
     if (!translated || !cue.yi) return line;
     return html`${line}<div class="lyric-line translation${short}" data-index="${i}" style="text-align:${cue.align}">${cue.yi}</div>`;
@@ -59,31 +62,30 @@ export function paintLines(view: PanelView, focus: number): void {
   view.lines = Array.from(body.querySelectorAll<HTMLElement>('.lyric-line:not(.translation)'));
 }
 
-const waits = (line: HTMLElement) => line.dataset['rich'] === '0';
-
-function enrich({ cues }: PanelView, lines: HTMLElement[]): void {
-  for (const line of lines.filter(waits)) {
-    line.dataset['rich'] = '1';
-    line.classList.add('pinyin-mode');
-    paint(ensureLyricHost(line)!, wordsMarkup(cues[Number(line.dataset['index'])]!, true));
-  }
+function enrich({ lines, waiting }: PanelView, row: number): void {
+  const cue = waiting.get(row);
+  if (!cue) return;
+  waiting.delete(row);
+  const line = lines[row]!;
+  line.dataset['rich'] = '1';
+  line.classList.add('pinyin-mode');
+  paint(ensureLyricHost(line)!, pinyinMarkup(cue));
 }
 
 /** Gives the lines around a row the pinyin that they still wait for. */
 export function enrichAround(view: PanelView, index: number): void {
   const { from, to } = visibleWindow(view, index);
-  enrich(view, view.lines.slice(from, to));
+  for (let row = from; row < to; row++) enrich(view, row);
 }
 
 /** The others follow while the page is idle, those below the row first: scrolling finds them ready. */
 export async function enrichRest(view: PanelView, row: number): Promise<void> {
-  const { lines } = view;
-  const waiting = [...lines.slice(row), ...lines.slice(0, row)].filter(waits);
-  view.unfinished = waiting.length > 0;
-  while (waiting.length) {
+  const { waiting } = view;
+  while (waiting.size) {
     await whenIdle(IDLE_LIMIT_MS, IDLE_LIMIT_MS);
-    if (view.lines !== lines) return;
-    enrich(view, waiting.splice(0, ROWS_AT_ONCE));
+    if (view.waiting !== waiting) return;
+    const rows = [...waiting.keys()];
+    const below = rows.filter(other => other > row);
+    for (const next of [...below, ...rows].slice(0, ROWS_AT_ONCE)) enrich(view, next);
   }
-  view.unfinished = false;
 }

@@ -66,8 +66,8 @@ function decorate(work: LyricWork, pack: BarePack, yinLayout: boolean): LyricCue
   const metaCount = leadingLyricMetaCount(texts, work);
   const zhuyin = buildZhuyinPerLine(work.zhuyintxt, texts, work.yuanwen, metaCount);
   const translations = findTranslations(work, pack, texts, metaCount, yinLayout);
-  const form = poetryForm(texts);
   const bucket = genreBucket(work);
+  const form = bucket ? null : poetryForm(texts);
 
   cues.forEach((cue, i) => {
     const text = texts[i]!;

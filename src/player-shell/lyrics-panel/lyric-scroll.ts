@@ -136,7 +136,7 @@ export function bindScrolling(view: PanelView): void {
   };
   scroller.addEventListener('touchstart', hold, passive);
   const enrichInSight = () => {
-    if (view.unfinished) enrichAround(view, topRow(view) + ROWS_ABOVE);
+    if (view.waiting.size) enrichAround(view, topRow(view) + ROWS_ABOVE);
   };
   scroller.addEventListener('scroll', enrichInSight, passive);
   // The box gets its height when the player opens, and another one when the phone is turned.

@@ -2,7 +2,9 @@
 
 /** With every extension: one character left out would shift the syllables of all that follow. */
 const HAN = /[\u3400-\u9fff\u{20000}-\u{3fffd}]/u;
+const OTHER_SIGNS = /[^\u3400-\u9fff\u{20000}-\u{3fffd}]+/gu;
 const PINYIN_DOT = /^[·・•‧]$/;
+const PLACEHOLDER = /^[_·・•‧]?$/;
 const LINE_BREAK = /<br\s*\/?>/gi;
 
 const CHARACTER_REFERENCES: Record<string, string> = {
@@ -33,10 +35,7 @@ export const isHan = (sign: string) => HAN.test(sign);
 export const isPinyinDot = (sign: string) => PINYIN_DOT.test(sign);
 
 /** Placeholders of syllable lists: they stand for no syllable. */
-export function isSkipToken(token: unknown): boolean {
-  const text = String(token ?? '');
-  return text === '' || text === '_' || isPinyinDot(text);
-}
+export const isSkipToken = (token: unknown) => PLACEHOLDER.test(String(token ?? ''));
 
 export function syllables(list: unknown): string[] {
   return Array.isArray(list) ? list.filter(token => !isSkipToken(token)).map(String) : [];
@@ -86,17 +85,9 @@ export function withoutNotes(text: string): string {
   return kept;
 }
 
-export function hanOnly(text: string): string {
-  let kept = '';
-  for (const sign of text) if (isHan(sign)) kept += sign;
-  return kept;
-}
+export const hanOnly = (text: string) => text.replace(OTHER_SIGNS, '');
 
-export function countHan(text: string): number {
-  let count = 0;
-  for (const sign of text) if (isHan(sign)) count++;
-  return count;
-}
+export const countHan = (text: string) => Array.from(hanOnly(text)).length;
 
 export function workTitle(work: { full_title?: string; title?: string }): string {
   return (work.full_title || work.title || '').trim();

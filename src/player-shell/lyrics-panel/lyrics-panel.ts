@@ -81,7 +81,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     short: true,
     active: -1,
     lines: [],
-    unfinished: false,
+    waiting: new Map(),
     height: 0,
     glide: 0,
     held: false,
@@ -94,7 +94,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   let whole = false;
   /** What the rows were made from, and then the lines on the page. */
   let madeFrom: unknown[] = [];
-  let painted = '';
+  let painted: unknown[] = [];
   let nextPaint: PaintCause | null = null;
 
   function followTime(smooth: boolean): void {
@@ -105,8 +105,10 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   function repaint(cause: PaintCause): void {
     const { work, cues, showPinyin, showTranslation } = view;
     const translated = showTranslation && offersTranslation(view);
-    const content = JSON.stringify([work.id, cues, showPinyin, translated]);
-    if (content === painted) {
+    const content = [work.id, showPinyin, translated, cues.length, cues];
+    if (
+      content.every((part, i) => part === painted[i] || JSON.stringify(part) === JSON.stringify(painted[i]))
+    ) {
       paintToolbar(view, options);
       followTime(true);
       return;

@@ -21,8 +21,8 @@ export interface PanelView {
   active: number;
   /** The line of each row, without the translations. */
   lines: HTMLElement[];
-  /** Some of them still wait for their pinyin. */
-  unfinished: boolean;
+  /** The painted rows that still wait for their pinyin, by their places. */
+  waiting: Map<number, LyricCue>;
   /** The height of the scrolling box, kept here because asking for it would lay the page out. */
   height: number;
   /** The frame that the gliding scroll waits for; 0 while nothing moves. */

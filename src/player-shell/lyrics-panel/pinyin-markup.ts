@@ -2,7 +2,7 @@ import { html, type Markup } from '../../kernel/html';
 import { isPinyinDot } from './lyric-text';
 import { pinyinPairs } from './pinyin-align';
 
-export const ENDS_PHRASE = /[，。,．；;、：:！？!?]/;
+export const ENDS_PHRASE = /[\n，。,．；;、：:！？!?]/;
 /** Signs that never begin a line, and those that never end one. */
 const HANGS = /[，。,．；;、：:！？!?”’」』》）)…]/;
 const LEADS = /[“‘「『《（(]/;

@@ -23,7 +23,7 @@ const CLAUSE_MARK = new RegExp(`[${CLAUSE_MARKS}]`);
 const CLAUSE = new RegExp(`[^${CLAUSE_MARKS}]*[${CLAUSE_MARKS}]+[”’」』》）]*|[^${CLAUSE_MARKS}]+$`, 'g');
 
 /** Clause lengths are those of the common characters alone. */
-const hanCount = (text: string) => text.match(/[\u3400-\u9fff]/g)?.length ?? 0;
+const hanCount = (text: string) => text.replace(/[^\u3400-\u9fff]+/g, '').length;
 
 /** The clauses of a row, each with the mark that ends it. Never empty. */
 function splitClauses(text: string): string[] {
@@ -31,17 +31,19 @@ function splitClauses(text: string): string[] {
   return clauses.length ? clauses : [text];
 }
 
-/** The form of a whole work. The first text is its title. */
-export function poetryForm(texts: readonly string[]): PoetryForm {
-  const lengths = texts
-    .slice(1)
-    .flatMap(text => stripTags(text).split(CLAUSE_MARK).map(hanCount))
-    .filter(length => length > 0);
+/** The form of clauses with so many characters each. */
+export function formOf(lengths: readonly number[]): PoetryForm {
   if (!lengths.length) return null;
   const found = FORMS.find(
     ([, size]) => lengths.filter(length => length === size).length >= lengths.length * FORM_SHARE,
   );
   return found?.[0] ?? null;
+}
+
+/** The form of a whole work. The first text is its title. */
+export function poetryForm(texts: readonly string[]): PoetryForm {
+  const clauses = texts.slice(1).flatMap(text => stripTags(text).split(CLAUSE_MARK));
+  return formOf(clauses.map(hanCount).filter(Boolean));
 }
 
 export function genreBucket(work: LyricWork): GenreBucket {
@@ -89,11 +91,11 @@ export function layoutCue(
 ): RowLayout {
   const left = bucket === 'ciqu' || bucket === 'modern';
   if (meta) return { align: left ? 'left' : 'center', lines: [text] };
-  const clauses = splitClauses(text);
-  if (!bucket) return formLayout(text, clauses, form);
-  if (hasPinyin || bucket === 'ciqu' || bucket === 'shijing') {
+  if (bucket && (hasPinyin || bucket === 'ciqu' || bucket === 'shijing')) {
     return { align: left ? 'left' : 'center', lines: [text] };
   }
+  const clauses = splitClauses(text);
+  if (!bucket) return formLayout(text, clauses, form);
   if (bucket === 'shi') return shiLayout(clauses);
   return { align: left ? 'left' : 'center', lines: clauses };
 }

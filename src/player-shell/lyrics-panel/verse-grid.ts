@@ -2,7 +2,7 @@
 import { countHan } from './lyric-text';
 import type { LyricCue } from './lyric-types';
 import { ENDS_PHRASE } from './pinyin-markup';
-import { poetryForm } from './poetry-layout';
+import { formOf } from './poetry-layout';
 
 const MEASURE_PX = 100;
 /** Longer phrases are prose, however alike they are. */
@@ -14,23 +14,28 @@ const LONGEST_PAIRED = 4;
 const widths = new Map<string, number>();
 let pen: CanvasRenderingContext2D | null = null;
 
-function widthOf(syllable: string, family: string): number {
-  if (!widths.has(syllable)) {
-    pen ??= document.createElement('canvas').getContext('2d');
-    if (!pen) return 0;
-    pen.font = `${MEASURE_PX}px ${family}`;
-    widths.set(syllable, pen.measureText(syllable).width);
-  }
-  return widths.get(syllable)!;
+function takePen(body: HTMLElement): CanvasRenderingContext2D | null {
+  const taken = document.createElement('canvas').getContext('2d');
+  if (taken) taken.font = `${MEASURE_PX}px ${getComputedStyle(body).getPropertyValue('--lmr-sans')}`;
+  return taken;
+}
+
+function widthOf(syllable: string, body: HTMLElement): number {
+  const known = widths.get(syllable);
+  if (known !== undefined) return known;
+  pen ??= takePen(body);
+  const width = pen?.measureText(syllable).width ?? 0;
+  widths.set(syllable, width);
+  return width;
 }
 
 /** How far apart the middles of the widest two neighbouring syllables are when they touch, in their own em. */
-function widestPair(cues: readonly LyricCue[], family: string): number {
+function widestPair(cues: readonly LyricCue[], body: HTMLElement): number {
   let widest = 0;
   for (const { py } of cues) {
     let before = 0;
     for (const syllable of py.split(' ')) {
-      const width = widthOf(syllable, family);
+      const width = widthOf(syllable, body);
       widest = Math.max(widest, before + width);
       before = width;
     }
@@ -38,12 +43,7 @@ function widestPair(cues: readonly LyricCue[], family: string): number {
   return widest / 2 / MEASURE_PX;
 }
 
-const phraseLengths = ({ text }: LyricCue) =>
-  text
-    .split('\n')
-    .flatMap(line => line.split(ENDS_PHRASE))
-    .map(countHan)
-    .filter(Boolean);
+const phraseLengths = ({ text }: LyricCue) => text.split(ENDS_PHRASE).map(countHan).filter(Boolean);
 
 export function setGrid(body: HTMLElement, cues: readonly LyricCue[]): void {
   const verses = cues.filter(cue => !cue.meta);
@@ -51,12 +51,11 @@ export function setGrid(body: HTMLElement, cues: readonly LyricCue[]): void {
   const lengths = rows.flat();
   const [length = 0] = lengths;
   const isEven = lengths.length > 1 && length <= LONGEST_VERSE && lengths.every(other => other === length);
-  const form = isEven ? null : poetryForm(cues.map(cue => cue.text));
+  const form = isEven ? null : formOf(lengths);
   const isNearlyEven = (form === 'five' || form === 'seven') && verses.every(cue => cue.align === 'center');
   const isPaired = isEven && length <= LONGEST_PAIRED && rows.every(row => row.length % 2 === 0);
 
-  const family = getComputedStyle(body).getPropertyValue('--lmr-sans');
-  body.style.setProperty('--py-pair', widestPair(cues, family).toFixed(3));
+  body.style.setProperty('--py-pair', widestPair(cues, body).toFixed(3));
   body.style.setProperty('--verse-length', String(length));
   body.classList.toggle('is-verse', isEven || isNearlyEven);
   body.classList.toggle('is-paired', isPaired);

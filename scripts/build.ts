@@ -7,6 +7,7 @@ import { readRelease } from '../dev/server/releases.ts';
 import type { BuildSettings } from '../src/kernel/build-settings';
 import { INDEX_FILE } from '../src/updates/bundle-files.ts';
 import { writeAssetIndex } from './asset-index.ts';
+import { iconStrip } from './icon-strip.ts';
 import { inlineScripts, joinMarkup } from './markup.ts';
 import { sharedKernel } from './shared-kernel.ts';
 
@@ -111,6 +112,7 @@ function common(dev: boolean): esbuild.BuildOptions {
 export function styleOptions(dev: boolean): esbuild.BuildOptions {
   return {
     ...common(dev),
+    plugins: [iconStrip],
     entryPoints: { lumora: join(SOURCE, 'styles/index.css') },
     external: ['../*.png', '../*.webp', '../*.jpg', '../*.svg', '../*.ttf', '../*.woff2'],
   };

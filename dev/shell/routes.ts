@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
+import { iconStrip } from '../../scripts/icon-strip.ts';
 import { type Exchange, Reply } from '../server/exchange';
 import { TYPES } from '../server/file-types';
 import type { Room } from '../server/server';
@@ -16,6 +17,7 @@ export async function compile(file: string, define: Record<string, string> = {})
     entryPoints: [HERE + file],
     outdir: HERE,
     define,
+    plugins: [iconStrip],
     bundle: true,
     write: false,
     charset: 'utf8',

@@ -106,11 +106,17 @@ export function createEntityStrips(home: Home): EntityStrips {
   const isDrawn = (kind: EntityKind) =>
     strips.some(strip => strip.kind === kind && strip.scroller.children.length > 0);
 
+  /** What each kind shows, as text. The server mostly sends the rows of last time again. */
+  const shown = new Map<EntityKind, string>();
+
   function paint(kind: EntityKind, rows: EntityRow[], reason = 'ok', poolN = 0): void {
     const known = rows.filter(({ id }) => id);
+    const text = JSON.stringify(known);
+    const isNew = shown.get(kind) !== text;
+    shown.set(kind, text);
     for (const strip of strips.filter(other => other.kind === kind)) {
-      const cards = known.map(row => cardOf(kind, strip.place, row));
-      renewChildren(strip.scroller, cards);
+      const cards = () => known.map(row => cardOf(kind, strip.place, row));
+      if (isNew) renewChildren(strip.scroller, cards());
       strip.wrap.hidden = known.length === 0;
       void reportStrip(strip, known.length || reason === 'fail' ? reason : 'empty', poolN);
     }

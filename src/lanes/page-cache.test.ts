@@ -74,3 +74,9 @@ test('the thirteenth address takes the place of the first', async () => {
   for (let n = 0; n <= 12; n++) await deliver(n, `/works.php?n=${n}`).fresh;
   expect([kept('/works.php?n=0'), kept('/works.php?n=1')]).toEqual([undefined, 1]);
 });
+
+test('a kept answer is mended like a fresh one', () => {
+  const data = { items: [null, { id: '7', title: null }] };
+  localStorage.setItem('lmr_page_last_v1', JSON.stringify({ '/works.php': { data } }));
+  expect(kept()).toEqual({ items: [{ id: 7, title: '' }] });
+});

@@ -38,7 +38,18 @@ const SINGLE_SCRIPTS: Record<string, string> = {
 };
 
 /** What the first screen doesn't need: `kernel/late-room.ts` loads them, so they share the lists' helpers. */
-const LATE_ROOMS = ['profile-pages', 'player-sheets', 'discover-pages', 'home-directories', 'random-checks', 'islands', 'in-shell', 'message-pages', 'sign-in', 'list-pages'];
+const LATE_ROOMS = [
+  'profile-pages',
+  'player-sheets',
+  'discover-pages',
+  'home-directories',
+  'random-checks',
+  'islands',
+  'in-shell',
+  'message-pages',
+  'sign-in',
+  'list-pages',
+];
 
 /** Setting of the app → variable of the build's environment. */
 const SETTINGS = {

@@ -2,6 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { pause } from '../../kernel/pause';
 import type { WorkTrack } from '../../kernel/work';
 import { sampleSrt } from '../lyrics-panel/lyrics-fixture';
+import { installPlayerSheets } from '../sheets/player-sheets';
 import { $, setUpPage } from './page-fixture';
 
 const WORK: WorkTrack = {
@@ -283,4 +284,25 @@ test('a layout of the words that nobody knows is ignored', async () => {
   page.setLyricLayout('long');
   page.setLyricLayout('nonsense');
   await vi.waitFor(() => expect(page.getLyricLayout()).toBe('long'));
+});
+
+test('a sheet that closes before the log can look at it is no fault', async () => {
+  const { core, page } = await setUpPage();
+  core.setQueue([WORK], 0);
+  page.open();
+  await opened();
+  delete window.LmrPlayerSheets;
+  const sheet = Object.assign(document.createElement('div'), { id: 'mini-queue-sheet', hidden: true });
+  document.body.append(sheet);
+  const accept = vi.fn();
+  window.LumoraCrashLog = { accept } as unknown as Window['LumoraCrashLog'];
+  onTestFinished(() => {
+    sheet.remove();
+    delete window.LumoraCrashLog;
+  });
+  page.openPlaylist();
+  await pause(200);
+  installPlayerSheets();
+  await pause(100);
+  expect(accept.mock.calls.filter(([, { reason }]) => reason === 'hidden')).toEqual([]);
 });

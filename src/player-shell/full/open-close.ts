@@ -95,7 +95,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     parts.study.syncStudyFab();
     window.LmrScrollHold!.stash();
     markOpen(true);
-    onceSheets(probes => probes.reportHomeLift('open'));
+    void window.LmrPlayerSheets?.reportHomeLift('open');
     const takeover = Boolean(app()?.prepareNativePlayerOpen());
     panel.classList.remove('is-collapsing', 'is-expanded');
     clearPageColour();
@@ -143,7 +143,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     if (!outcome.overlay) panel.classList.add('is-expanded');
     movement = window.setTimeout(() => {
       setSheetSettled(true);
-      onceSheets(probes => probes.reportHomeLift('settled'));
+      void window.LmrPlayerSheets?.reportHomeLift('settled');
       // The playlist may have been asked for already, and would go with the bar, which is out of sight anyway.
       if (!document.body.classList.contains('lmr-mini-queue-open')) state.miniBar.setVisible(false);
       reportBodyPaint('open');
@@ -201,7 +201,7 @@ export function createOpenClose(state: PageState, parts: PageParts): OpenClose {
     clearTimeout(movement);
     if (panel.hidden) return settleClose(byUser);
     reportBodyPaint('close');
-    onceSheets(probes => probes.reportHiddenTopBar());
+    window.LmrPlayerSheets?.reportHiddenTopBar();
     clearPageColour();
     panel.classList.remove('is-expanded');
     panel.classList.add('is-collapsing');

@@ -1,6 +1,5 @@
 /** The page has no playlist of its own: it shows the mini player's, above everything else. */
 import { pause } from '../../kernel/pause';
-import { onceSheets } from '../sheets/late-sheets';
 import { clearPlayer, type PageSheet } from '../sheets/over-player';
 import type { PageState } from './page-state';
 
@@ -10,7 +9,7 @@ const SHOWN_MS = 160;
 async function reportQueue(): Promise<void> {
   await pause(SHOWN_MS);
   const sheet = document.getElementById('mini-queue-sheet');
-  if (sheet) onceSheets(probes => probes.reportSheet('player.queue.open', sheet, 'queue'));
+  if (sheet) await window.LmrPlayerSheets?.reportSheet('player.queue.open', sheet, 'queue');
 }
 
 export function createQueueButton({ miniBar }: PageState): PageSheet {

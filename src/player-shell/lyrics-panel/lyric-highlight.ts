@@ -1,5 +1,4 @@
 import { probe } from '../../kernel/probe';
-import { onceSheets } from '../sheets/late-sheets';
 import { enrichAround } from './line-painter';
 import { centreRow } from './lyric-scroll';
 import type { LyricCue } from './lyric-types';
@@ -26,7 +25,7 @@ export function markActive(view: PanelView): void {
   const next = line?.nextElementSibling;
   if (next?.classList.contains('translation')) next.classList.add('active', 'active-translation');
   view.onHighlight(view.active, line ?? null);
-  requestAnimationFrame(() => onceSheets(checks => checks.checkLook(view)));
+  requestAnimationFrame(() => window.LmrPlayerSheets?.checkLook(view));
 }
 
 export function highlight(view: PanelView, index: number, smooth = true): void {

@@ -32,17 +32,19 @@ export function lateSheet<Sheet>(make: (sheets: PlayerSheets) => Sheet) {
       if (window.LmrPlayerSheets) return run(act);
       const isNewest = wishes.begin();
       const place = placeNow();
+      const isWanted = () => isNewest() && placeNow() === place;
       load().then(
-        () => {
-          if (isNewest() && placeNow() === place) run(act);
-        },
-        () => toast('加载失败，请重试'),
+        () => isWanted() && run(act),
+        () => isWanted() && toast('加载失败，请重试'),
       );
     },
   };
 }
 
-/** At once, or when the script has come by itself: nobody hurries for this. */
+/**
+ * At once, or when the script has come by itself: nobody hurries for this. It isn't for what measures the
+ * page of this moment, which may have gone by then.
+ */
 export function onceSheets(act: (sheets: PlayerSheets) => unknown): void {
   if (window.LmrPlayerSheets) act(window.LmrPlayerSheets);
   else onPageEvent('lmr-player-sheets', () => act(window.LmrPlayerSheets!), { once: true });

@@ -1,4 +1,5 @@
 import { loadScript } from './load-script';
+import { oncePageParsed } from './once-page-parsed';
 import { createLatest } from './request/latest';
 import { toast } from './toast';
 import { whenIdle } from './when-idle';
@@ -32,7 +33,8 @@ export function lateRoom(script: string, pages = ''): () => Promise<void> {
     if (!target.closest(pages)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    load().then(
+    // What the tap is for may be bound by a later list.
+    new Promise<void>(oncePageParsed).then(load).then(
       () => isLast() && target.click(),
       () => isLast() && toast('加载失败，请重试'),
     );

@@ -27,10 +27,13 @@ export function lateRoom(script: string, pages = ''): () => Promise<void> {
   }
 
   function keepTap(event: MouseEvent): void {
+    const target = event.target as HTMLElement;
+    const isOurs = target.closest(pages);
+    // A tap elsewhere that another room makes again is older than ours.
+    if (!isOurs && !event.isTrusted) return;
     // Who taps twice means it once, and who has gone on means it no more.
     const isLast = taps.begin();
-    const target = event.target as HTMLElement;
-    if (!target.closest(pages)) return;
+    if (!isOurs) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     // What the tap is for may be bound by a later list.

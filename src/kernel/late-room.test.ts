@@ -86,3 +86,17 @@ test('a failure is told to whoever has tapped, and the next tap asks again', asy
   button.click();
   await vi.waitFor(() => expect(taps()).toEqual(['room']));
 });
+
+test('a script that did not come by itself comes when the network is back', async () => {
+  scriptAt('blob:nothing#');
+  const button = openPage();
+  const failed = new Promise(resolve => addEventListener('error', resolve, { capture: true, once: true }));
+  lateRoom('offline');
+  await failed;
+  serveScript();
+  await vi.waitFor(() => {
+    dispatchEvent(new Event('online'));
+    button.click();
+    expect(taps()).toContain('room');
+  });
+});

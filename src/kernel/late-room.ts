@@ -43,14 +43,17 @@ export function lateRoom(script: string, pages = ''): () => Promise<void> {
     );
   }
 
+  /** Who needs the room after a failure asks again, or waits for the network. */
+  const loadOnline = () =>
+    load().catch(() => addEventListener('online', () => void loadOnline(), { once: true }));
+
   async function loadSoon(): Promise<void> {
     await pageLoaded();
     await whenIdle(LIMIT_MS, OTHERWISE_MS);
-    await load();
+    await loadOnline();
   }
 
   if (pages) document.addEventListener('click', keepTap, true);
-  // Who needs the room after a failure asks again.
-  loadSoon().catch(() => {});
+  void loadSoon();
   return load;
 }

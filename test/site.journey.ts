@@ -13,8 +13,12 @@ test('the web site starts without a network', async () => {
   await page.getByRole('button', { name: '首页' }).waitFor();
 
   errors.expect(/Failed to load resource|Failed to fetch/);
+  // What the browser itself keeps runs out within a day.
+  await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache');
   await page.context().setOffline(true);
   await page.goto(`${server.url}/lumora/content/?tab=profile`);
   await page.getByRole('button', { name: '首页' }).waitFor();
+  await page.locator('#btn-profile-settings').tap();
+  await page.locator('#profile-settings-overlay').waitFor();
   await picture('site without a network');
 });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
+import { hold } from './hold.ts';
 import { type AppOptions, openApp } from './journey.ts';
 
 const gate = (page: Page) => page.getByRole('dialog', { name: '使用条款和隐私政策' });
@@ -100,6 +101,18 @@ test('on a slow line the first slide shows before the scripts, and a tap on it i
     expect(title).toContain(await page.locator('#mini-title').innerText());
     expect(await slide.count()).toBe(1);
   }
+});
+
+test('who goes on to the queue before the last script has come sees it when it has', async () => {
+  const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
+  const last = await hold(page, /js-12-/);
+  await page.goto(`${server.url}/lumora/`, { waitUntil: 'commit' });
+  await last.held;
+  await page.locator('.home-slide.is-active').tap();
+  await page.locator('#mini-playlist').tap();
+  await page.waitForTimeout(500);
+  await last.release();
+  await page.locator('#mini-queue-sheet').waitFor();
 });
 
 test('who taps the first slide with a session that has run out is asked to sign in, and no work seems to play', async () => {

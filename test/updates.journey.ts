@@ -273,21 +273,24 @@ test('a page that stays on its copy through two updates still loads its own scri
   expect(await lateEdition()).toBe('third');
 });
 
-test('a copy whose update engine is broken is given up, so that a mended one can come', async () => {
-  const phone = await openPhone();
-  const { page } = phone;
-  phone.errors.expect(/uncaught/);
-  await phone.change('js/lumoraNativeOta.js', 'throw new Error("broken")');
-  await phone.check();
-  await phone.coldStart();
-  await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
-  await page.waitForURL('**/app/lumora/index.html');
-  await phone.started();
-  await phone.release('mended');
-  await phone.check();
-  await phone.coldStart();
-  await phone.runs('mended');
-});
+test.each(['js/lumoraNativeOta.js', 'js/in-shell.js'])(
+  'a copy whose %s is broken is given up, so that a mended one can come',
+  async script => {
+    const phone = await openPhone();
+    const { page } = phone;
+    phone.errors.expect(/uncaught/);
+    await phone.change(script, 'throw new Error("broken")');
+    await phone.check();
+    await phone.coldStart();
+    await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
+    await page.waitForURL('**/app/lumora/index.html');
+    await phone.started();
+    await phone.release('mended');
+    await phone.check();
+    await phone.coldStart();
+    await phone.runs('mended');
+  },
+);
 
 test('a tap during a check is answered, and a store build renews its bundle but never its package', async () => {
   const phone = await openPhone();

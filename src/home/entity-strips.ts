@@ -116,7 +116,8 @@ export function createEntityStrips(home: Home): EntityStrips {
     shown.set(kind, text);
     for (const strip of strips.filter(other => other.kind === kind)) {
       const cards = () => known.map(row => cardOf(kind, strip.place, row));
-      if (isNew) renewChildren(strip.scroller, cards());
+      // A picture that didn't come bears a style, and is asked for again.
+      if (isNew || strip.scroller.querySelector('img[style]')) renewChildren(strip.scroller, cards());
       strip.wrap.hidden = known.length === 0;
       void reportStrip(strip, known.length || reason === 'fail' ? reason : 'empty', poolN);
     }

@@ -4,15 +4,14 @@ import { createLatePages } from './late-pages';
 
 /** A home page whose catalogue comes when the answered function is called. */
 function openEarly() {
-  const panel = document.createElement('div');
-  panel.id = 'panel-home';
-  document.body.append(panel);
+  const main = document.body.appendChild(document.createElement('main'));
+  main.innerHTML = '<div></div><div hidden></div><div hidden></div>';
   let arrive = () => {};
   const arrived = new Promise<void>(resolve => (arrive = resolve));
   vi.stubGlobal('LMR_CONTENT_CONFIG', { contentScriptBase: '' });
   vi.stubGlobal('__lmrScripts', new Map([['home-directories.js', arrived]]));
   onTestFinished(() => {
-    panel.remove();
+    main.remove();
     vi.unstubAllGlobals();
   });
   const home = {} as Home;
@@ -24,7 +23,10 @@ function openEarly() {
     await new Promise(resolve => setTimeout(resolve));
     return opened;
   }
-  return { panel, load, ...home.catalog };
+  const showTab = (index: number) => {
+    for (const [at, panel] of [...main.children].entries()) (panel as HTMLElement).hidden = at !== index;
+  };
+  return { showTab, load, ...home.catalog };
 }
 
 test('of two authors that are tapped before the catalogue has come the last one opens', async () => {
@@ -33,15 +35,20 @@ test('of two authors that are tapped before the catalogue has come the last one 
   expect(await load()).toEqual([2]);
 });
 
-test('who has gone on to another tab, or home again, before the catalogue has come stays there', async () => {
-  const left = openEarly();
-  left.openCatalogFromList('author', 1);
-  left.panel.hidden = true;
-  expect(await left.load()).toEqual([]);
-  left.panel.remove();
+test.each([
+  [0, 1],
+  [1, 2],
+])('who has gone on from tab %i to %i before the catalogue has come stays there', async (from, to) => {
+  const { showTab, openCatalogFromList, load } = openEarly();
+  showTab(from);
+  openCatalogFromList('author', 1);
+  showTab(to);
+  expect(await load()).toEqual([]);
+});
 
-  const home = openEarly();
-  home.openCatalogFromList('author', 1);
-  home.closeCatalog();
-  expect(await home.load()).toEqual([]);
+test('who has gone home again before the catalogue has come stays there', async () => {
+  const { openCatalogFromList, closeCatalog, load } = openEarly();
+  openCatalogFromList('author', 1);
+  closeCatalog();
+  expect(await load()).toEqual([]);
 });

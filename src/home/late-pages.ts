@@ -1,5 +1,4 @@
 /** The directories and what they lead to come after the first screen. This stands in for them until then. */
-import { neededElement } from '../kernel/element';
 import { lateRoom } from '../kernel/late-room';
 import { createLatest } from '../kernel/request/latest';
 import type { Home } from './home-state';
@@ -14,7 +13,7 @@ declare global {
 export function createLatePages(home: Home): Pick<Home, 'catalog' | 'grids'> {
   const load = lateRoom('home-directories', '#home-btn-my-library');
   const latest = createLatest();
-  const panel = neededElement('panel-home');
+  const tabInView = () => document.querySelector('main > :not([hidden])');
   const tellFailure = () => home.state.ctx.toast('加载失败，请重试');
   // The script looks for itself which page is in view.
   const open = () => load().catch(tellFailure);
@@ -23,10 +22,10 @@ export function createLatePages(home: Home): Pick<Home, 'catalog' | 'grids'> {
     catalog: {
       openCatalogFromList(kind, id) {
         const isWanted = latest.begin();
-        const wasHidden = panel.hidden;
+        const tab = tabInView();
         load().then(() => {
           // Who has gone on to another tab meanwhile stays there.
-          if (isWanted() && panel.hidden === wasHidden) home.catalog.openCatalogFromList(kind, id);
+          if (isWanted() && tabInView() === tab) home.catalog.openCatalogFromList(kind, id);
         }, tellFailure);
       },
       closeCatalog: latest.drop,

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { lateRoom } from './late-room';
 import { onPageEvent } from './page-events';
 
@@ -29,7 +30,7 @@ test('a tap that comes before the script is made once, when the script is there'
   expect(taps()).toEqual(['room', 'room']);
 });
 
-test('who taps twice means it once, and who has gone on means it no more', async () => {
+test('who taps twice means it once', async () => {
   serveScript();
   const button = openPage();
   const load = lateRoom('twice', '#room');
@@ -37,14 +38,30 @@ test('who taps twice means it once, and who has gone on means it no more', async
   button.click();
   await load();
   await vi.waitFor(() => expect(taps()).toEqual(['room']));
+});
 
-  const again = openPage();
-  const loadAgain = lateRoom('gone-on', '#room');
-  again.click();
-  document.body.click();
-  await loadAgain();
-  again.click();
-  expect(taps()).toEqual(['room']);
+test.each([
+  ['is dropped when the user has gone on', () => userEvent.click(document.querySelector('#elsewhere')!), []],
+  [
+    'stays when another room has made an older one again',
+    () => document.getElementById('elsewhere')!.click(),
+    ['room'],
+  ],
+])('a tap that waits %s', async (_, tapElsewhere, made) => {
+  serveScript();
+  const button = openPage();
+  document.body.insertAdjacentHTML('beforeend', '<button id="elsewhere">首页</button>');
+  let arrive = () => {};
+  const name = `gone-on-${made.length}`;
+  window.__lmrScripts!.set(`${address}#${name}.js`, new Promise(resolve => (arrive = resolve)));
+  const load = lateRoom(name, '#room');
+  button.click();
+  await tapElsewhere();
+  button.onclick = () => taps().push('room');
+  arrive();
+  await load();
+  await new Promise(resolve => setTimeout(resolve));
+  expect(taps()).toEqual(made);
 });
 
 test('the script comes by itself', async () => {
@@ -68,4 +85,18 @@ test('a failure is told to whoever has tapped, and the next tap asks again', asy
   serveScript();
   button.click();
   await vi.waitFor(() => expect(taps()).toEqual(['room']));
+});
+
+test('a script that did not come by itself comes when the network is back', async () => {
+  scriptAt('blob:nothing#');
+  const button = openPage();
+  const failed = new Promise(resolve => addEventListener('error', resolve, { capture: true, once: true }));
+  lateRoom('offline');
+  await failed;
+  serveScript();
+  await vi.waitFor(() => {
+    dispatchEvent(new Event('online'));
+    button.click();
+    expect(taps()).toContain('room');
+  });
 });

@@ -1,4 +1,5 @@
 import { loadScript } from './load-script';
+import { oncePageParsed } from './once-page-parsed';
 import { createLatest } from './request/latest';
 import { toast } from './toast';
 import { whenIdle } from './when-idle';
@@ -26,26 +27,33 @@ export function lateRoom(script: string, pages = ''): () => Promise<void> {
   }
 
   function keepTap(event: MouseEvent): void {
+    const target = event.target as HTMLElement;
+    const isOurs = target.closest(pages);
+    // A tap elsewhere that another room makes again is older than ours.
+    if (!isOurs && !event.isTrusted) return;
     // Who taps twice means it once, and who has gone on means it no more.
     const isLast = taps.begin();
-    const target = event.target as HTMLElement;
-    if (!target.closest(pages)) return;
+    if (!isOurs) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    load().then(
+    // What the tap is for may be bound by a later list.
+    new Promise<void>(oncePageParsed).then(load).then(
       () => isLast() && target.click(),
       () => isLast() && toast('加载失败，请重试'),
     );
   }
 
+  /** Who needs the room after a failure asks again, or waits for the network. */
+  const loadOnline = () =>
+    load().catch(() => addEventListener('online', () => void loadOnline(), { once: true }));
+
   async function loadSoon(): Promise<void> {
     await pageLoaded();
     await whenIdle(LIMIT_MS, OTHERWISE_MS);
-    await load();
+    await loadOnline();
   }
 
   if (pages) document.addEventListener('click', keepTap, true);
-  // Who needs the room after a failure asks again.
-  loadSoon().catch(() => {});
+  void loadSoon();
   return load;
 }

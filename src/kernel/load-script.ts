@@ -10,9 +10,17 @@ declare global {
   }
 }
 
+/** A web site names its edition in the addresses of the page's own lists: "?v=…". The phone's files have none. */
+function siteVersion(): string {
+  const list = document.querySelector<HTMLScriptElement>('script[src*="js/lmr-list/"]');
+  return list ? new URL(list.src).search : '';
+}
+
 /** Where the script lies in the edition that this page runs. */
 export function ownEdition(src: string): string {
-  return window.__lmrKeptScripts?.get(new URL(src, location.href).pathname) ?? src;
+  const { pathname, search, origin } = new URL(src, location.href);
+  const isOurs = !search && origin === location.origin;
+  return window.__lmrKeptScripts?.get(pathname) ?? src + (isOurs ? siteVersion() : '');
 }
 
 export function loadScript(src: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { BundleIndex } from '../../../src/updates/bundle-files';
 import { Reply } from '../exchange';
 import type { Server } from '../server';
 import { madeFor } from '../site-page';
@@ -19,12 +20,16 @@ const WORKER = `<script>
 
 /** The app as a web site: its scripts have versioned addresses, and a worker starts it without a network. */
 export function siteRoutes({ on, dist }: Server): void {
-  /** The page, and the files that it names; null before there is a build. */
+  /** The page, and the files that it needs; null before there is a build. */
   async function readPage(): Promise<{ page: string; files: string[] } | null> {
     if (!existsSync(join(dist, 'asset-index.json'))) return null;
-    const { revision } = JSON.parse(await readFile(join(dist, 'asset-index.json'), 'utf8'));
+    const index: BundleIndex = JSON.parse(await readFile(join(dist, 'asset-index.json'), 'utf8'));
+    const { revision } = index;
     const built = await readFile(join(dist, 'index.html'), 'utf8');
-    const files: string[] = [];
+    // Those that come after the first screen, too.
+    const files = index.files.flatMap(({ path }) =>
+      /^js\/[\w-]+\.js$/.test(path) ? [`${path}?v=${revision}`] : [],
+    );
     const page = built
       .replace('</body>', () => WORKER)
       .replace(SCRIPT_OR_STYLE, (_, name, file) => {

@@ -45,7 +45,8 @@ export function holdSplash(): void {
   setTimeout(uncover, LAST_LIMIT_MS);
   // By now all scripts have run, however slow the phone, and the last of them has built the home page.
   addEventListener('load', () => {
-    const hasStarted = window.LumoraNativeApp && window.LmrContentApp && window.LmrHomeShell?.hasStarted;
+    const hasShell = window.LumoraNativeApp && window.LmrInShell;
+    const hasStarted = hasShell && window.LmrContentApp && window.LmrHomeShell?.hasStarted;
     if (!hasStarted) leaveBrokenCopy();
   });
 }

@@ -47,6 +47,18 @@ test('who taps twice means it once, and who has gone on means it no more', async
   expect(taps()).toEqual(['room']);
 });
 
+test('who has gone on to another room that is late means only that one', async () => {
+  serveScript();
+  const button = openPage();
+  document.body.append(document.createElement('nav'));
+  lateRoom('other', 'nav');
+  const load = lateRoom('left', '#room');
+  button.click();
+  document.querySelector('nav')!.click();
+  await load();
+  expect(taps()).toEqual([]);
+});
+
 test('the script comes by itself', async () => {
   serveScript();
   const button = openPage();

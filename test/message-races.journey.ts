@@ -106,6 +106,8 @@ test('pages that are opened before their script are filled when it comes, unless
   await thread(page).getByText('正在加载消息').waitFor();
   await script.held;
   await picture('thread without its script');
+  // What is typed there would be nobody's, and wait for the next account.
+  expect(await box(page).isDisabled()).toBe(true);
   await page.evaluate(() => window.LmrSocialMessage!.closeMessageRoot());
   await root.waitFor({ state: 'hidden' });
   await page.evaluate(() => window.switchToLikeNotificationsPage!());

@@ -213,6 +213,13 @@ test('who starts on the profile tab gets its numbers and the settings, though th
   await page.locator('#profile-settings-close').tap();
   await page.locator('#profile-settings-overlay').waitFor({ state: 'hidden' });
   await page.getByText(/收听第\d+名/).waitFor();
+
+  // The script may also come before the page has been parsed.
+  const lastList = await hold(page, /js-13/);
+  await page.reload({ waitUntil: 'commit' });
+  await page.locator('#btn-profile-settings').tap();
+  await page.locator('#profile-settings-overlay').waitFor();
+  await lastList.release();
 });
 
 test("the phone's answer from WeChat waits for whoever can read it", async () => {

@@ -127,7 +127,7 @@ test.each([{ shell: false }, { shell: true }])(
 );
 
 test('a list that is asked for before its page has a script opens with it', async () => {
-  const { page, errors } = await openApp({ user: 'demo' });
+  const { page, server, errors } = await openApp({ user: 'demo' });
   errors.expect(/ERR_FAILED/);
   const list = page.locator('#profile-favorites-overlay');
   await page.route('**/list-pages.js*', route => route.abort());
@@ -138,8 +138,11 @@ test('a list that is asked for before its page has a script opens with it', asyn
   expect(await list.isVisible()).toBe(false);
 
   const script = await hold(page, /list-pages/);
-  await page.evaluate(() => void window.LumoraLibrary!.showAddSheet(12, '乐游原'));
+  await page.locator('[data-tab="home"]').tap();
+  await page.locator('#home-tingdan-rec-scroller .home-work-item').first().tap();
   await script.held;
+  await page.locator('[data-tab="profile"]').tap();
+  await page.evaluate(() => void window.LumoraLibrary!.showAddSheet(12, '乐游原'));
   await script.release();
   await page.getByText('将「乐游原」加入').waitFor();
   await page.getByRole('button', { name: '取消' }).tap();
@@ -148,6 +151,8 @@ test('a list that is asked for before its page has a script opens with it', asyn
     .getByText(/^已收藏/)
     .filter({ visible: true })
     .waitFor();
+  // Who has left the home page is not taken to the list that they tapped there.
+  expect(server.log.filter(({ path }) => path.endsWith('library/playlist.php'))).toEqual([]);
 });
 
 test('a listening list is made, filled, played and emptied again', async () => {

@@ -106,15 +106,29 @@ test('pages that are opened before their script are filled when it comes, unless
   await thread(page).getByText('正在加载消息').waitFor();
   await script.held;
   await picture('thread without its script');
+  // What is typed there would be nobody's, and wait for the next account.
+  expect(await box(page).isDisabled()).toBe(true);
   await page.evaluate(() => window.LmrSocialMessage!.closeMessageRoot());
   await root.waitFor({ state: 'hidden' });
+  await page.evaluate(() => window.switchToLikeNotificationsPage!());
+  await page.evaluate(() => window.LmrSocialMessage!.closeMessageRoot());
+  await root.waitFor({ state: 'hidden' });
+  await page.evaluate(id => window.switchToMessageDetailPage!(id), ZHOU);
+  await page.locator('#messageDetailBackBtn').tap();
+  await thread(page).waitFor({ state: 'hidden' });
+  await script.release();
+  await page.locator(`.message-item[data-user-id="${ZHOU}"] .self-unread-badge`).waitFor();
+  expect(server.log.filter(({ path }) => /\/mark-.*read\.php$/.test(path))).toEqual([]);
+
+  const tapped = await hold(page, /message-pages/);
+  await page.reload();
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
   await page.locator('#message-bubble').tap();
   await page.getByRole('button', { name: '赞我的' }).tap();
-  await script.release();
+  await tapped.release();
   await page.locator('#like-notifications-container .notification-item').first().waitFor();
   await page.locator('#likeNotifBackBtn').tap();
-  await page.locator(`.message-item[data-user-id="${ZHOU}"] .self-unread-badge`).waitFor();
-  expect(server.log.filter(({ path }) => path.endsWith('mark-messages-read.php'))).toEqual([]);
+  await page.locator(`.message-item[data-user-id="${ZHOU}"]`).waitFor();
 
   // Whoever signs out while the script is on its way finds the app, and no question who they are.
   const again = await hold(page, /message-pages/);

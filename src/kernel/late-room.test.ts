@@ -64,6 +64,18 @@ test.each([
   expect(taps()).toEqual(made);
 });
 
+test('who has gone on to another room that is late means only that one', async () => {
+  serveScript();
+  const button = openPage();
+  document.body.append(document.createElement('nav'));
+  lateRoom('other', 'nav');
+  const load = lateRoom('left', '#room');
+  button.click();
+  document.querySelector('nav')!.click();
+  await load();
+  expect(taps()).toEqual([]);
+});
+
 test('the script comes by itself', async () => {
   serveScript();
   const button = openPage();

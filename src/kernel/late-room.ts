@@ -7,6 +7,9 @@ import { whenIdle } from './when-idle';
 const LIMIT_MS = 3000;
 const OTHERWISE_MS = 500;
 
+/** Of all rooms: who has tapped in another one since has gone on too. */
+const taps = createLatest();
+
 /** With the pictures of the first screen. */
 const pageLoaded = () =>
   new Promise<unknown>(resolve => {
@@ -19,8 +22,6 @@ const pageLoaded = () =>
  * whoever calls the answered function. A tap within `pages` that is earlier still is made again then.
  */
 export function lateRoom(script: string, pages = ''): () => Promise<void> {
-  const taps = createLatest();
-
   async function load(): Promise<void> {
     await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}${script}.js`);
     document.removeEventListener('click', keepTap, true);

@@ -8,14 +8,14 @@ export function installMessageEntry(): void {
   const load = lateRoom('message-pages', '#lmr-message-root button:not([data-social-back])');
   const latest = createLatest();
 
-  /** A page that was left again meanwhile, or opened for another account, is not filled. */
-  async function fill(run: () => void): Promise<void> {
+  /** A page that was left again meanwhile, or opened for another account, is not filled: that would read it. */
+  async function fill(bodyClass: string, run: () => void): Promise<void> {
     const [isLatest, sameAccount] = [latest.begin(), watchAccount()];
     const isThere = await load().then(
       () => true,
       () => false,
     );
-    if (!isLatest()) return;
+    if (!isLatest() || !document.body.classList.contains(bodyClass)) return;
     if (isThere && sameAccount()) return run();
     window.LmrSocialMessage!.closeMessageRoot();
     if (!isThere) toast('加载失败，请重试');
@@ -27,19 +27,22 @@ export function installMessageEntry(): void {
   }
 
   window.MessageListModule = {
-    init: () => void fill(() => window.MessageListModule!.init()),
+    init: () => void fill('show-message-list', () => window.MessageListModule!.init()),
     loadMessageList: async options => (await list()).loadMessageList(options),
     markAsRead: async conversationId => (await list()).markAsRead(conversationId),
     refreshUnreadCount: () => window.LmrSocialMessage!.pollUnread(),
     loadNotificationCounts: async () => (await list()).loadNotificationCounts(),
   };
   window.MessageDetailModule = {
-    init: (...thread) => void fill(() => window.MessageDetailModule!.init(...thread)),
-    cleanup: latest.drop,
+    init: (...thread) => void fill('show-message-detail', () => window.MessageDetailModule!.init(...thread)),
+    cleanup() {},
   };
   window.NotificationModule = {
     initCommentNotificationsPage: () =>
-      void fill(() => window.NotificationModule!.initCommentNotificationsPage()),
-    initLikeNotificationsPage: () => void fill(() => window.NotificationModule!.initLikeNotificationsPage()),
+      void fill('show-comment-notifications', () =>
+        window.NotificationModule!.initCommentNotificationsPage(),
+      ),
+    initLikeNotificationsPage: () =>
+      void fill('show-like-notifications', () => window.NotificationModule!.initLikeNotificationsPage()),
   };
 }

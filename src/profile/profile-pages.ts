@@ -1,4 +1,3 @@
-import { oncePageParsed } from '../kernel/once-page-parsed';
 import { flag, probe } from '../kernel/probe';
 import { runList } from '../kernel/run-list';
 import { installReleasePromotion } from '../updates/settings/release-promotion';
@@ -65,26 +64,24 @@ function bindPullToRefresh(): void {
 
 export function installProfilePages(): void {
   window.__lmrProfilePages = pages;
-  oncePageParsed(() => {
-    probe('profile.init', { reason: 'go', key: document.readyState, panel: flag(panel()) });
-    runList([
-      hideClosedPages,
-      bindAccountSettings,
-      bindPasswordChange,
-      bindEmailChange,
-      bindListeningCard,
-      initUserRankOverlay,
-      bindNotificationSettings,
-      bindAboutAndDeletion,
-      bindPrivacySettings,
-      bindUpdateRows,
-      installReleasePromotion,
-      initPlaybackSettings,
-      bindSwitchAccount,
-      bindPhoneChange,
-      bindWechat,
-      initStaffPages,
-      bindPullToRefresh,
-    ]);
-  });
+  probe('profile.init', { reason: 'go', key: document.readyState, panel: flag(panel()) });
+  runList([
+    hideClosedPages,
+    bindAccountSettings,
+    bindPasswordChange,
+    bindEmailChange,
+    bindListeningCard,
+    initUserRankOverlay,
+    bindNotificationSettings,
+    bindAboutAndDeletion,
+    bindPrivacySettings,
+    bindUpdateRows,
+    installReleasePromotion,
+    initPlaybackSettings,
+    bindSwitchAccount,
+    bindPhoneChange,
+    bindWechat,
+    initStaffPages,
+    bindPullToRefresh,
+  ]);
 }

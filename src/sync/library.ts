@@ -6,7 +6,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
 import { claimLibrary } from './library-owner';
-import { later } from './list-pages-entry';
+import { later, placeNow } from './list-pages-entry';
 import { changePlaylists, createPlaylist } from './playlist-actions';
 import {
   forgetPlaylists,
@@ -58,8 +58,8 @@ export function installLibrary(): void {
   window.LumoraLibrary = {
     init,
     onTabShow: () => void showPlaylists(),
-    openPlaylist: later('openPlaylist'),
-    showAddSheet: later('showAddSheet'),
+    openPlaylist: later('openPlaylist', placeNow),
+    showAddSheet: later('showAddSheet', placeNow),
     ownPlaylists,
     reloadPlaylists,
     changePlaylists,

@@ -9,14 +9,20 @@ export function installListPagesEntry(): void {
   load = lateRoom('list-pages', '#btn-profile-history, #btn-profile-favorites, #btn-profile-my-read');
 }
 
-/** The page's function, once its script is there. */
-export function later<Name extends keyof ListPages>(name: Name) {
+/** For what opens something: who has gone on from where they asked for it stays there. */
+export const placeNow = () =>
+  `${document.body.classList.contains('lmr-tab-home')} ${window.LmrLayers!.top()?.key}`;
+
+/** The page's function, once its script is there and the place is still the same. */
+export function later<Name extends keyof ListPages>(name: Name, place = () => '') {
   return async (...given: Parameters<ListPages[Name]>): Promise<void> => {
+    const asked = place();
     try {
       await load();
     } catch {
       return toast('加载失败，请重试');
     }
+    if (place() !== asked) return;
     await (window.__lmrListPages![name] as (...all: typeof given) => unknown)(...given);
   };
 }

@@ -2,7 +2,6 @@
 import { isOwner, viewerLevel } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { loadScript } from '../../kernel/load-script';
-import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { toast } from '../../kernel/toast';
 import { reportPromotion } from './release-report';
 
@@ -21,11 +20,9 @@ async function askOwner(row: HTMLElement): Promise<void> {
 }
 
 export function installReleasePromotion(): void {
-  oncePageParsed(() => {
-    const row = neededElement('about-row-stable');
-    row.addEventListener('click', () => void askOwner(row));
-    neededElement('btn-about-app').addEventListener('click', () =>
-      row.classList.toggle('lmr-settings-row--static', !isOwner()),
-    );
-  });
+  const row = neededElement('about-row-stable');
+  row.addEventListener('click', () => void askOwner(row));
+  neededElement('btn-about-app').addEventListener('click', () =>
+    row.classList.toggle('lmr-settings-row--static', !isOwner()),
+  );
 }

@@ -17,11 +17,8 @@ const pageLoaded = () =>
     else addEventListener('load', resolve, { once: true });
   });
 
-/**
- * A room that the first screen doesn't show. Its script comes once that screen is whole, or earlier for
- * whoever calls the answered function. A tap within `pages` that is earlier still is made again then.
- */
-export function lateRoom(script: string, pages = ''): () => Promise<void> {
+/** A room whose script comes for whoever calls the answered function, or taps within `pages`. That tap is made again then. */
+export function roomOnDemand(script: string, pages = ''): () => Promise<void> {
   async function load(): Promise<void> {
     await loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}${script}.js`);
     document.removeEventListener('click', keepTap, true);
@@ -44,6 +41,14 @@ export function lateRoom(script: string, pages = ''): () => Promise<void> {
     );
   }
 
+  if (pages) document.addEventListener('click', keepTap, true);
+  return load;
+}
+
+/** A room that the first screen doesn't show. Its script comes once that screen is whole, or earlier on demand. */
+export function lateRoom(script: string, pages?: string): () => Promise<void> {
+  const load = roomOnDemand(script, pages);
+
   /** Who needs the room after a failure asks again, or waits for the network. */
   const loadOnline = () =>
     load().catch(() => addEventListener('online', () => void loadOnline(), { once: true }));
@@ -54,7 +59,6 @@ export function lateRoom(script: string, pages = ''): () => Promise<void> {
     await loadOnline();
   }
 
-  if (pages) document.addEventListener('click', keepTap, true);
   void loadSoon();
   return load;
 }

@@ -7,7 +7,7 @@ import { whenIdle } from './when-idle';
 const LIMIT_MS = 3000;
 const OTHERWISE_MS = 500;
 
-/** Of all rooms: who has tapped in another one since has gone on too. */
+/** Of all rooms, for the lists share this copy: who has tapped in another one since has gone on too. */
 const taps = createLatest();
 
 /** With the pictures of the first screen. */

@@ -47,6 +47,16 @@ test('the home page is there at once from the last visit, also without the serve
   await page.locator('#home-work-grid .is-playing', { hasText: title }).waitFor();
 });
 
+test('the page in view keeps its place when the focus goes to one beside it', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const author = page.locator('#home-author-grid').getByRole('button', { name: '唐', exact: true });
+  await page.getByRole('button', { name: '作者', exact: true }).tap();
+  await author.waitFor();
+  await page.getByRole('button', { name: '推荐', exact: true }).tap();
+  await author.focus();
+  expect(await page.locator('#home-content-slider').evaluate(slider => slider.scrollLeft)).toBe(0);
+});
+
 test('from an author in the directory to a work in the middle of the list', async () => {
   const { page, picture } = await openApp({ user: 'demo', shell: true });
   await page.getByRole('button', { name: '作者', exact: true }).tap();

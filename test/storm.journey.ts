@@ -72,7 +72,7 @@ test.each(storms)(
       await expectAccountsApart(app);
     } catch (error) {
       await app.picture(`storm-${phone}-${seed}`);
-      throw new Error(`The last steps:\n${storm.done.slice(-30).join('\n')}`, { cause: error });
+      throw new Error(`${error}\nThe last steps:\n${storm.done.slice(-30).join('\n')}`, { cause: error });
     }
     if (RUNS > 1) console.log(`Reached: ${[...storm.reached].join(', ')}`);
   },

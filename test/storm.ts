@@ -178,6 +178,8 @@ export class Storm {
     const { page, server } = this.app;
     const name = this.pick(ACCOUNTS);
     this.note(`become ${name}`);
+    // Back may just have loaded the page anew.
+    await page.waitForFunction(() => window.LmrNativeAuth);
     await page.evaluate(session => void window.LmrNativeAuth!.enterSession(session), server.signIn(name));
   }
 
@@ -236,6 +238,8 @@ export class Storm {
     }, online);
     if (!isPhone) await page.context().setOffline(!online);
     this.isOffline = !online;
+    // The browser's own page, in place of one that was loaded anew without a network.
+    if (online && page.url().startsWith('chrome-error:')) await page.reload();
   }
 }
 

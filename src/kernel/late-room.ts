@@ -2,6 +2,7 @@ import { loadScript } from './load-script';
 import { oncePageParsed } from './once-page-parsed';
 import { createLatest } from './request/latest';
 import { toast } from './toast';
+import { watchScroll } from './watch-scroll';
 import { whenIdle } from './when-idle';
 
 const LIMIT_MS = 3000;
@@ -54,8 +55,10 @@ export function lateRoom(script: string, pages?: string): () => Promise<void> {
     load().catch(() => addEventListener('online', () => void loadOnline(), { once: true }));
 
   async function loadSoon(): Promise<void> {
+    const scrollRests = watchScroll();
     await pageLoaded();
     await whenIdle(LIMIT_MS, OTHERWISE_MS);
+    await scrollRests();
     await loadOnline();
   }
 

@@ -1,9 +1,8 @@
 /** The discover tab shows its own page, or a list of works that was opened from somewhere. */
 import type { DiscoverContext } from '../content/discover-context';
 import { neededElement } from '../kernel/element';
-import { lateRoom } from '../kernel/late-room';
+import { lateRoom, tellNotLoaded } from '../kernel/late-room';
 import { flag, probe } from '../kernel/probe';
-import { toast } from '../kernel/toast';
 import { playSquareShare, type SquareSubmission } from './square-play';
 import type { WorkList } from './work-list';
 
@@ -94,7 +93,7 @@ function attach(app: DiscoverContext, load: () => unknown): DiscoverTab {
 
 export function installDiscoverTab(): void {
   const load = lateRoom('discover-pages', '#panel-discover, #panel-search');
-  const open = () => load().catch(() => toast('加载失败，请重试'));
+  const open = () => load().catch(tellNotLoaded);
   window.LmrDiscoverRank = { attach: app => attach(app, open), replayPaints: () => false };
   window.LmrDiscoverWorkList = {
     attach: () => ({ loadList: open, renderCategoryDetailHead() {}, dropList() {} }),

@@ -10,6 +10,11 @@ const OTHERWISE_MS = 500;
 
 /** Of all rooms, for the lists share this copy: who has tapped in another one since has gone on too. */
 const taps = createLatest();
+/** One watch for all of them: it runs at each scroll of the page. */
+let scrollRests: (() => Promise<void>) | undefined;
+
+/** For whoever waits for a room whose script doesn't come. */
+export const tellNotLoaded = () => toast('加载失败，请重试');
 
 /** With the pictures of the first screen. */
 const pageLoaded = () =>
@@ -38,7 +43,7 @@ export function roomOnDemand(script: string, pages = ''): () => Promise<void> {
     // What the tap is for may be bound by a later list.
     new Promise<void>(oncePageParsed).then(load).then(
       () => isLast() && target.click(),
-      () => isLast() && toast('加载失败，请重试'),
+      () => isLast() && tellNotLoaded(),
     );
   }
 
@@ -55,7 +60,7 @@ export function lateRoom(script: string, pages?: string): () => Promise<void> {
     load().catch(() => addEventListener('online', () => void loadOnline(), { once: true }));
 
   async function loadSoon(): Promise<void> {
-    const scrollRests = watchScroll();
+    scrollRests ??= watchScroll();
     await pageLoaded();
     await whenIdle(LIMIT_MS, OTHERWISE_MS);
     await scrollRests();

@@ -1,8 +1,7 @@
 /** The facades of the message pages, until the script of these pages puts its own in their place. */
 import { watchAccount } from '../kernel/account';
-import { lateRoom } from '../kernel/late-room';
+import { lateRoom, tellNotLoaded } from '../kernel/late-room';
 import { createLatest } from '../kernel/request/latest';
-import { toast } from '../kernel/toast';
 
 export function installMessageEntry(): void {
   const load = lateRoom('message-pages', '#lmr-message-root button:not([data-social-back])');
@@ -18,7 +17,7 @@ export function installMessageEntry(): void {
     if (!isLatest() || !document.body.classList.contains(bodyClass)) return;
     if (isThere && sameAccount()) return run();
     window.LmrSocialMessage!.closeMessageRoot();
-    if (!isThere) toast('加载失败，请重试');
+    if (!isThere) tellNotLoaded();
   }
 
   async function list() {

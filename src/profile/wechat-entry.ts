@@ -1,9 +1,10 @@
 /** The way to WeChat in the login dialog. What comes of it is in the script of the profile pages. */
+
 import { element } from '../kernel/element';
+import { tellNotLoaded } from '../kernel/late-room';
 import { isNativeApp, nativePlugin } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { onPageEvent } from '../kernel/page-events';
-import { toast } from '../kernel/toast';
 import type { ProfilePages } from './profile-pages';
 
 interface WxBind extends Pick<ProfilePages, 'startWxLogin' | 'onNativeResult'> {
@@ -37,10 +38,7 @@ function refreshLoginButton(): void {
 
 export function installWechatEntry(profilePages: () => Promise<ProfilePages>): void {
   const withPages = (run: (pages: ProfilePages) => unknown) =>
-    profilePages().then(
-      async pages => void (await run(pages)),
-      () => toast('加载失败，请重试'),
-    );
+    profilePages().then(async pages => void (await run(pages)), tellNotLoaded);
 
   window.LmrWxBind = {
     startWxLogin: purpose => withPages(pages => pages.startWxLogin(purpose)),

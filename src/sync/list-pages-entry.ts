@@ -1,6 +1,5 @@
 /** The ways into the pages of the user's lists, which are there before their script is. */
-import { lateRoom } from '../kernel/late-room';
-import { toast } from '../kernel/toast';
+import { lateRoom, tellNotLoaded } from '../kernel/late-room';
 import type { ListPages } from './list-pages';
 
 let load: () => Promise<void>;
@@ -20,7 +19,7 @@ export function later<Name extends keyof ListPages>(name: Name, place = () => ''
     try {
       await load();
     } catch {
-      return toast('加载失败，请重试');
+      return tellNotLoaded();
     }
     if (place() !== asked) return;
     await (window.__lmrListPages![name] as (...all: typeof given) => unknown)(...given);

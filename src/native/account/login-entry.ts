@@ -1,7 +1,6 @@
 /** The login dialog's facade, until the dialog's own script puts the real one in its place. */
-import { lateRoom } from '../../kernel/late-room';
+import { lateRoom, tellNotLoaded } from '../../kernel/late-room';
 import { emitPageEvent } from '../../kernel/page-events';
-import { toast } from '../../kernel/toast';
 import type { LoginModal } from './login-dialog';
 
 /** Parts of the page's address that open the dialog. */
@@ -14,7 +13,7 @@ export function installLoginEntry(): void {
   /** As closing the dialog does: who has waited for it waits no longer. */
   function giveUp(): void {
     isAsked = false;
-    toast('加载失败，请重试');
+    tellNotLoaded();
     emitPageEvent('lmr-login-modal-close');
     void window.LmrNativeAccounts!.cancelAddDeviceAccount();
   }

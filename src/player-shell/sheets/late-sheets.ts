@@ -1,8 +1,7 @@
 /** What opens over the player comes in a script of its own, after the first screen. */
-import { lateRoom } from '../../kernel/late-room';
+import { lateRoom, tellNotLoaded } from '../../kernel/late-room';
 import { onPageEvent } from '../../kernel/page-events';
 import { createLatest } from '../../kernel/request/latest';
-import { toast } from '../../kernel/toast';
 import type { PlayerSheets } from './player-sheets';
 
 declare global {
@@ -35,7 +34,7 @@ export function lateSheet<Sheet>(make: (sheets: PlayerSheets) => Sheet) {
       const isWanted = () => isNewest() && placeNow() === place;
       load().then(
         () => isWanted() && run(act),
-        () => isWanted() && toast('加载失败，请重试'),
+        () => isWanted() && tellNotLoaded(),
       );
     },
   };

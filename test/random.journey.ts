@@ -322,19 +322,20 @@ test('without the pool the own queue stays; the next tap asks again', async () =
   await ownIsBack(page);
 });
 
-test('who scrolled until the tap on 随机 finds a work in the mini player on coming back', async () => {
+test('who taps 随机 while the home page still loads finds a work in the mini player on coming back', async () => {
   const { page } = await openApp({ user: 'demo' });
-  await page.addInitScript(() => {
-    const scrolling = setInterval(() => dispatchEvent(new Event('scroll')), 50);
-    addEventListener('pointerdown', () => clearInterval(scrolling));
-  });
+  const slow = /home-foryou\.php/;
+  await page.route(slow, () => {});
+  const heard = page.waitForResponse(/history\.php/);
   await page.reload();
-  await page.waitForTimeout(3000);
+  await heard;
+  await page.waitForTimeout(1000);
   expect(await state(page)).toMatchObject({ ids: [] });
+  await page.unroute(slow);
   await tapRandom(page);
   await sounds(page);
   await page.locator('.panel-player.is-random.is-expanded').waitFor();
-  // Meanwhile the scrolling has ended, and the mini player's own work has come too late.
+  // Meanwhile home has come to rest, and the mini player's own work too late.
   await page.waitForTimeout(1000);
   await page.goBack();
   await page.locator('#panel-player').waitFor({ state: 'hidden' });

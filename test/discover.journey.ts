@@ -31,10 +31,11 @@ test.each([{ shell: false }, { shell: true }])('what others love is found and he
     await page.goBack();
   }
 
-  // The keyboard brings the rank into view whose row it has reached.
+  // The keyboard turns to a rank by its tab, and goes on to its rows.
   await page.locator('.mini-queue-tab[data-rank="heji"]').focus();
+  await page.keyboard.press('Enter');
   await page.keyboard.press('Tab');
-  await expect.poll(() => page.locator('#discover-rank .is-active').innerText()).toBe('热门榜');
+  await page.locator('.mini-queue-page[data-rank="heji"] :focus').waitFor();
 
   await page.locator('#btn-discover-square-more').tap();
   await page.locator('#btn-discover-square-next').tap();

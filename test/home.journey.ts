@@ -57,6 +57,15 @@ test('the page in view keeps its place when the focus goes to one beside it', as
   expect(await page.locator('#home-content-slider').evaluate(slider => slider.scrollLeft)).toBe(0);
 });
 
+test('a row below the screen has its pictures before it is scrolled into view', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const picture = page.locator('.home-foryou-cover').first();
+  await expect
+    .poll(() => picture.evaluate(({ naturalWidth }: HTMLImageElement) => naturalWidth), { timeout: 10_000 })
+    .toBeGreaterThan(0);
+  expect((await picture.boundingBox())!.y).toBeGreaterThan(844);
+});
+
 test('from an author in the directory to a work in the middle of the list', async () => {
   const { page, picture } = await openApp({ user: 'demo', shell: true });
   await page.getByRole('button', { name: '作者', exact: true }).tap();

@@ -8,20 +8,6 @@ import { createSearch } from './search/search-run';
 import { createSquareColumn, createSquarePage } from './square';
 import { createWorkList } from './work-list';
 
-function bindRankPager(): void {
-  const track = neededElement('discover-rank-track');
-  const pager = createPager({
-    tabs: neededElement('discover-rank-tabs'),
-    pager: neededElement('discover-rank-pager'),
-    track,
-  });
-  // The keyboard reaches the rows of all ranks, also those beside the screen.
-  track.addEventListener('focusin', ({ target }) => {
-    if (!(target as Element).matches(':focus-visible')) return;
-    pager.show([...track.children].findIndex(page => page.contains(target as Node)));
-  });
-}
-
 export function installDiscoverPages(): void {
   const discover = window.LmrDiscoverRank!;
   const app = discover.app!;
@@ -39,7 +25,11 @@ export function installDiscoverPages(): void {
       void Promise.all([ranks.load(), loadSquare(), loadFeed()]);
     },
   };
-  bindRankPager();
+  createPager({
+    tabs: neededElement('discover-rank-tabs'),
+    pager: neededElement('discover-rank-pager'),
+    track: neededElement('discover-rank-track'),
+  }).show(0);
   discover.replayPaints = ranks.replay;
   Object.assign(app, late);
 

@@ -56,8 +56,11 @@ export function createCategoryPager(home: Home): CategoryPager {
     for (const button of buttons) {
       button.classList.toggle('is-active', button.dataset['homePage'] === activePage());
     }
-    for (const page of state.PAGE_IDS) {
-      pageElement(page)?.classList.toggle('is-active', page === activePage());
+    for (const page of PAGES) {
+      const isActive = page === activePage();
+      pageElement(page)?.classList.toggle('is-active', isActive);
+      // The focus would scroll the slider to it.
+      pageElement(page)?.toggleAttribute('inert', !isActive);
     }
     const active = buttonOf(activePage());
     if (!active) return;

@@ -44,6 +44,8 @@ export function createPager(
 
   function show(page: number, animate = false): void {
     index = Math.max(0, Math.min(page, track.childElementCount - 1));
+    // The focus would scroll the pager to a page out of view.
+    for (const [at, other] of [...track.children].entries()) other.toggleAttribute('inert', at !== index);
     place(0, animate);
     tabStrip.paint(tabs, index);
   }

@@ -54,7 +54,18 @@ test('the page in view keeps its place when the focus goes to one beside it', as
   await author.waitFor();
   await page.getByRole('button', { name: '推荐', exact: true }).tap();
   await author.focus();
-  expect(await page.locator('#home-content-slider').evaluate(slider => slider.scrollLeft)).toBe(0);
+  const pushed = () => page.locator('#home-content-slider').evaluate(slider => slider.scrollLeft);
+  expect(await pushed()).toBe(0);
+
+  // While that page slides in, the focus may go there. A tap during the last slide does nothing.
+  const turnAndFocus = () =>
+    author.evaluate((button: HTMLElement) => {
+      document.querySelector<HTMLElement>('[data-home-page="author"]')!.click();
+      button.focus();
+      return button.matches(':focus');
+    });
+  await expect.poll(turnAndFocus).toBe(true);
+  await expect.poll(pushed).toBe(0);
 });
 
 test('a row below the screen has its pictures before it is scrolled into view', async () => {

@@ -206,6 +206,29 @@ test('an island that throws, at its first drawing or later, leaves the classic s
   await page.locator('#profile-about-overlay').waitFor();
 });
 
+test('the rank in view takes taps, and none beside it the focus, whoever draws them', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true });
+  await page.locator('[data-tab="discover"]').tap();
+  await page.waitForFunction(() => window.LmrViewDiscoverBridge?.forDiscover().active());
+  const author = page.locator('[data-rank="authors"] .work-row-btn').first();
+  await author.waitFor();
+  await author.focus();
+  expect(await author.evaluate(row => row.matches(':focus'))).toBe(false);
+
+  await author.evaluate((row: HTMLElement) => {
+    document.querySelector<HTMLElement>('.mini-queue-tab[data-rank="authors"]')!.click();
+    row.focus();
+  });
+  const pager = page.locator('#discover-rank-pager');
+  await expect.poll(() => pager.evaluate(({ scrollLeft }) => scrollLeft)).toBe(0);
+  await page.evaluate(() =>
+    window.LmrViewDiscoverBridge!.forDiscover().setRank('works', [null as never], {} as never),
+  );
+  await page.waitForFunction(() => !window.LmrViewDiscoverBridge!.forDiscover().active());
+  await author.tap();
+  await page.locator('#home-catalog-title').waitFor();
+});
+
 test('until the components are there, the classic screen serves and a notice is a plain line', async () => {
   const { page, picture } = await openApp({ user: 'demo', shell: true });
   const say = (text: string) => page.evaluate(said => window.LmrContentApp!.toast!(said), text);

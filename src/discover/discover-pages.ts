@@ -29,7 +29,7 @@ export function installDiscoverPages(): void {
     tabs: neededElement('discover-rank-tabs'),
     pager: neededElement('discover-rank-pager'),
     track: neededElement('discover-rank-track'),
-  }).show(0);
+  });
   discover.replayPaints = ranks.replay;
   Object.assign(app, late);
 

@@ -37,6 +37,7 @@ export const isNative = (): 0 | 1 => (isNativeApp() ? 1 : 0);
 
 export function createCategoryPager(home: Home): CategoryPager {
   const { state } = home;
+  const slider = neededElement('home-content-slider');
   const strip = neededElement('home-slider-wrapper');
   const nav = neededElement('home-category-nav');
   const buttons = [...nav.querySelectorAll<HTMLElement>('.home-category-item')];
@@ -59,7 +60,7 @@ export function createCategoryPager(home: Home): CategoryPager {
     for (const page of PAGES) {
       const isActive = page === activePage();
       pageElement(page)?.classList.toggle('is-active', isActive);
-      // The focus would scroll the slider to it.
+      // The focus stays out of the pages that nobody sees.
       pageElement(page)?.toggleAttribute('inert', !isActive);
     }
     const active = buttonOf(activePage());
@@ -140,7 +141,9 @@ export function createCategoryPager(home: Home): CategoryPager {
     const page = button?.dataset['homePage'];
     if (page && state.PAGE_IDS.includes(page as PageId)) goToPage(page);
   });
-  bindCategorySwipe(neededElement('home-content-slider'), {
+  // The focus in a page that still slides in scrolls the slider towards it.
+  slider.addEventListener('scroll', () => slider.scrollTo(0, 0));
+  bindCategorySwipe(slider, {
     mayStart: () => !isSliding,
     width: () => strip.offsetWidth,
     drag(distance) {

@@ -42,10 +42,14 @@ export function createPager(
     track.style.transform = `translate3d(calc(${-100 * index}% + ${dx}px), 0, 0)`;
   }
 
+  /** The focus stays out of the pages that nobody sees. */
+  function markPages(): void {
+    for (const [at, page] of [...track.children].entries()) page.toggleAttribute('inert', at !== index);
+  }
+
   function show(page: number, animate = false): void {
     index = Math.max(0, Math.min(page, track.childElementCount - 1));
-    // The focus would scroll the pager to a page out of view.
-    for (const [at, other] of [...track.children].entries()) other.toggleAttribute('inert', at !== index);
+    markPages();
     place(0, animate);
     tabStrip.paint(tabs, index);
   }
@@ -92,6 +96,11 @@ export function createPager(
     const tab = (target as Element).closest('.mini-queue-tab, [data-extras-tab]');
     if (tab) turnTo([...tabs.children].indexOf(tab), 'tab');
   });
+  // The focus in a page that still slides in scrolls the pager towards it.
+  pager.addEventListener('scroll', () => pager.scrollTo(0, 0));
+  markPages();
+  // An island draws pages of its own, and may leave again.
+  new MutationObserver(markPages).observe(track, { childList: true });
 
   return { show };
 }

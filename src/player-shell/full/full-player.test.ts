@@ -94,8 +94,12 @@ test('words beside the record or alone: the choice comes back with the next open
 
   page.close();
   await closed();
+  // What changes it now is for the next opening: the app below is not laid out for the player.
+  page.setLyricLayout('long');
+  expect(document.body.className).not.toMatch('lmr-full-player');
   page.open();
   expect(page.getLyricLayout()).toBe('long');
+  expect(document.body.classList).toContain('lmr-full-player-lyrics');
 });
 
 test('a search plays what was found, and shows the answer to the newest words only', async () => {

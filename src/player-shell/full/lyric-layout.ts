@@ -43,8 +43,8 @@ export function createLyricLayouts(state: PageState, parts: PageParts): LyricLay
     state.lyrics.setViewMode(long ? 'long' : 'short');
     parts.follow.sync();
     parts.content.syncLyricToolbar();
-    body.toggle('lmr-full-player-vinyl', vinyl);
-    body.toggle('lmr-full-player-lyrics', long);
+    body.toggle('lmr-full-player-vinyl', vinyl && state.isOpen);
+    body.toggle('lmr-full-player-lyrics', long && state.isOpen);
     syncDivineLyricBodyClasses(long);
     if (immersive) modes.getMode()?.onLyricHighlight?.({ els, body: document.body, doc: document });
     window.LumoraNativeApp?.syncNativeCloudChrome();

@@ -56,7 +56,7 @@ test.each(storms)(
     await tellSecrets(server);
     const app = await openApp({ user: 'demo', server, ...PHONES[phone] });
     const { page, errors } = app;
-    errors.expect(/^console: (Failed to load resource|WebSocket connection|\[Fireplace\])/);
+    errors.expect(/^console: (Failed to load resource|WebSocket connection|\[(Fireplace|Starfield)\])/);
     await page.addInitScript(hearAll);
     await page.addInitScript(stayInApp);
     await page.reload();

@@ -103,6 +103,20 @@ test('on a slow line the first slide shows before the scripts, and a tap on it i
   }
 });
 
+test.each([/js-01-/, /js-12-/])(
+  'a tap on the bars before %s has come is not lost, and the last one counts',
+  async late => {
+    const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
+    const script = await hold(page, late);
+    await page.goto(`${server.url}/lumora/`, { waitUntil: 'commit' });
+    await script.held;
+    for (const tab of ['发现', '我的', '首页']) await page.locator('#bottom-nav').getByText(tab).tap();
+    await page.locator('#home-category-nav').getByText('作者').tap();
+    await script.release();
+    await page.locator('#home-page-author.is-active').waitFor();
+  },
+);
+
 test('who goes on to the queue before the last script has come sees it when it has', async () => {
   const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
   const last = await hold(page, /js-12-/);

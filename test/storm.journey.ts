@@ -71,7 +71,7 @@ test.each(storms)(
       await expect.poll(() => disagreement(page), { timeout: PATIENCE_MS }).toBe('');
       await expectAccountsApart(app);
     } catch (error) {
-      await app.picture(`storm-${phone}-${seed}`);
+      await app.picture(`storm-${phone}-${seed}`).catch(() => {});
       throw new Error(`${error}\nThe last steps:\n${storm.done.slice(-30).join('\n')}`, { cause: error });
     }
     if (RUNS > 1) console.log(`Reached: ${[...storm.reached].join(', ')}`);

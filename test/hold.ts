@@ -21,6 +21,7 @@ export async function hold(page: Page, url: RegExp, { unsent = false } = {}) {
   async function release(): Promise<void> {
     letGo();
     await done;
+    await page.waitForFunction(() => window.LumoraNativeApp);
     // A question asked now is answered after it.
     await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   }

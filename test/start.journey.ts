@@ -117,6 +117,28 @@ test.each([/js-01-/, /js-12-/])(
   },
 );
 
+test('taps made again keep their order, and come before what the user does once the app answers', async () => {
+  const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
+  const [tail, last] = [await hold(page, /js-12-/), await hold(page, /js-13-/)];
+  const tab = (name: string) => page.locator('#bottom-nav').getByText(name);
+  await page.goto(`${server.url}/lumora/`, { waitUntil: 'commit' });
+  await tail.held;
+  await page.locator('.home-slide.is-active').tap();
+  await tab('发现').tap();
+  const taps = await page.evaluateHandle(() => {
+    const seen: string[] = [];
+    addEventListener('click', ({ target }) => seen.push((target as Element).className), true);
+    return seen;
+  });
+  await tail.release();
+  await page.locator('#panel-discover').waitFor();
+  await tab('我的').tap();
+  await last.release();
+  await page.waitForLoadState();
+  expect((await taps.jsonValue())[0]).toContain('home-slide');
+  expect(await page.locator('#panel-profile').isVisible()).toBe(true);
+});
+
 test('who goes on to the queue before the last script has come sees it when it has', async () => {
   const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
   const last = await hold(page, /js-12-/);

@@ -2,10 +2,10 @@
  * Shows the top of the home page while the scripts are still on their way: the first slide, and the
  * places of the rows below it. It runs in the page's head; the home page takes over what it finds.
  */
+import { onceAppStarted } from '../boot/app-page/once-app-started';
 import { isAccountUnknown, isMember } from '../kernel/account';
 import { installCoverLocal } from '../kernel/assets/cover-local';
 import { isNativeApp } from '../kernel/native-bridge';
-import { oncePageParsed } from '../kernel/once-page-parsed';
 import { installPageConfig } from '../kernel/page-config';
 import { mendAnswer } from '../kernel/request/mend-answer';
 import { rowsOf } from '../kernel/text/ragged';
@@ -59,7 +59,7 @@ function show(slide: Slide): void {
     if (hasStarted()) return;
     announce(slide);
     // When the scripts have run, the tap is made again, and the player itself shows what it holds.
-    oncePageParsed(() => {
+    onceAppStarted(() => {
       document.getElementById('mini-player')!.hidden = true;
       if (hasStarted()) shown.click();
     });

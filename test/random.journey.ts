@@ -124,7 +124,10 @@ test.each(ROADS)('an answer to a skip that comes after leaving plays nothing, %o
 
 test('the sound is started before the page is painted, at the opening and at a skip', async () => {
   const { page } = await paused();
-  await page.waitForFunction(() => window.LmrPlaySlots!.slotRandom().items[0]?.playback_url);
+  // A work that starts stops what is fetched ahead, so the address is asked for until it is there.
+  await page.waitForFunction(() =>
+    window.LumoraAudioAccess!.prefetchTrackUrl(window.LmrPlaySlots!.slotRandom().items[0] ?? null),
+  );
   const titleAtStart = () =>
     page.evaluate(async () => {
       const core = window.__lmrMiniCore!;
@@ -145,7 +148,9 @@ test('the sound is started before the page is painted, at the opening and at a s
       return isUnpainted;
     });
   expect(await titleAtStart()).toBe(true);
-  await page.waitForFunction(() => window.__lmrMiniCore!.queue[1]!.playback_url);
+  await page.waitForFunction(() =>
+    window.LumoraAudioAccess!.prefetchTrackUrl(window.__lmrMiniCore!.queue[1]!),
+  );
   expect(await titleAtStart()).toBe(true);
   await page.locator('#full-album-art.playing').waitFor();
 });

@@ -263,6 +263,7 @@ test('a row that comes late takes the focus back, and one that is switched off s
   await (await held).continue();
   // On a slow machine the script may have been given up meanwhile.
   await page.waitForFunction('window.LmrViewSettingsMainHost?.open()');
+  await page.locator('[data-row="btn-about-app"]').waitFor({ state: 'attached' });
   await page.locator('#profile-about-close').press('Enter');
   await page.locator('[data-row="btn-about-app"]:focus').waitFor();
 

@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
 import type { WeatherMode } from '../dev/server/weather.ts';
+import { within } from '../src/kernel/request/within.ts';
 import type { App } from './journey.ts';
 import { WAYS, walk } from './ways.ts';
 
@@ -36,7 +37,7 @@ const PLUGINS = [
 ];
 /** The owner, who may go everywhere, more often than the member. */
 const ACCOUNTS = ['demo', 'demo', 'demo2'];
-/** More than any wait for the page within a step. */
+/** More than any wait for the page within a step. The browser's own commands know no limit. */
 const STEP_MS = 100_000;
 const WAY_MS = 2500;
 /** Signing out and blocking someone load the page anew, under the storm's finger. */
@@ -80,7 +81,7 @@ export class Storm {
     const { page } = this.app;
     this.touch ??= await page.context().newCDPSession(page);
     for (let step = 0; step < steps; step++) {
-      await this.limited(this.step()).catch(error => {
+      await within(STEP_MS, this.step()).catch(error => {
         if (!RELOADED.test(error.message)) throw error;
       });
       await page.waitForLoadState('domcontentloaded');
@@ -90,15 +91,6 @@ export class Storm {
       if (!RELOADED.test(error.message)) throw error;
       return this.calm();
     });
-  }
-
-  /** A page that no longer answers would hold up the browser's own commands, which know no limit. */
-  private async limited(step: Promise<void>): Promise<void> {
-    let timer: NodeJS.Timeout | undefined;
-    const late = new Promise<never>((_, reject) => {
-      timer = setTimeout(reject, STEP_MS, new Error('The page no longer answers'));
-    });
-    await Promise.race([step, late]).finally(() => clearTimeout(timer));
   }
 
   private step(): Promise<void> {

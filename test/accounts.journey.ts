@@ -217,9 +217,10 @@ test('who starts on the profile tab gets its numbers and the settings, though th
   // The script may also come before the page has been parsed.
   const lastList = await hold(page, /js-13/);
   await page.reload({ waitUntil: 'commit' });
+  await page.waitForFunction(() => window.__lmrProfilePages);
   await page.locator('#btn-profile-settings').tap();
-  await page.locator('#profile-settings-overlay').waitFor();
   await lastList.release();
+  await page.locator('#profile-settings-overlay').waitFor();
 });
 
 test("the phone's answer from WeChat waits for whoever can read it", async () => {

@@ -35,10 +35,12 @@ test('the home page is there at once from the last visit, also without the serve
   expect(await page.locator('#home-tingdan-rec').innerText()).toBe(visited);
   await picture('home without its server');
 
-  server.weather.clear();
-  await page.getByText('加载失败，点击重试').tap();
-  await page.getByRole('button', { name: '加载更多' }).waitFor();
+  const retry = page.getByText('加载失败，点击重试');
+  await retry.waitFor();
   expect(await page.evaluate(() => (window as unknown as { shifted: number }).shifted)).toBeLessThan(0.01);
+  server.weather.clear();
+  await retry.tap();
+  await page.getByRole('button', { name: '加载更多' }).waitFor();
 
   const title = await works(page).nth(1).locator('.home-work-title').innerText();
   await works(page).nth(1).tap();

@@ -117,6 +117,34 @@ test.each([/js-01-/, /js-12-/])(
   },
 );
 
+test('the top bar keeps a tap that came before the scripts, and the search box its words', async () => {
+  const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
+  const visit = async (early: () => Promise<void>) => {
+    const last = await hold(page, /js-13-/);
+    await page.goto(`${server.url}/lumora/`, { waitUntil: 'commit' });
+    await last.held;
+    await page.locator('#home-work-grid').waitFor({ state: 'attached' });
+    await early();
+    await last.release();
+  };
+  const messages = page.getByRole('button', { name: '消息' });
+  const search = page.locator('#search-input');
+
+  await visit(() => messages.tap());
+  await page.locator('#message-list-container').waitFor();
+  await visit(async () => {
+    await messages.tap();
+    await page.locator('#bottom-nav').getByText('发现').tap();
+  });
+  await page.locator('#panel-discover').waitFor();
+  expect(await page.locator('#message-list-container').isVisible()).toBe(false);
+
+  await visit(() => search.tap());
+  await page.locator('#panel-search').waitFor();
+  await visit(() => search.fill('李白'));
+  expect(await search.inputValue()).toBe('李白');
+});
+
 test('taps made again keep their order, and come before what the user does once the app answers', async () => {
   const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
   const [tail, last] = [await hold(page, /js-12-/), await hold(page, /js-13-/)];

@@ -94,13 +94,16 @@ export function bindHeaderSearch(): void {
     event.preventDefault();
     submit();
   });
-  input.addEventListener('focus', () => {
+  function enter(): void {
     hot.stopRotation();
     hot.current = '';
-    input.placeholder = PLACEHOLDER;
-    probe('home-search.focus', { reason: 'clear-hot', q: input.value, key: 'focus' });
+    input!.placeholder = PLACEHOLDER;
+    probe('home-search.focus', { reason: 'clear-hot', q: input!.value, key: 'focus' });
     if (!isSearchOpen()) window.switchToSearchPage?.('');
-  });
+  }
+  input.addEventListener('focus', enter);
+  // The box may have been tapped before the scripts ran. Who has begun to type goes on: the page would empty it.
+  if (document.activeElement === input && !input.value) enter();
   input.addEventListener('blur', () => {
     if (!isSearchOpen() && !input.value.trim()) hot.startRotation();
   });

@@ -139,8 +139,15 @@ test('the top bar keeps a tap that came before the scripts, and the search box i
   await page.locator('#panel-discover').waitFor();
   expect(await page.locator('#message-list-container').isVisible()).toBe(false);
 
-  await visit(() => search.tap());
+  await visit(async () => {
+    await messages.tap();
+    await search.tap();
+  });
   await page.locator('#panel-search').waitFor();
+  expect(await page.locator('#message-list-container').isVisible()).toBe(false);
+
+  await visit(() => page.locator('#lmr-home-logo').tap());
+  expect(page.url()).toBe(`${server.url}/lumora/`);
   await visit(() => search.fill('李白'));
   expect(await search.inputValue()).toBe('李白');
 });

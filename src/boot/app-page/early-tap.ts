@@ -13,14 +13,18 @@ const onceParsed = (run: () => void) => addEventListener('DOMContentLoaded', run
 /** Makes a tap that came too early again; of several the last one. */
 export function keepEarlyTap(): void {
   const taps = createLatest();
-  const keep = ({ target, isTrusted }: MouseEvent) => {
-    const button = (target as Element).closest<HTMLElement>(`${BARS}, ${TOP_BAR}`);
-    if (!button || !isTrusted) return;
+  const keep = (event: MouseEvent) => {
+    const control = (event.target as Element).closest<HTMLElement>('a, button, input');
+    if (!control || !event.isTrusted) return;
+    // Also one that answers by itself, as the search box does: who has gone on means the tap before it no more.
     const isLast = taps.begin();
     // Each waits for itself, so that it keeps its turn with a tap on the first slide.
-    const again = () => isLast() && button.click();
-    if (button.matches(TOP_BAR)) onceParsed(again);
-    else if (!window.LmrContentApp) onceAppStarted(again);
+    const again = () => isLast() && control.click();
+    if (control.matches(TOP_BAR)) {
+      // The logo's link would leave an entry in the history.
+      event.preventDefault();
+      onceParsed(again);
+    } else if (control.matches(BARS) && !window.LmrContentApp) onceAppStarted(again);
   };
   document.addEventListener('click', keep, true);
   onceParsed(() => document.removeEventListener('click', keep, true));

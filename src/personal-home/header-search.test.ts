@@ -3,15 +3,32 @@ import { fakeServer } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { bindHeaderSearch } from './header-search';
 
-test('a hot word that is a number can be searched for', async () => {
+/** What the box has searched for. */
+async function openBox(words: unknown[]) {
   await mountMarkup('content/header.html');
+  delete window.UserHeaderRotatingSuggestion;
   window.LMR_CONTENT_CONFIG = { apiBase: location.origin } as Window['LMR_CONTENT_CONFIG'];
-  fakeServer({ 'hot-keywords': [2024, null] });
+  fakeServer({ 'hot-keywords': words });
   const searched: unknown[] = [];
   window.switchToSearchPage = query => void searched.push(query);
+  return { searched, box: document.querySelector<HTMLInputElement>('#search-input')! };
+}
+
+test('a hot word that is a number can be searched for', async () => {
+  const { searched, box } = await openBox([2024, null]);
   bindHeaderSearch();
-  const box = document.querySelector<HTMLInputElement>('#search-input')!;
   await expect.poll(() => box.placeholder).toBe('2024');
   document.querySelector<HTMLElement>('#btn-search')!.click();
   expect(searched).toEqual(['2024']);
+});
+
+test('hot words that come while the user is in the box are not searched for unseen', async () => {
+  const { searched, box } = await openBox(['诗经']);
+  box.focus();
+  bindHeaderSearch();
+  await expect.poll(() => window.UserHeaderRotatingSuggestion!.list).toEqual(['诗经']);
+  box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  expect(searched).toEqual(['', '']);
+  box.blur();
+  expect(box.placeholder).toBe('诗经');
 });

@@ -112,7 +112,8 @@ export function bindHeaderSearch(): void {
     words => {
       if (!words.length) return;
       hot.list = words;
-      hot.startRotation();
+      // Who is in the box sees none of them, and must not search for one. They start when the box rests.
+      if (document.activeElement !== input && !isSearchOpen()) hot.startRotation();
     },
     () => {}, // The box keeps its own words.
   );

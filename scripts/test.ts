@@ -63,13 +63,27 @@ async function runChecks(): Promise<string[]> {
   return failures;
 }
 
+interface Report {
+  numPassedTests: number;
+  numFailedTests: number;
+  testResults: { assertionResults: { status: string; title: string; failureMessages: string[] }[] }[];
+}
+
 /** Errors outside any test, or a run that never began, count as one failure. */
 async function runTests(projects: string[]): Promise<{ passed: number; failed: number }> {
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${results}`];
   const chosen = projects.map(name => `--project=${name}`);
-  const { failed } = await run(['vitest', 'run', ...WORDS, ...reporters, ...chosen], { live: true });
-  const report = await readFile(results, 'utf8').then(JSON.parse, () => null);
-  const failures: number = report?.numFailedTests ?? 0;
+  // Among so many phones at once, now and then one stands still for seconds.
+  const retry = WORDS.length ? [] : ['--retry=1'];
+  const command = ['vitest', 'run', ...WORDS, ...reporters, ...retry, ...chosen];
+  const { failed } = await run(command, { live: true });
+  const report: Report | null = await readFile(results, 'utf8').then(JSON.parse, () => null);
+  const tests = report?.testResults.flatMap(file => file.assertionResults) ?? [];
+  for (const { status, title, failureMessages } of tests) {
+    if (status === 'passed' && failureMessages.length)
+      console.log(`\nPassed only at the second try: ${title}\n${failureMessages[0]}`);
+  }
+  const failures = report?.numFailedTests ?? 0;
   return { passed: report?.numPassedTests ?? 0, failed: failed ? Math.max(failures, 1) : failures };
 }
 

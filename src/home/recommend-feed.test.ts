@@ -83,7 +83,7 @@ test('after a pull nothing that was asked for before gets onto the page', async 
   answerSecond();
   // The cells of a further page follow its answer after a pause.
   await new Promise(resolve => setTimeout(resolve, 400));
-  expect(shownWorks()).toHaveLength(12);
+  await expect.poll(shownWorks).toHaveLength(12);
   expect(home.asked(RECOMMEND).at(-1)!.get('page')).toBe('1');
 });
 

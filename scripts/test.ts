@@ -81,7 +81,7 @@ async function runTests(projects: string[]): Promise<{ passed: number; failed: n
   const tests = report?.testResults.flatMap(file => file.assertionResults) ?? [];
   for (const { status, title, failureMessages } of tests) {
     if (status === 'passed' && failureMessages.length)
-      console.log(`\nPassed only at the second try: ${title}\n${failureMessages[0]}`);
+      console.log(`\nPassed only when tried again: ${title}\n${failureMessages[0]}`);
   }
   const failures = report?.numFailedTests ?? 0;
   return { passed: report?.numPassedTests ?? 0, failed: failed ? Math.max(failures, 1) : failures };

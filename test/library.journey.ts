@@ -200,7 +200,7 @@ test('a listening list is made, filled, played and emptied again', async () => {
 });
 
 test.each([{ shell: false }, { shell: true }])(
-  'the work heard last waits without a server too, and leaves with its account, %o',
+  'the work heard last waits without a server too, and leaves with its account, also an open player, %o',
   async options => {
     const app = await openApp({ user: 'demo', ...options });
     const { page, server, errors } = app;
@@ -226,8 +226,11 @@ test.each([{ shell: false }, { shell: true }])(
     await page.reload();
     await waiting();
     await page.locator('[data-tab="profile"]').click();
+    await page.locator('#mini-track-info').tap();
+    await page.locator('#panel-player.is-expanded').waitFor();
     await enterSession(page, server.signIn('demo2'));
     expect(await page.evaluate(() => window.LmrContentApp!.getCurrentTrack())).toBeNull();
+    await page.locator('#panel-player').waitFor({ state: 'hidden' });
     await page.locator('#mini-player').waitFor({ state: 'hidden' });
   },
 );

@@ -24,8 +24,6 @@ export function followPlayer(state: PageState, parts: PageParts): void {
     lastId = id || lastId;
     parts.follow.onTrack(track);
     if (track) void window.LmrLyricsPanel!.prefetchSplit(track, 'overlay');
-    // The work has left with its account, and its keys would do nothing.
-    if (!track) parts.layer.close();
     if (state.isOpen) parts.view.syncUi();
     parts.study.syncStudyFab();
     // The work that waits in the mini player may come before the one that the address names.

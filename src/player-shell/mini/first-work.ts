@@ -63,7 +63,12 @@ function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number, loadin
     isTouched ||= Math.abs(seconds - at) > 1;
   });
   const isWaiting = () => !isTouched && !core.wantsPlaying() && sameWork(core.track, track);
-  onAccountChange(() => void (isWaiting() && core.load(null)), { once: true });
+  const leave = () => {
+    if (!isWaiting()) return;
+    window.LmrContentApp!.closeFullPlayer(true);
+    void core.load(null);
+  };
+  onAccountChange(leave, { once: true });
   const follow = async () => {
     await loading;
     const left = await leftAt(track);

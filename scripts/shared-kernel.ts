@@ -3,11 +3,11 @@ import { dirname, join, resolve } from 'node:path';
 import * as esbuild from 'esbuild';
 
 /**
- * Gives a script the helpers of `kernel/shared.ts` that the first list has published, in place of a
+ * Gives a script the helpers of `lists/shared.ts` that the first list has published, in place of a
  * copy of its own: twelve copies were a tenth of the first load.
  */
 export function sharedKernel(source: string): esbuild.Plugin {
-  const table = join(source, 'kernel/shared.ts');
+  const table = join(source, 'lists/shared.ts');
   return {
     name: 'shared-kernel',
     setup(build) {

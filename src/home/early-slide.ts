@@ -2,10 +2,11 @@
  * Shows the top of the home page while the scripts are still on their way: the first slide, and the
  * places of the rows below it. It runs in the page's head; the home page takes over what it finds.
  */
-import { onceAppStarted } from '../boot/app-page/once-app-started';
+
 import { isAccountUnknown, isMember } from '../kernel/account';
 import { installCoverLocal } from '../kernel/assets/cover-local';
 import { isNativeApp } from '../kernel/native-bridge';
+import { onceAppStarted } from '../kernel/once-app-started';
 import { installPageConfig } from '../kernel/page-config';
 import { mendAnswer } from '../kernel/request/mend-answer';
 import { rowsOf } from '../kernel/text/ragged';

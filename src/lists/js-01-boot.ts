@@ -10,11 +10,11 @@ import { installPeriodTable } from '../kernel/period-table';
 import { installAbortFetch } from '../kernel/request/abort-fetch';
 import { installPlayAuthFetch } from '../kernel/request/play-auth-fetch';
 import { runList } from '../kernel/run-list';
-import * as shared from '../kernel/shared';
 import { installStateWrite } from '../kernel/storage/state-write';
 import { installAppPresence } from '../kernel/telemetry/app-presence';
 import { includeShellScript } from '../native/in-shell';
 import { installLayers } from '../native/layers/overlay-stack';
+import * as shared from './shared';
 
 Object.assign(window, { __lmrKernel: shared });
 

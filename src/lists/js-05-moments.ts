@@ -1,4 +1,4 @@
 import { runList } from '../kernel/run-list';
-import { installMoments } from '../moments/moments-entry';
+import { installMoments } from '../personal-home/social-pages-entry';
 
 runList([installMoments]);

@@ -1,6 +1,6 @@
 import { lateRoom } from '../kernel/late-room';
 import { runList } from '../kernel/run-list';
-import { installPersonalHome } from '../moments/moments-entry';
+import { installPersonalHome } from '../personal-home/social-pages-entry';
 import { installProfileCenter } from '../profile/profile-center';
 import { installWechatEntry } from '../profile/wechat-entry';
 

@@ -4,9 +4,9 @@ import { mountMarkup } from '../../test/page';
 import { shorten } from '../kernel/text/shorten';
 import { installSocialLayers } from '../personal-home/social-layers';
 import type { SocialPages } from '../personal-home/social-pages';
+import { installPersonalHome } from '../personal-home/social-pages-entry';
 import { searchAt } from './composer/work-title-search';
 import { momentsOf } from './moments-api';
-import { installPersonalHome } from './moments-entry';
 
 test.each([
   ['读#静夜|很好', '静夜'],

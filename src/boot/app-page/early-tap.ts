@@ -1,6 +1,7 @@
 /** The bars are on the screen before the scripts have bound them. */
+
+import { onceAppStarted } from '../../kernel/once-app-started';
 import { createLatest } from '../../kernel/request/latest';
-import { onceAppStarted } from './once-app-started';
 
 /** The last list binds these. */
 const BARS = ':is(#bottom-nav, #home-category-nav) button';

@@ -8,3 +8,6 @@ export function currentCore(): PlayerCore | null {
     return null;
   }
 }
+
+/** Random listening has borrowed the player; the user's own queue waits. */
+export const randomOwnsPlayer = () => window.LmrPlaySlots?.owner() === 'random';

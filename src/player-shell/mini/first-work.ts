@@ -5,8 +5,7 @@ import { pause } from '../../kernel/pause';
 import type { ServerAnswer } from '../../kernel/request/request';
 import { sameWork, WORTH_SEEKING_S, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
-import { ownsPlayer } from '../../random/play-slots';
-import { currentCore } from '../core/current-core';
+import { currentCore, randomOwnsPlayer } from '../core/current-core';
 import type { PlayerCore } from '../core/player-core';
 
 interface FirstWork {
@@ -93,7 +92,7 @@ export function createFirstWork(scrollRests: () => Promise<void>): FirstWork {
   let isDone = false;
 
   async function show(track: WorkTrack): Promise<void> {
-    if (isDone || ownsPlayer() || !sameAccount()) return;
+    if (isDone || randomOwnsPlayer() || !sameAccount()) return;
     isDone = true;
     await homeRests();
     // The work brings much to draw, too.
@@ -103,7 +102,7 @@ export function createFirstWork(scrollRests: () => Promise<void>): FirstWork {
     // The phone's engine may still sound from before, and a quick finger has chosen already.
     await core?.tryAdoptNativeSession();
     // Random listening only borrows the player: the next look at the home page tries again.
-    if (ownsPlayer()) isDone = false;
+    if (randomOwnsPlayer()) isDone = false;
     if (!core || core.track || !sameAccount()) return;
     const activateTok = core._homeActivateTok;
     core.submitQueue([track], 0, 'play');

@@ -5,8 +5,8 @@ import { loadScript } from '../kernel/load-script';
 import { onAccountChange } from '../kernel/page-events';
 import { retryLine } from '../kernel/retry-line';
 import { userIdOf } from '../kernel/user';
-import { PERSONAL_HOME } from '../personal-home/social-layers';
-import type { SocialPages } from '../personal-home/social-pages';
+import { PERSONAL_HOME } from './social-layers';
+import type { SocialPages } from './social-pages';
 
 declare global {
   interface Window {

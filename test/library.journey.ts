@@ -224,13 +224,16 @@ test.each([{ shell: false }, { shell: true }])(
     await page.locator('#mini-play').tap();
 
     await page.reload();
-    await waiting();
+    const { title } = (await (await waiting()).evaluate(() => window.LmrContentApp!.getCurrentTrack()))!;
     await page.locator('[data-tab="profile"]').click();
     await page.locator('#mini-track-info').tap();
     await page.locator('#panel-player.is-expanded').waitFor();
     await enterSession(page, server.signIn('demo2'));
-    expect(await page.evaluate(() => window.LmrContentApp!.getCurrentTrack())).toBeNull();
+    // The next account may already have its own last work here.
+    expect(await page.evaluate(() => window.LmrContentApp!.getCurrentTrack()?.id)).not.toBe(work);
     await page.locator('#panel-player').waitFor({ state: 'hidden' });
-    await page.locator('#mini-player').waitFor({ state: 'hidden' });
+    await expect
+      .poll(() => page.locator('#mini-track-info').filter({ visible: true, hasText: title }).count())
+      .toBe(0);
   },
 );

@@ -175,6 +175,7 @@ test('plays that the phone knows show at once, and stay without a network', asyn
 test.each([
   ['a guest', { success: false, message: '请先登录' }, '登录后查看收藏'],
   ['nobody', { success: true, items: [] }, '暂无收藏'],
+  ['who meets a broken server', { success: false, message: 'HTTP 500' }, '收藏加载失败'],
 ])('%s has no favourites', async (_who, answer, text) => {
   server({ 'favorites.php': answer });
   await open();

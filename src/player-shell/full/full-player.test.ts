@@ -148,16 +148,14 @@ test('a tap beside the hits only takes them away; the next one counts', async ()
   vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({ items: [WORK] }));
   page.openSearch();
   const [input, hits] = [$<HTMLInputElement>('player-search-input'), $('player-search-results')];
-  const search = async () => {
-    input.value = '静';
-    input.dispatchEvent(new Event('input'));
-    await vi.waitFor(() => expect(hits.textContent).toContain('静夜思'));
-  };
-  await search();
+  input.value = '静';
+  input.dispatchEvent(new Event('input'));
+  await vi.waitFor(() => expect(hits.textContent).toContain('静夜思'));
 
   await userEvent.click($('full-seek-bar').parentElement!);
   expect([hits.childElementCount, getComputedStyle(hits).display]).toEqual([0, 'none']);
-  await search();
+  input.click();
+  await vi.waitFor(() => expect(hits.textContent).toContain('静夜思'));
   $('full-lyrics-panel').click();
   expect([hits.childElementCount, page.getLyricLayout()]).toEqual([0, 'short']);
   $('full-lyrics-panel').click();

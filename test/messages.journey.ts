@@ -260,3 +260,63 @@ test('Back from a thread leads to the personal home it was opened from, and adds
     await expect.poll(place).toBe(start);
   }
 });
+
+test('a finger that marks a row, or rests on one while a message comes, opens nobody else', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo' });
+  errors.expect(/ERR_/);
+  const now = Date.now();
+  const conversations = Array.from({ length: 200 }, (_, at) => ({
+    conversation_id: 1000 + at,
+    user_id: 5000 + at,
+    username: `诗友${at}`,
+    last_message: '明月几时有',
+    updated_at: new Date(now - at * 3_600_000).toISOString(),
+    self_unread_count: at === 4 || at === 5 ? 1 : 0,
+  }));
+  server.on.post('api/get-conversations.php', () => ({ success: true, conversations }));
+  server.on.post('api/mark-messages-read.php', () => ({ success: true }));
+  let line: WebSocketRoute | undefined;
+  await page.routeWebSocket(/notifications/, socket => void (line = socket));
+  await page.reload();
+  await openList(page);
+  await expect.poll(() => page.locator('.message-item').count(), PATIENT).toBe(200);
+  const names = () => page.locator('.message-item bdi.lmr-cut').allTextContents();
+  const before = await names();
+
+  const hand = await page.context().newCDPSession(page);
+  const press = async (peer: number) => {
+    const box = (await row(page, peer).boundingBox())!;
+    const touchPoints = [{ x: box.x + 150, y: box.y + 30 }];
+    await hand.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  };
+  const lift = () => hand.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  const shown = () => page.evaluate(() => document.body.className);
+
+  await press(5004);
+  await page.getByText('已标记为已读').waitFor();
+  expect(await names()).toEqual(before);
+  await lift();
+  await page.waitForTimeout(300);
+  expect(await shown()).not.toContain('show-message-detail');
+
+  // The next row answers at once, also when a message has moved it away meanwhile.
+  await press(5005);
+  const last_message_time = new Date(now + 1000).toISOString();
+  const push = { type: 'new_message', conversation_id: 1009, last_message: '新', last_message_time };
+  line!.send(JSON.stringify({ ...push, unread_count: 1, message_id: 3, sender_id: 5009 }));
+  await expect.poll(async () => (await names())[0], PATIENT).toBe('诗友9');
+  await lift();
+  await page.locator('#userName').getByText('诗友5', { exact: true }).waitFor();
+  await settled(page);
+  await back(page);
+
+  // Who comes back from a thread far below goes on there.
+  await row(page, 5120).evaluate(element => element.scrollIntoView({ block: 'center' }));
+  const place = await row(page, 5120).boundingBox();
+  await row(page, 5120).tap();
+  await settled(page);
+  await back(page);
+  await settled(page);
+  expect(await row(page, 5120).boundingBox()).toEqual(place);
+  expect(await row(page, 5120).evaluate(element => element === document.activeElement)).toBe(true);
+});

@@ -62,7 +62,14 @@ export function updateMessages(thread: Thread): void {
   scrollToLatest(true);
 }
 
-const isFollowing = () => Date.now() - followedAt < GLIDE_MS || distanceToEnd() < NEAR_END_PX;
+const isFollowing = () =>
+  !isSelecting() && (Date.now() - followedAt < GLIDE_MS || distanceToEnd() < NEAR_END_PX);
+
+/** The text would slide away from under the finger that selects it. */
+function isSelecting(): boolean {
+  const selection = getSelection();
+  return selection?.isCollapsed === false && content().contains(selection.anchorNode);
+}
 
 function renderList(thread: Thread, from: number, slides: boolean): DocumentFragment {
   const fragment = document.createDocumentFragment();

@@ -2,28 +2,35 @@
 import { isPlainObject } from '../kernel/is-plain-object';
 import { createSharedRuns } from '../kernel/request/shared-runs';
 import { readJson, writeJson } from '../kernel/storage/storage';
+import { whenIdle } from '../kernel/when-idle';
 
 type Copies = Record<string, { base64?: unknown; timestamp?: number } | null>;
 
 const MAX_AVATAR_COUNT = 100;
 const MAX_AGE_MS = 7 * 24 * 3_600_000;
 const QUALITY = 0.8;
+const IDLE_LIMIT_MS = 1000;
 /** Three times the largest size at which an avatar is shown. */
 const SIDE = 144;
 
 const storageKey = (user: number) => `avatarCache_v1_${user}`;
 const capture = createSharedRuns<void>();
+/** They are made one by one, while nothing else is to be done. */
+let lastCopy = Promise.resolve();
 
 /** Reads the copies once. The answer tells what to show for an avatar, and has a missing copy made. */
 export function avatarSources(user: number): (avatar: string) => string {
   const copies = readCopies(user);
+  // Copies of more would only push one another out.
+  let room = MAX_AVATAR_COUNT;
   return avatar => {
+    room--;
     const url = window.AvatarHelper!.getValidAvatarUrl(avatar);
     const copy = copies[url]?.base64;
     if (typeof copy === 'string') return copy;
     // A canvas gives no picture of another origin back.
-    if (url.startsWith(`${location.origin}/`) && url !== window.AvatarHelper!.DEFAULT_AVATAR)
-      void capture(`${user} ${url}`, () => cacheAvatar(user, url));
+    if (room >= 0 && url.startsWith(`${location.origin}/`) && url !== window.AvatarHelper!.DEFAULT_AVATAR)
+      void capture(`${user} ${url}`, () => (lastCopy = lastCopy.then(() => cacheAvatar(user, url))));
     return url;
   };
 }
@@ -39,6 +46,7 @@ export function mendBrokenAvatars(host: HTMLElement): void {
 }
 
 async function cacheAvatar(user: number, url: string): Promise<void> {
+  await whenIdle(IDLE_LIMIT_MS, IDLE_LIMIT_MS);
   // Without a copy the picture is shown from its address.
   const base64 = await imageUrlToBase64(url).catch(() => '');
   if (!base64) return;

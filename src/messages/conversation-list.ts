@@ -4,12 +4,12 @@ import { neededElement } from '../kernel/element';
 import { onReturn } from '../kernel/on-return';
 import { onAccountChange } from '../kernel/page-events';
 import { flag, probe } from '../kernel/probe';
-import { renewChildren } from '../kernel/renew-children';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
+import { whenIdle } from '../kernel/when-idle';
 import { avatarSources, mendBrokenAvatars } from './avatar-cache';
 import { prefetchListed, prefetchPushed } from './conversation-prefetch';
-import { conversationElement } from './conversation-rows';
+import { renewRows } from './conversation-rows';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
 import { ask, checkUserLogin } from './message-api';
 import { type CachedList, getCachedConversationList, saveConversationList } from './message-cache';
@@ -29,7 +29,8 @@ import { type ConversationRow, mergeRows, toRows } from './records';
 import { currentThread } from './thread-state';
 
 export interface MessageListModule {
-  init(): void;
+  /** Shows the list from its top, or to who comes back as it was left. */
+  init(comesBack?: boolean): void;
   /** Asks for what has changed; with `full`, for all. */
   loadMessageList(options?: { full?: boolean }): Promise<void>;
   markAsRead(conversationId: number): Promise<boolean>;
@@ -53,6 +54,8 @@ interface List extends CachedList {
 
 const LOAD_LIMIT_MS = 10_000;
 const LONG_PRESS_MS = 800;
+/** The slide of the page goes first. */
+const IDLE_LIMIT_MS = 500;
 
 let held: List | undefined;
 /** Who comes back from a thread goes on at its row. */
@@ -76,16 +79,13 @@ function list(): List {
 
 export const rowOfPeer = (peer: number) => list().rows.find(row => row.user_id === peer);
 
-function renderMessageList(rows = list().rows): void {
+function renderMessageList(): void {
   if (!wasOpened) return;
-  const { owner, isLoaded } = list();
-  const sourceOf = avatarSources(owner);
-  if (rows.length)
-    renewChildren(
-      host(),
-      rows.map(row => conversationElement(row, sourceOf(row.avatar))),
-    );
-  else if (isLoaded) paintEmpty(host(), '暂无消息', '📬');
+  const { owner, isLoaded, rows } = list();
+  if (rows.length) {
+    if (!renewRows(host(), rows, avatarSources(owner)))
+      void whenIdle(IDLE_LIMIT_MS, 0).then(renderMessageList);
+  } else if (isLoaded) paintEmpty(host(), '暂无消息', '📬');
   else paintLoading(host(), '正在加载消息...');
 }
 
@@ -111,7 +111,7 @@ async function loadMessageList({ full = false } = {}): Promise<void> {
   }
   mine.rows = mergeRows(mine.rows, changed);
   mine.isLoaded = true;
-  saveConversationList(mine.owner, mine);
+  if (changed.length) saveConversationList(mine.owner, mine);
   renderMessageList();
   prefetchListed(mine.owner, mine.rows);
   const n = mine.rows.length;
@@ -130,7 +130,7 @@ function showFailure({ rows }: List): void {
   });
 }
 
-/** Changes one row, which stands first until the next paint. A row that isn't there is asked for. */
+/** Changes one row. One that isn't there is asked for. */
 export function updateConversationItem(conversationId: number, patch: Partial<ConversationRow>): void {
   const mine = list();
   const old = rowOf(conversationId);
@@ -139,9 +139,8 @@ export function updateConversationItem(conversationId: number, patch: Partial<Co
   if (!old) return;
   mine.rows = mergeRows(mine.rows, [{ ...old, ...patch }]);
   saveConversationList(mine.owner, mine);
-  const row = rowOf(conversationId)!;
-  if (row.self_unread_count) setConversationRead(mine.owner, conversationId, false);
-  renderMessageList([row, ...mine.rows.filter(other => other !== row)]);
+  if (patch.self_unread_count) setConversationRead(mine.owner, conversationId, false);
+  renderMessageList();
 }
 
 function distrustRows(): void {
@@ -170,9 +169,13 @@ function rowAt({ target }: Event): ConversationRow | undefined {
   return rowOf(wholeNumber(item?.dataset['conversationId']));
 }
 
-function bindLongPress(): void {
+function bindRows(): void {
   let timer = 0;
+  /** What the finger has come down on, whatever row lies below it when it lifts; null once it has marked. */
+  let pressed: ConversationRow | null | undefined;
+
   const mark = async (conversationId: number) => {
+    pressed = null;
     if (await readConversation(conversationId)) toast('已标记为已读');
     // Brings the dot back.
     else void loadMessageList();
@@ -184,19 +187,24 @@ function bindLongPress(): void {
   };
   for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'])
     host().addEventListener(type, onTouch, { passive: true });
+
+  host().addEventListener('pointerdown', event => {
+    pressed = rowAt(event);
+  });
+  host().addEventListener('click', event => {
+    // Keys press nothing down.
+    const row = event.detail ? pressed : rowAt(event);
+    if (row) window.switchToMessageDetailPage!(row.user_id, row.conversation_id);
+  });
 }
 
 function bind(): void {
   neededElement('commentNotificationEntry').onclick = () => window.switchToCommentNotificationsPage!();
   neededElement('likeNotificationEntry').onclick = () => window.switchToLikeNotificationsPage!();
-  host().addEventListener('click', event => {
-    const row = rowAt(event);
-    if (row) window.switchToMessageDetailPage!(row.user_id, row.conversation_id);
-  });
   neededElement('message-list-container').addEventListener('focusin', ({ target }) => {
     lastFocused = target as HTMLElement;
   });
-  bindLongPress();
+  bindRows();
 }
 
 /** The row may have been drawn anew while its thread was open. */
@@ -207,11 +215,11 @@ function focusLast(): void {
   place.focus({ preventScroll: true });
 }
 
-function init(): void {
+function init(comesBack = false): void {
   if (!checkUserLogin()) return;
   wasOpened = true;
   renderMessageList();
-  host().scrollTop = 0;
+  if (!comesBack) host().scrollTop = 0;
   focusLast();
   window.LmrMessageSocket!.connect();
   void loadMessageList();

@@ -1,15 +1,52 @@
-import { html, toElement } from '../kernel/html';
+import { html, type Markup, toElement } from '../kernel/html';
+import { placeChildren, renewChildren } from '../kernel/renew-children';
 import { dashedDate, relativeTime } from '../kernel/text/relative-time';
 import { shorten } from '../kernel/text/shorten';
 import type { ConversationRow } from './records';
 
 const PREVIEW_LENGTH = 10;
+/** More than a screen holds. */
+const MOST_NEW = 60;
 
-export function conversationElement(row: ConversationRow, avatarSource: string): HTMLElement {
+/** What each row was painted with. */
+const painted = new WeakMap<HTMLElement, string>();
+
+/**
+ * A conversation that stays keeps its element, and with it the focus and the finger that rests there.
+ * Of hundreds of new ones only the first are drawn: false asks for another call.
+ */
+export function renewRows(
+  host: HTMLElement,
+  rows: readonly ConversationRow[],
+  sourceOf: (avatar: string) => string,
+): boolean {
+  const old = new Map(
+    [...host.querySelectorAll<HTMLElement>('.message-item')].map(row => [row.dataset['conversationId'], row]),
+  );
+  let room = MOST_NEW;
+  const drawn = rows.filter(row => old.has(String(row.conversation_id)) || room-- > 0);
+  const next = drawn.map(row => {
+    const markup = markupOf(row, sourceOf(row.avatar));
+    const element = old.get(String(row.conversation_id));
+    if (element && painted.get(element) === markup.text) return element;
+    const fresh = toElement(markup);
+    const shown = element ?? fresh;
+    if (element) {
+      element.className = fresh.className;
+      renewChildren(element, [...fresh.children]);
+    }
+    painted.set(shown, markup.text);
+    return shown;
+  });
+  placeChildren(host, next);
+  return next.length === rows.length;
+}
+
+function markupOf(row: ConversationRow, avatarSource: string): Markup {
   const { self_unread_count: own, other_unread: peer } = row;
-  return toElement(html`
+  return html`
     <button class="message-item${peer > 0 && ' unread-messages'}" type="button" data-conversation-id="${row.conversation_id}" data-user-id="${row.user_id}">
-      <span class="user-avatar"><img src="${avatarSource}" alt=""></span>
+      <span class="user-avatar"><img loading="lazy" src="${avatarSource}" alt=""></span>
       <span class="message-content">
         <span class="user-name">
           <bdi class="lmr-cut">${row.username || '用户'}</bdi>
@@ -19,5 +56,5 @@ export function conversationElement(row: ConversationRow, avatarSource: string):
         <span class="message-preview lmr-cut"><bdi>${shorten(row.last_message, PREVIEW_LENGTH)}</bdi></span>
       </span>
       <span class="message-time">${relativeTime(row.updated_at, dashedDate)}</span>
-    </button>`);
+    </button>`;
 }

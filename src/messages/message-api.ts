@@ -4,6 +4,7 @@ import { accountId } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { followerOf } from '../kernel/request/abort-fetch';
 import { mendAnswer } from '../kernel/request/mend-answer';
+import { textInParts } from '../kernel/request/text-in-parts';
 import { flagOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { type PrivateMessage, toMessages } from './records';
@@ -21,6 +22,7 @@ export interface Outcome {
 export interface AskOptions {
   /** Is posted: a form as it is, anything else as JSON. */
   body?: object;
+  /** For the beginning of the answer, and for each pause within it: a long one on a slow network is no failure. */
   limitMs?: number;
   signal?: AbortSignal;
 }
@@ -38,13 +40,21 @@ export function checkUserLogin(): number {
 export const refusalOf = ({ answer }: Outcome) => textOf(answer['error']) || textOf(answer['message']);
 
 /** Never rejects. */
-export async function ask(path: string, { body, limitMs, signal }: AskOptions = {}): Promise<Outcome> {
+export async function ask(
+  path: string,
+  { body, limitMs = LIMIT_MS, signal }: AskOptions = {},
+): Promise<Outcome> {
   const controller = followerOf(signal);
-  const timer = setTimeout(() => controller.abort(), limitMs ?? LIMIT_MS);
+  let timer = 0;
+  const wait = () => {
+    clearTimeout(timer);
+    timer = window.setTimeout(() => controller.abort(), limitMs);
+  };
+  wait();
   try {
     const url = window.LmrNativeConfig!.absApi(path);
     const response = await window.fetch(url, { ...posting(body), signal: controller.signal });
-    return read((await response.text()).trim(), response);
+    return read((await textInParts(response, wait)).trim(), response);
   } catch {
     return { answer: {}, failure: controller.signal.aborted ? 'timeout' : 'network' };
   } finally {

@@ -1,5 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { getCachedConversationList, resolveCachedMessages, saveMessagesToCache } from './message-cache';
+import {
+  cachedThreads,
+  getCachedConversationList,
+  resolveCachedMessages,
+  saveMessagesToCache,
+} from './message-cache';
 import { mergeMessages, type PrivateMessage, toMessages, toRows } from './records';
 
 const KEY = { viewer: 5, peer: 9, conversationId: 12 };
@@ -40,6 +45,24 @@ test('a thread keeps its newest 500 messages, for its user alone, and is found b
   expect([found.messages.length, found.messages[0]!.id]).toEqual([500, 4]);
   expect(resolveCachedMessages({ ...KEY, viewer: 6 })).toBeNull();
   expect(resolveCachedMessages({ ...KEY, peer: 8 })).toBeNull();
+});
+
+test('hundreds of stored threads are looked up without a stop', () => {
+  const numbers = Array.from({ length: 800 }, (_, at) => at + 1);
+  const threads = numbers.map(id => {
+    const messages = [message(id, { receiver_id: id })];
+    return [`conversation_${id}`, { conversationId: id, targetUserId: id, messages, lastUpdateTime: id }];
+  });
+  const record = { cacheVersion: '1.0', conversations: Object.fromEntries(threads) };
+  localStorage.setItem('messageCache_v1_5', JSON.stringify(record));
+  const lookUp = () => {
+    const start = performance.now();
+    const find = cachedThreads(5);
+    expect(numbers.filter(id => find(id, id)?.conversationId !== id)).toEqual([]);
+    return performance.now() - start;
+  };
+  // The best of several rounds, for a busy machine.
+  expect(Math.min(...Array.from({ length: 5 }, lookUp))).toBeLessThan(100);
 });
 
 test.each(['{', '7', '{"cacheVersion":"1.0","conversations":{"a":null},"list":{"rows":3}}'])(

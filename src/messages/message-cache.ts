@@ -55,13 +55,12 @@ export function saveConversationList(user: number, { rows, since }: CachedList):
 /** Reads the storage once, for any number of lookups: by conversation, else the peer's newest thread. */
 export function cachedThreads(user: number) {
   const { conversations } = getCache(user);
+  const peerOf = (thread: Record<string, unknown>) => wholeNumber(thread['targetUserId']);
+  const oldestFirst = rowsOf(Object.values(conversations)).sort((a, b) => usedAt(a) - usedAt(b));
+  const newest = new Map(oldestFirst.map(thread => [peerOf(thread), thread]));
   return (conversationId: number, peer: number): CachedConversation | null => {
-    const newestFirst = rowsOf(Object.values(conversations)).sort(
-      (a, b) => wholeNumber(b['lastUpdateTime']) - wholeNumber(a['lastUpdateTime']),
-    );
-    const stored = rowsOf([conversations[threadKey(conversationId)], ...newestFirst]).find(
-      thread => wholeNumber(thread['targetUserId']) === peer,
-    );
+    const [named] = rowsOf([conversations[threadKey(conversationId)]]);
+    const stored = named && peerOf(named) === peer ? named : newest.get(peer);
     return stored ? toThread(stored, user) : null;
   };
 }

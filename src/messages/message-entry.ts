@@ -26,7 +26,7 @@ export function installMessageEntry(): void {
   }
 
   window.MessageListModule = {
-    init: () => void fill('show-message-list', () => window.MessageListModule!.init()),
+    init: comesBack => void fill('show-message-list', () => window.MessageListModule!.init(comesBack)),
     loadMessageList: async options => (await list()).loadMessageList(options),
     markAsRead: async conversationId => (await list()).markAsRead(conversationId),
     refreshUnreadCount: () => window.LmrSocialMessage!.pollUnread(),

@@ -64,9 +64,9 @@ export function mergeRows(known: ConversationRow[], changed: ConversationRow[]):
     const given = Object.fromEntries(Object.entries(row).filter(([, value]) => value !== ''));
     byId.set(row.conversation_id, { ...row, ...byId.get(row.conversation_id), ...given });
   }
-  return [...byId.values()].sort(
-    (a, b) => timeOf(b.updated_at) - timeOf(a.updated_at) || a.conversation_id - b.conversation_id,
-  );
+  const rows = [...byId.values()];
+  const times = new Map(rows.map(row => [row, timeOf(row.updated_at)]));
+  return rows.sort((a, b) => times.get(b)! - times.get(a)! || a.conversation_id - b.conversation_id);
 }
 
 /** Only what the two have written to each other. */

@@ -48,9 +48,10 @@ function needSignIn(): boolean {
 
 function switchToMessageListPage(): void {
   if (needSignIn()) return;
+  const comesBack = messages().isMessageRootOpen();
   messages().setReturnUid(0);
   messages().showMessagePane(LIST.id, LIST.bodyClass);
-  window.MessageListModule?.init();
+  window.MessageListModule?.init(comesBack);
 }
 
 function switchToMessageDetailPage(userId?: string | number, conversationId?: string | number): void {

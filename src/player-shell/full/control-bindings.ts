@@ -36,8 +36,11 @@ function bindSearch({ els }: PageState, { search }: PageParts): void {
     search.openSearch();
   });
   onTap(els.searchCancel, search.closeSearch);
-  els.searchInput.addEventListener('input', () => {
+  const find = () => {
     clearTimeout(waiting);
     waiting = window.setTimeout(() => search.runPlayerSearch(els.searchInput.value), SEARCH_PAUSE_MS);
-  });
+  };
+  els.searchInput.addEventListener('input', find);
+  // The hits of these words may have been tapped away.
+  onTap(els.searchInput, () => !els.searchDrop.hasChildNodes() && find());
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page as phone, userEvent } from 'vitest/browser';
 import { pause } from '../../kernel/pause';
 import type { WorkTrack } from '../../kernel/work';
 import { sampleSrt } from '../lyrics-panel/lyrics-fixture';
@@ -137,6 +138,50 @@ test('a search plays what was found, and shows the answer to the newest words on
   expect(onPlayQueue).toHaveBeenCalledWith([found[0]], 0, { keepTingdan: true, from: 'search' });
   expect($('player-search-container').classList).not.toContain('active');
   vi.restoreAllMocks();
+});
+
+test('a tap beside the hits only takes them away; the next one counts', async () => {
+  const { core, page } = await setUpPage();
+  core.setQueue([WORK], 0);
+  page.open();
+  await opened();
+  vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({ items: [WORK] }));
+  page.openSearch();
+  const [input, hits] = [$<HTMLInputElement>('player-search-input'), $('player-search-results')];
+  input.value = '静';
+  input.dispatchEvent(new Event('input'));
+  await vi.waitFor(() => expect(hits.textContent).toContain('静夜思'));
+
+  await userEvent.click($('full-seek-bar').parentElement!);
+  expect([hits.childElementCount, getComputedStyle(hits).display]).toEqual([0, 'none']);
+  input.click();
+  await vi.waitFor(() => expect(hits.textContent).toContain('静夜思'));
+  $('full-lyrics-panel').click();
+  expect([hits.childElementCount, page.getLyricLayout()]).toEqual([0, 'short']);
+  $('full-lyrics-panel').click();
+  expect(page.getLyricLayout()).toBe('long');
+});
+
+test('a keyboard that makes the page lower than wide is no turn of the phone', async () => {
+  await phone.viewport(360, 640);
+  onTestFinished(() => phone.viewport(390, 844));
+  const { core, page } = await setUpPage();
+  core.setQueue([WORK], 0);
+  page.open();
+  await opened();
+  const resizedTo = async (width: number, height: number) => {
+    const resized = new Promise(resolve => window.addEventListener('resize', resolve, { once: true }));
+    await phone.viewport(width, height);
+    await resized;
+    return [page.getLyricLayout(), panel().classList.contains('is-long-lyrics')];
+  };
+  expect(await resizedTo(360, 320)).toEqual(['short', false]);
+  expect(await resizedTo(640, 200)).toEqual(['land', true]);
+  // Back upright, with the keyboard still open, the layout is the user's choice again.
+  await resizedTo(360, 320);
+  page.setLyricLayout('short');
+  expect(await resizedTo(360, 640)).toEqual(['short', false]);
+  expect(await resizedTo(640, 360)).toEqual(['land', true]);
 });
 
 test('the seek bar follows the sound, but not under a finger', async () => {

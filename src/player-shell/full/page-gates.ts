@@ -1,4 +1,5 @@
 /** Small questions about the page as it is now, and small writes. */
+import { afterLayout } from '../../kernel/after-layout';
 import { clamp } from '../../kernel/clamp';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage/storage';
@@ -19,10 +20,8 @@ export interface Viewport {
 const LYRIC_LAYOUT = 'lyricMode';
 
 export function createViewport(state: PageState): Viewport {
-  // Asking the window for its size would lay the page out at once.
-  const landscape = window.matchMedia('(orientation: landscape)');
   return {
-    isLandscapeViewport: () => landscape.matches,
+    isLandscapeViewport: watchTurns(),
     isFakeLandscape: () =>
       document.body.classList.contains('divine-screen-rotated') ||
       [document.body, state.panel].some(({ classList }) => classList.contains('lmr-native-fake-landscape')),
@@ -37,6 +36,18 @@ export function createViewport(state: PageState): Viewport {
     },
     writeLyricModePref: () => void writeText(LYRIC_LAYOUT, state.lyricMode),
   };
+}
+
+/** A keyboard makes the page lower than it is wide, but only a turn of the phone changes its width. */
+function watchTurns(): () => boolean {
+  // Asking the window for its size would lay the page out at once.
+  const landscape = window.matchMedia('(orientation: landscape)');
+  /** The greatest height at each width. */
+  const heights = new Map<number, number>();
+  const note = () => heights.set(innerWidth, Math.max(innerHeight, heights.get(innerWidth) ?? 0));
+  void afterLayout(document.body).then(note);
+  window.addEventListener('resize', note);
+  return () => landscape.matches && (heights.get(innerWidth) ?? 0) <= innerWidth;
 }
 
 /** The work that the player holds; 0 for none. */

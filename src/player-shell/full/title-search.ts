@@ -26,10 +26,12 @@ function labelOf({ full_title, title, artist }: WorkTrack): string {
 export function createTitleSearch(state: PageState): TitleSearch {
   const { searchBox, searchInput, searchDrop } = state.els;
   const newest = createLatest();
+  const isSearchOpen = () => searchBox.classList.contains('active');
 
   function show(...rows: HTMLElement[]): void {
     searchDrop.replaceChildren(...rows);
     searchDrop.style.display = rows.length ? 'block' : 'none';
+    state.panel.classList.toggle('has-hits', rows.length > 0);
   }
 
   const say = (text: string) => show(toElement(html`<div class="player-search-empty">${text}</div>`));
@@ -82,6 +84,17 @@ export function createTitleSearch(state: PageState): TitleSearch {
     if (!window.LmrLayers!.close(BACK_KEY)) conceal();
   }
 
+  /** A tap beside the hits takes them away, and presses nothing else. */
+  function leaveHits(event: MouseEvent): void {
+    if (!isSearchOpen() || !searchDrop.hasChildNodes() || searchBox.contains(event.target as Node)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    newest.drop();
+    show();
+  }
+
+  state.panel.addEventListener('click', leaveHits, true);
+
   return {
     openSearch() {
       if (!window.LumoraNativeApp?.isNativePlayerUiOpen()) return reveal();
@@ -95,7 +108,7 @@ export function createTitleSearch(state: PageState): TitleSearch {
       });
     },
     closeSearch,
-    isSearchOpen: () => searchBox.classList.contains('active'),
+    isSearchOpen,
     runPlayerSearch,
   };
 }

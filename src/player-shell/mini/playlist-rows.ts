@@ -1,6 +1,6 @@
 /** Where the rows of a tab come from: what the phone keeps, and what the server knows. */
 import { isMember } from '../../kernel/account';
-import { messageOf } from '../../kernel/request/message-of';
+import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { NO_NETWORK } from '../../kernel/request/request';
 import type { WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
@@ -85,7 +85,7 @@ async function askShelf(tab: SheetTab, track: WorkTrack, isWaitedFor: boolean): 
   const answer = await askAround(tab, track, isWaitedFor).catch(error => {
     throw isAbort(error) ? error : new Error(NO_NETWORK);
   });
-  if (!answer?.success) throw new Error(answer?.message || '加载失败');
+  if (!answer?.success) throw new Error(sentenceOf(answer?.message, '加载失败'));
   return tabRows(rowsOf(answer));
 }
 
@@ -101,6 +101,6 @@ async function askOwnList(type: OwnList, isWaitedFor: boolean): Promise<TabRows>
     return tabRows(rowsOf(answer), { empty, squares });
   } catch (error) {
     if (SIGN_IN.test(messageOf(error))) return tabRows([], { empty: guest });
-    throw error;
+    throw isAbort(error) ? error : new Error(sentenceOf(error, failed));
   }
 }

@@ -175,6 +175,7 @@ test('plays that the phone knows show at once, and stay without a network', asyn
 test.each([
   ['a guest', { success: false, message: '请先登录' }, '登录后查看收藏'],
   ['nobody', { success: true, items: [] }, '暂无收藏'],
+  ['who meets a broken server', { success: false, message: 'HTTP 500' }, '收藏加载失败'],
 ])('%s has no favourites', async (_who, answer, text) => {
   server({ 'favorites.php': answer });
   await open();
@@ -251,6 +252,31 @@ test('playback keeps its way through the history, though each play reorders that
   play(SHELF[1]!);
   await vi.waitFor(() => expect(titles('history')[0]).toBe('第2篇'));
   expect(window.__lmrUserQueueItems!.map(({ id }) => id)).toEqual([1, 2, 3]);
+});
+
+test.each([
+  ['genre', WORK, SHELF[25]!],
+  ['history', SHELF[0]!, SHELF[1]!],
+])('who reads further down in the %s stays there when the next work begins', async (tab, now, next) => {
+  let history = SHELF.slice(0, 40);
+  server({ 'history.php': () => ({ success: true, items: history }) });
+  await open(now);
+  tapTab(tab);
+  await vi.waitFor(() => expect(page(tab).querySelector('.is-active')).not.toBeNull());
+  const settled = () => new Promise(resolve => setTimeout(resolve, 100));
+  await settled();
+  page(tab).scrollTop = 10_000;
+  await settled();
+  const topOf = (row: Element) => row.getBoundingClientRect().top - page(tab).getBoundingClientRect().top;
+  const read = [...page(tab).children].find(row => topOf(row) > 0)!;
+  const place = topOf(read);
+
+  history = [next, ...history.filter(work => work !== next)];
+  play(next);
+  await vi.waitFor(() => expect(page(tab).querySelector('.is-active')!.textContent).toContain(next.title));
+  if (tab === 'history') await vi.waitFor(() => expect(titles(tab)[0]).toBe(next.title));
+  await settled();
+  expect(topOf(read)).toBeCloseTo(place, 0);
 });
 
 test('playback does not go on with the lists of an account that has left', async () => {

@@ -130,7 +130,8 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     enter(page);
   }
 
-  async function load(page: TabPage, isAhead = false): Promise<void> {
+  /** With `stays` the user reads somewhere else than at what plays. */
+  async function load(page: TabPage, { isAhead = false, stays = false } = {}): Promise<void> {
     const { type } = page.tab;
     if (isAhead && window.LmrHomeLaneHold?.allowSilentWarm() === false) return;
     const isFresh = page.rows && !page.isOutdated();
@@ -138,7 +139,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
       const atHand = isFresh ? page.rows : rowsAtHand(page.tab, currentTrack());
       if (atHand) page.show(atHand);
       else if (!page.rows) page.say('加载中...', 'waiting');
-      if (atHand) settle(page);
+      if (atHand && !stays) settle(page);
     }
     // The user's own lists change with every play and every heart.
     if (isFresh && !page.rows!.isStored && (isAhead || isShelf(type) || type === 'tingdan')) return;
@@ -147,18 +148,19 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     const isWanted = () => isNewest() && pages.includes(page);
     try {
       const rows = await askRows(page.tab, currentTrack(), !isAhead);
-      if (isWanted()) renew(page, rows);
+      if (isWanted()) renew(page, rows, stays);
     } catch (error) {
       if (isWanted()) fail(page, error as Error, isAhead);
     }
   }
 
-  function renew(page: TabPage, rows: TabRows): void {
+  function renew(page: TabPage, rows: TabRows, stays: boolean): void {
     const isBetter = rows.items.length > 0 || !page.rows?.isStored || !isShelf(page.tab.type);
     if (!isBetter) return;
     const before = page.current;
     const wasSeen = before !== null && isInView(before);
     page.show(rows);
+    if (stays) return;
     if (!before) settle(page);
     else if (wasSeen) bringBack(page);
   }
@@ -200,7 +202,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   /** Gets ready what the user is about to see. */
   function loadAhead(): void {
     const at = pages.indexOf(active!);
-    for (const page of [active!, pages[at - 1], pages[at + 1]]) if (page) void load(page, true);
+    for (const page of [active!, pages[at - 1], pages[at + 1]]) if (page) void load(page, { isAhead: true });
   }
 
   async function followTrack(): Promise<void> {
@@ -218,10 +220,11 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
     const page = active!;
     const marked = page.current;
+    const stays = page === before && !page.isOutdated() && marked !== null && !isInView(marked);
     for (const other of pages) other.mark();
     const hasGrown = isNew && page.tab.type === 'history';
-    if (slide.isOpen() && (page !== before || page.isOutdated() || hasGrown)) void load(page);
-    else if (page.current !== marked) bringBack(page);
+    if (slide.isOpen() && (page !== before || page.isOutdated() || hasGrown)) void load(page, { stays });
+    else if (page.current !== marked && !stays) bringBack(page);
 
     // Playback goes on beyond what the sheet has shown so far.
     const playing = pages.find(({ tab }) => tab.type === window.__lmrUserQueueTab);

@@ -19,6 +19,12 @@ export function markRow(element: Element, index: number, isCurrent: boolean): vo
   element.firstElementChild!.textContent = isCurrent ? CURRENT : String(index + 1);
 }
 
+/** As a new row is. */
+export function unmarkRow(element: Element): void {
+  element.classList.remove('is-active');
+  element.firstElementChild!.replaceChildren();
+}
+
 export function workRow(row: SheetRow): HTMLElement {
   const { title, full_title, artist, author_name, duration_label } = row;
   const meta = artist || author_name || duration_label;

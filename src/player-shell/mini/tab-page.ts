@@ -5,7 +5,7 @@ import { askBeyond, type SheetRow, type Side } from './catalog-window';
 import { followRows } from './play-row';
 import type { TabRows } from './playlist-rows';
 import { isShelf, type SheetTab } from './playlist-tabs';
-import { markRow, notice, recordingRow, workRow } from './row-markup';
+import { markRow, notice, recordingRow, unmarkRow, workRow } from './row-markup';
 
 /** So close to an end of a shelf the next works are asked for. */
 const NEAR_START_PX = 48;
@@ -33,12 +33,11 @@ export class TabPage {
     const { type } = this.tab;
     const { items, empty, squares } = rows;
     this.rows = rows;
-    const elements = items.map((row, i) => {
-      const element = type === 'myread' ? recordingRow(row, squares) : workRow(row);
-      markRow(element, i, this.isPlaying(this.tab, row));
-      return element;
-    });
+    // A row that only gets another number stays in the page, and what the user reads with it.
+    for (const row of this.element.querySelectorAll('.mini-queue-item')) unmarkRow(row);
+    const elements = items.map(row => (type === 'myread' ? recordingRow(row, squares) : workRow(row)));
     renewChildren(this.element, items.length ? elements : [notice(empty)]);
+    this.mark();
     if (type === window.__lmrUserQueueTab) followRows(type, items);
   }
 

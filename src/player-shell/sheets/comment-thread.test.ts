@@ -4,7 +4,13 @@ import { QUIET_APP } from '../../../test/quiet-app';
 import type { NativeApp } from '../../native/native-app';
 import { createCommentThread } from './comment-thread';
 
-const THREAD = { success: true, comments: [{ sjid: 5, uid: 9, nicheng: '', time: '', neirong: '好' }] };
+const THREAD = {
+  success: true,
+  comments: [
+    { sjid: 5, uid: 9, nicheng: '', time: '', neirong: '好' },
+    { sjid: 6, uid: 8, nicheng: '老周', time: '', neirong: '妙' },
+  ],
+};
 
 /** `post` answers for the server. */
 async function openThread(post: (body: string) => unknown) {
@@ -28,7 +34,7 @@ async function openThread(post: (body: string) => unknown) {
   const send = page.querySelector<HTMLButtonElement>('#full-cmt-send')!;
   field.value = '是啊';
   send.click();
-  return { field, send };
+  return { field, send, list };
 }
 
 test('an answer to somebody without a nickname makes none up', async () => {
@@ -49,4 +55,13 @@ test.each([
   arrive();
   await vi.waitFor(() => expect(send.disabled).toBe(false));
   expect(field.value).toBe(left);
+});
+
+test('whom the user has chosen to answer while a comment is on its way stays chosen', async () => {
+  let arrive = () => {};
+  const { field, send, list } = await openThread(() => new Promise<void>(resolve => (arrive = resolve)));
+  list.querySelectorAll('button')[1]!.click();
+  arrive();
+  await vi.waitFor(() => expect(send.disabled).toBe(false));
+  expect([field.value, field.placeholder]).toEqual(['', '回复 @老周']);
 });

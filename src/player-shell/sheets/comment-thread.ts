@@ -104,13 +104,9 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   }
 
   async function post(text: string): Promise<void> {
-    const about = work;
+    const [about, to] = [work, answered];
     const sameAccount = watchAccount();
-    const target = answered && {
-      parent: answered.sjid,
-      re_name: answered.nicheng ?? '',
-      parent_id: answered.uid,
-    };
+    const target = to && { parent: to.sjid, re_name: to.nicheng ?? '', parent_id: to.uid };
     const body = encodeFields({ action: 'add', id: about.id, neirong: text, title: about.title, ...target });
     const thread = await commentsApi('', { method: 'POST', body });
     if (thread?.success !== true) throw new Error(thread?.message);
@@ -120,10 +116,10 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     if (String(about.id) !== String(work.id)) return;
     // This answer is newer than any that is still on its way.
     newest.drop();
-    // Somebody may have gone on typing.
+    // Somebody may have gone on typing, or chosen whom to answer next.
     if (field.value.trim() === text) {
       field.value = '';
-      answer(null);
+      if (answered === to) answer(null);
     }
     show(thread);
   }

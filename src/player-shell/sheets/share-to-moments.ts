@@ -3,7 +3,7 @@
 import { isMember } from '../../kernel/account';
 import { probe } from '../../kernel/probe';
 import { mendAnswer } from '../../kernel/request/mend-answer';
-import { messageOf } from '../../kernel/request/message-of';
+import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import type { WorkId } from '../../kernel/work';
 
 interface PublishAnswer {
@@ -62,7 +62,7 @@ export async function shareToMoments(workId: WorkId, toast: (text: string) => vo
     } else {
       const reason = answer ? 'fail' : 'bad-json';
       report(reason, { ...(!answer && facts), key: `work:${workId}:${reason}` });
-      toast(refusal || FAILED);
+      toast(sentenceOf(refusal, FAILED));
     }
   } catch (error) {
     report('fail', { err: messageOf(error) });

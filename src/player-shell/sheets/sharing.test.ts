@@ -15,6 +15,7 @@ test.each([
   [401, '{"error":"请先登录"}', 'login', 'guest'],
   [429, '{"error":"发得太快了"}', '发得太快了', 'fail'],
   [500, '{"success":true}', '已发到动态', 'ok'],
+  [500, '{"error":"SQLSTATE[HY000]"}', '发布失败', 'fail'],
   [502, '<html>', '发布失败', 'bad-json'],
 ])('publishing answered with %i %s shows %s', async (status, body, shown, reason) => {
   const show = vi.fn();

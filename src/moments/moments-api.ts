@@ -170,10 +170,27 @@ export function postParts(
 export const act = (action: string, parts: Parameters<typeof postParts>[1]) =>
   postParts(`moments.php?action=${action}`, parts);
 
-export const toggleLike = (moment_id: number) => act('like', { moment_id }).then(toLikes);
+/** The server doesn't have that moment any more. */
+export const isGone = (error: unknown) => error instanceof Refused && error.message.includes('动态不存在');
+
+/** Asks about one moment. When it is gone, so are its cards. */
+export async function aboutMoment<Answer>(id: number, asking: Promise<Answer>): Promise<Answer> {
+  try {
+    return await asking;
+  } catch (error) {
+    if (isGone(error)) window.LmrMarkMomentDeleted!(id);
+    throw error;
+  }
+}
+
+/** An action on one moment. */
+export const actOn = (moment_id: number, action: string, parts: Parameters<typeof postParts>[1] = {}) =>
+  aboutMoment(moment_id, act(action, { moment_id, ...parts }));
+
+export const toggleLike = (id: number) => actOn(id, 'like').then(toLikes);
 
 export async function readComments(moment_id: number): Promise<MomentComment[]> {
-  const answer = await read('moments.php', { action: 'get_comments', moment_id });
+  const answer = await aboutMoment(moment_id, read('moments.php', { action: 'get_comments', moment_id }));
   const comments = rowsOf(answer['comments']).map(raw => ({
     ...toEntry(raw),
     replyCount: wholeNumber(raw['reply_count']),

@@ -17,7 +17,7 @@ const REQUEST_FAILED = '请求失败，请稍后重试';
 
 const promoterLabel = ({ isPromoter }: TargetUser) => (isPromoter ? '卸任推荐官' : '设为推荐官');
 
-export function createUserMenu(target: () => TargetUser, reopen: (userId: number) => void) {
+export function createUserMenu(target: () => TargetUser, renew: () => void) {
   const button = neededElement('userGroupMenuBtn');
   const menu = neededElement('userMenu');
   const blockText = neededElement('personalHomeBlockMenuText');
@@ -46,7 +46,7 @@ export function createUserMenu(target: () => TargetUser, reopen: (userId: number
     try {
       await postFields(file, { user_id: id, ...fields });
       toast(done);
-      if (target().id === id) reopen(id);
+      if (target().id === id) renew();
     } catch (error) {
       toast(error instanceof Refused ? refused(error.message) : REQUEST_FAILED);
     }

@@ -1,0 +1,12 @@
+/**
+ * Whatever comes or goes above it, the field that somebody types into stays where it is on the screen, and so does
+ * the button under a finger.
+ */
+export function holdStill(host: Element, change: () => void): void {
+  const held = host.querySelector('input:focus, button:active');
+  const topOf = () => held?.getBoundingClientRect().top ?? 0;
+  const before = topOf();
+  change();
+  const scroller = host.closest('.lmr-scroll') ?? document.scrollingElement!;
+  if (before > 0 && before < innerHeight) scroller.scrollTop += topOf() - before;
+}

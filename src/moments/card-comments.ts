@@ -4,11 +4,10 @@ import { isMember } from '../kernel/account';
 import { html, paint, toElement } from '../kernel/html';
 import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
-import { retryLine } from '../kernel/retry-line';
 import { relativeTime } from '../kernel/text/relative-time';
 import { holdStill } from './hold-still';
 import { deleteComment, tellerOf } from './moment-actions';
-import { avatar, levelBadge, onAction, paintNote } from './moment-parts';
+import { avatar, levelBadge, onAction, paintFailure, paintNote } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
 import { isGone, type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
 import { sendComment } from './send-once';
@@ -65,9 +64,7 @@ export function createCardComments(
       else paintNote(list, '暂无评论');
     } catch (error) {
       if (isGone(error)) return tell(reasonOf(error, ''));
-      // What is being read stays.
-      const rows = list.querySelectorAll('.comment-item');
-      if (current()) renewChildren(list, [...rows, retryLine('加载评论失败', load)]);
+      if (current()) paintFailure(list, '加载评论失败', load);
     }
   }
 

@@ -48,6 +48,8 @@ export function createCardList(host: HTMLElement, place: 'list' | 'home') {
         paintNote(host, '暂无动态', place === 'home' ? 'empty empty-state' : undefined);
     },
 
+    isWrittenIn: () => shown().some(isWrittenUnder),
+
     /** The first card of the pages that have yet to be asked for. */
     unnamed: () => shown().filter(isNamed).at(-1)?.nextElementSibling,
   };

@@ -65,8 +65,8 @@ async function typeUnder(id: number, typed: string): Promise<HTMLInputElement> {
   return field;
 }
 
-/** Keeps back the lists that are asked for from now on. Gives the function that lets them go. */
-function holdLists(): () => void {
+/** Keeps back the lists and posts that are sent from now on. Gives the function that lets them go. */
+function holdAnswers(): () => void {
   let answer = () => {};
   underWay = new Promise(resolve => (answer = resolve));
   return () => answer();
@@ -98,11 +98,21 @@ beforeEach(async () => {
   const unlessGone = (answer: () => object) => () =>
     refusal ? { success: false, error: refusal } : { success: true, ...answer() };
   fakeServer({
-    'action=get_users': { success: true, users: [] },
+    'action=get_users': { success: true, users: [{ id: 7, username: '林深' }] },
+    'action=publish': async () => {
+      await underWay;
+      return { success: true };
+    },
     'action=get_comments': unlessGone(() => ({ comments })),
     'action=like': unlessGone(() => ({ is_liked: true, like_count: 5 })),
     'action=comment': unlessGone(() => ({})),
-    'get-moment-detail': unlessGone(() => ({})),
+    'get-moment-detail': unlessGone(() => ({ moment: toMoment({ id: 2 }) })),
+    'get-moment-likes': { success: true, likes: [] },
+    'moment-replies': { success: true, replies: [{ username: '林深', content: '全文' }] },
+    'action=delete_comment': () => {
+      comments.pop();
+      return { success: true };
+    },
     'api/moments.php': async ({ url }) => {
       const found = pageOf(url).map(toMoment);
       await underWay;
@@ -119,7 +129,7 @@ test('the next account finds nothing that the last one saw or typed', async () =
   await openAt('home');
   await openAt('list');
   await typeUnder(2, '只是我的');
-  const answer = holdLists();
+  const answer = holdAnswers();
   becomeUser(2);
   expect(document.querySelectorAll('article, .comment-input').length).toBe(0);
   answer();
@@ -188,7 +198,7 @@ test("a moment's own page that finds it gone takes its card away", async () => {
 test('a list that was asked for before a like or a comment does not take them back', async () => {
   await openAt('list');
   const field = await typeUnder(2, '好');
-  const answer = holdLists();
+  const answer = holdAnswers();
   rows[0]!.like_count = 9;
   places.list.open();
   buttonOf(2, 'like').click();
@@ -217,4 +227,40 @@ test('who reads far down stays there when the feed renews itself, and gets what 
   await expect.poll(() => Math.round(cardOf(15).getBoundingClientRect().top - top)).toBe(0);
   await expect.poll(scrolled).toBe(33);
   expect(shownIds()).toEqual(rows.map(({ id }) => id));
+});
+
+test("on a moment's own page, what is being read stays when a comment goes", async () => {
+  const reply = { username: '林深', content: '最新' };
+  comments = [
+    { id: 1, user_id: 7, content: '有回复', reply_count: 2, latest_reply: reply },
+    { id: 2, user_id: 1, content: '删掉我' },
+  ];
+  window.__lmrSocialPages!.openMoment(2);
+  const area = document.getElementById('momentContentArea')!;
+  const button = (action: string) => area.querySelector<HTMLElement>(`[data-do=${action}]`)!;
+  await expect.poll(() => button('replies')).toBeTruthy();
+  button('replies').click();
+  await expect.poll(() => button('replies').textContent).toContain('全文');
+  button('delete-comment').click();
+  document.getElementById('confirmDialogConfirm')!.click();
+  area.querySelectorAll<HTMLElement>('[data-do=tab]')[1]!.click();
+  await expect.poll(() => area.textContent).not.toContain('删掉我');
+  expect(button('replies').textContent).toContain('全文');
+  expect(area.querySelector('.moment-tab.is-active')!.textContent).toContain('点赞');
+});
+
+test('a post that takes its time leaves the user where they write by then', async () => {
+  await openAt('list');
+  await expect.poll(() => document.querySelector('.filter-item[data-user-id="7"]')).toBeTruthy();
+  document.querySelector<HTMLElement>('.filter-item[data-user-id="7"]')!.click();
+  await expect.poll(shownIds).toEqual([3, 2, 1]);
+  const post = document.querySelector<HTMLTextAreaElement>('#publishTextarea')!;
+  post.value = '新的';
+  post.dispatchEvent(new Event('input'));
+  const answer = holdAnswers();
+  document.getElementById('sendBtn')!.click();
+  const field = await typeUnder(2, '说到一半');
+  answer();
+  await expect.poll(() => post.value).toBe('');
+  expect(document.activeElement === field).toBe(true);
 });

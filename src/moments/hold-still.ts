@@ -7,6 +7,8 @@ export function holdStill(host: Element, change: () => void): void {
   const topOf = () => held?.getBoundingClientRect().top ?? 0;
   const before = topOf();
   change();
+  const moved = topOf() - before;
+  if (!moved || before < 0 || before > innerHeight) return;
   const scroller = host.closest('.lmr-scroll') ?? document.scrollingElement!;
-  if (before > 0 && before < innerHeight) scroller.scrollTop += topOf() - before;
+  scroller.scrollTop += moved;
 }

@@ -4,10 +4,11 @@ import { onAccountChange } from '../kernel/page-events';
 import { abortError } from '../kernel/request/abort-fetch';
 import { sentenceOf } from '../kernel/request/message-of';
 import { encodeFields, type Fields } from '../kernel/request/request';
+import { upload } from '../kernel/request/upload';
 import { flagOf, rowsOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { PageAnswer } from '../lanes/page-answer';
-import { type AskOptions, ask } from '../messages/message-api';
+import { type AskOptions, ask, type Outcome, read as readOutcome } from '../messages/message-api';
 
 export type Raw = Record<string, unknown>;
 
@@ -58,7 +59,7 @@ export class BadAnswer extends Error {
 }
 
 const READ_MS = 12_000;
-/** A picture may be on its way. */
+/** For a picture on its way this is the longest pause, not the whole time. */
 const WRITE_MS = 60_000;
 
 /** The server's own sentence, never the browser's. */
@@ -120,8 +121,12 @@ function agrees(answer: Raw): boolean {
 }
 
 async function request(path: string, options: AskOptions): Promise<Raw> {
-  const { answer, failure, bad } = await ask(`api/${path}`, options);
+  const outcome = await ask(`api/${path}`, options);
   if (options.signal?.aborted) throw abortError();
+  return accept(outcome);
+}
+
+function accept({ answer, failure, bad }: Outcome): Raw {
   if (bad) throw new BadAnswer(bad);
   if (failure === 'timeout' || failure === 'network') throw new Error(failure);
   if (!agrees(answer)) throw new Refused(answer);
@@ -156,13 +161,10 @@ const send = (path: string, body: FormData | URLSearchParams) =>
 
 export const postFields = (path: string, fields: Fields) => send(path, encodeFields(fields));
 
-export function postParts(
-  path: string,
-  parts: Record<string, string | number | File | undefined>,
-): Promise<Raw> {
+export function postParts(path: string, parts: Record<string, string | number | undefined>): Promise<Raw> {
   const form = new FormData();
   for (const [name, value] of Object.entries(parts)) {
-    if (value !== undefined) form.append(name, value instanceof File ? value : String(value));
+    if (value !== undefined) form.append(name, String(value));
   }
   return send(path, form);
 }
@@ -206,7 +208,12 @@ export async function uploadImage(image: File | null): Promise<string | undefine
   const refuse = (error?: unknown) => {
     throw new Refused({ error: reasonOf(error, '图片上传失败') });
   };
-  const answer = await postParts('upload_moment_image.php', { image }).catch(refuse);
+  const form = new FormData();
+  form.append('image', image);
+  const sent = upload(window.LmrNativeConfig!.absApi('api/upload_moment_image.php'), form, WRITE_MS);
+  const answer = await forThisAccount(
+    sent.then(({ text, ...status }) => accept(readOutcome(text, status))),
+  ).catch(refuse);
   return textOf(answer['imageUrl']) || refuse();
 }
 

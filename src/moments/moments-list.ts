@@ -91,7 +91,7 @@ export function createMomentsList() {
     // A request that is under way would be joined, and its answer is older than what was just published.
     window.LmrFetchLane!.release(SCOPE);
     window.LmrPageDirectFetch?.abortScope(SCOPE);
-    return load(1, { keptFirst: !list.firstElementChild });
+    return load(1, { keptFirst: !list.querySelector('article') });
   }
 
   function clear(): void {
@@ -106,6 +106,7 @@ export function createMomentsList() {
   return {
     /** An empty list first shows what it showed last time; cards on screen wait for the server's own answer. */
     reload,
+    isWrittenIn: () => cards.isWrittenIn(),
     showAuthor(userId: number): void {
       author = userId;
       clear();

@@ -60,20 +60,20 @@ export function createMomentDetail(): (id: string | number) => void {
   let moment: Moment | null = null;
   let isLiking = false;
 
-  const bar = createReplyBar({
-    page,
-    onSent(id) {
-      addToCommentCount(id, 1);
-      if (id !== moment?.id) return;
-      neededElement('commentCountBadge').textContent = String(++moment.commentCount);
-      void tabs.loadComments();
-    },
-  });
+  function countComments(id: number, added: number): void {
+    addToCommentCount(id, added);
+    if (id !== moment?.id) return;
+    moment.commentCount = Math.max(moment.commentCount + added, 0);
+    neededElement('commentCountBadge').textContent = String(moment.commentCount);
+    void tabs.loadComments();
+  }
+
+  const bar = createReplyBar({ page, onSent: id => countComments(id, 1) });
   const tabs = createDetailTabs({
     area,
     moment: () => moment,
     reply: bar.replyTo,
-    reload: () => void load(),
+    onDeleted: countComments,
   });
   const share = createDialogLayer(neededElement('sharePanel'), 'moment-share', {
     kind: 'sheet',

@@ -77,6 +77,7 @@ export function createPersonalHome(): (userId: number) => void {
     latest.drop();
     target = isViewer(id) ? { id, name: viewerName() } : { id };
     paintTarget();
+    menu.clear();
     follow.clear();
     log.reset();
     list.replaceChildren();

@@ -89,12 +89,20 @@ export function createUserMenu(target: () => TargetUser, renew: () => void) {
       const blocked = await isBlocked(user);
       if (target() !== user || button.offsetParent === null) return;
       const sure = await confirmAction(blockQuestion(user.name || '用户', blocked, '与你互动'));
-      // Whatever list is on the page may hold this user.
-      if (sure && (await flipBlock(user.id, blocked))) location.reload();
+      if (!sure || !(await flipBlock(user.id, blocked))) return;
+      const isWaiting =
+        window.LmrLayers!.top()?.element.contains(button) && !document.activeElement?.matches('input');
+      // Whatever list is on the page may hold this user. Who has gone on to something else keeps that.
+      if (isWaiting) location.reload();
+      else toast(`${blockWord(blocked)}成功`);
     },
   });
 
   return {
+    clear(): void {
+      show(false);
+      blockText.textContent = blockWord(false);
+    },
     paintMenu(): void {
       const user = target();
       const groups = (['editor', 'admin'] as const).map(code =>
@@ -109,9 +117,7 @@ export function createUserMenu(target: () => TargetUser, renew: () => void) {
           user.level !== '站长' &&
           html`<button class="user-group-menu-item" type="button" data-do="promoter" data-pr="${user.isPromoter ? 'resign' : 'set'}">${promoterLabel(user)}</button>`,
       ];
-      show(false);
       paint(neededElement('userGroupMenuItems'), html`${items}`);
-      blockText.textContent = blockWord(false);
       neededElement('userGroupMenuSeparator').hidden = !isStaff();
       neededElement('userGroupMenuContainer').hidden =
         !isMember() || user.level === undefined || isViewer(user.id);

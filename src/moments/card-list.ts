@@ -17,6 +17,13 @@ export function createCardList(host: HTMLElement, place: 'list' | 'home') {
   const shown = () => [...host.querySelectorAll<HTMLElement>(':scope > article')];
   const isNamed = (card: HTMLElement) => named.get(Number(card.dataset['momentId'])) === card;
 
+  /** Under a finger. If it moved away, the tap would hit another card. */
+  let touched: Element | null = null;
+  host.addEventListener('pointerdown', ({ target }) => {
+    touched = (target as Element).closest('article');
+  });
+  for (const event of ['pointerup', 'pointercancel']) addEventListener(event, () => (touched = null));
+
   return {
     /** The server names them anew. */
     restart: () => named.clear(),
@@ -43,7 +50,7 @@ export function createCardList(host: HTMLElement, place: 'list' | 'home') {
           at = next.indexOf(card);
         } else if (mayFollow || isWrittenUnder(card)) next.splice(at, 0, card);
       }
-      holdStill(host, () => placeChildren(host, next));
+      holdStill(touched ?? host.querySelector('input:focus'), () => placeChildren(host, next));
       if (isWhole && !next.length)
         paintNote(host, '暂无动态', place === 'home' ? 'empty empty-state' : undefined);
     },

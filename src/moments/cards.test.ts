@@ -264,3 +264,15 @@ test('a post that takes its time leaves the user where they write by then', asyn
   await expect.poll(() => post.value).toBe('');
   expect(document.activeElement === field).toBe(true);
 });
+
+test('fresh cards do not push another one under the finger', async () => {
+  rows = moments(7, 1);
+  await openAt('list');
+  const like = buttonOf(7, 'like');
+  const { top } = like.getBoundingClientRect();
+  like.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  rows = moments(9, 1);
+  places.list.open();
+  await expect.poll(shownIds).toContain(9);
+  expect(like.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});

@@ -282,3 +282,20 @@ test('a picture is not cut off while it moves, and one that stands still can be 
   expect(Date.now() - began).toBeGreaterThan(3000);
   expect(await mine.count()).toBe(1);
 });
+
+test('a block that is agreed to late leaves the user where they are by then', async () => {
+  const { page } = await openFeed();
+  await page.evaluate(() => window.switchToPersonalHomePage!(9));
+  await page.locator('#userGroupMenuBtn').tap();
+  await page.locator('#personalHomeBlockMenuItem').tap();
+  const sure = page.locator('#confirmDialogConfirm');
+  await sure.waitFor();
+  const late = await hold(page, /block-user/);
+  await sure.tap();
+  await late.held;
+  await page.goBack();
+  await page.locator('#publishTextarea').fill('说到一半');
+  await late.release();
+  await sees(page, '拉黑成功');
+  expect(await page.locator('#publishTextarea').inputValue()).toBe('说到一半');
+});

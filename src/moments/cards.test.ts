@@ -5,6 +5,7 @@ import { fakeServer } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { onPageEvent } from '../kernel/page-events';
 import { createFetchLane } from '../lanes/fetch-lane';
+import type { PullRefresh } from '../lanes/pull-refresh';
 import { installNativeConfig } from '../native/native-config';
 import { installDeletedMoments } from '../personal-home/deleted-moments';
 import { setShown } from '../personal-home/set-shown';
@@ -275,4 +276,17 @@ test('fresh cards do not push another one under the finger', async () => {
   places.list.open();
   await expect.poll(shownIds).toContain(9);
   expect(like.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});
+
+test('a pull on the feed lasts until the answer is there', async () => {
+  let refresh: () => unknown = () => {};
+  window.LmrPullRefresh = { register: area => void (refresh = area.refresh!) } as PullRefresh;
+  await openAt('list');
+  const answer = holdAnswers();
+  let hasEnded = false;
+  void Promise.resolve(refresh()).then(() => (hasEnded = true));
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(hasEnded).toBe(false);
+  answer();
+  await expect.poll(() => hasEnded).toBe(true);
 });

@@ -248,3 +248,54 @@ test('a moment that is gone says so, and the link of another opens for everybody
   expect(link).toMatch(new RegExp(`^${server.url}/moment-detail\\.php\\?id=\\d+$`));
   expect(await (await fetch(link)).text()).toContain(author);
 });
+
+test('a picture is not cut off while it moves, and one that stands still can be sent again', async () => {
+  const { page } = await openFeed();
+  // A minute passes in a second and a half.
+  await page.evaluate(() => {
+    const { setTimeout } = window;
+    const hurry = (run: () => void, ms: number) => setTimeout(run, ms === 60_000 ? 1500 : ms);
+    window.setTimeout = hurry as typeof setTimeout;
+  });
+  const network = await page.context().newCDPSession(page);
+  const kilobytesASecond = (upload: number) =>
+    network.send('Network.emulateNetworkConditions', {
+      offline: false,
+      latency: 0,
+      downloadThroughput: -1,
+      uploadThroughput: upload * 1000,
+    });
+  const mine = cards(page).filter({ hasText: '慢慢走' });
+  await page
+    .locator('#imageInput')
+    .setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.alloc(500_000) });
+
+  const lost = await hold(page, /upload_moment_image/, { unsent: true });
+  await publish(page, '慢慢走');
+  await lost.held;
+  await sees(page, '图片上传失败');
+
+  await kilobytesASecond(100);
+  const began = Date.now();
+  await page.locator('#sendBtn').tap();
+  await mine.locator('.moment-image').waitFor();
+  expect(Date.now() - began).toBeGreaterThan(3000);
+  expect(await mine.count()).toBe(1);
+});
+
+test('a block that is agreed to late leaves the user where they are by then', async () => {
+  const { page } = await openFeed();
+  await page.evaluate(() => window.switchToPersonalHomePage!(9));
+  await page.locator('#userGroupMenuBtn').tap();
+  await page.locator('#personalHomeBlockMenuItem').tap();
+  const sure = page.locator('#confirmDialogConfirm');
+  await sure.waitFor();
+  const late = await hold(page, /block-user/);
+  await sure.tap();
+  await late.held;
+  await page.goBack();
+  await page.locator('#publishTextarea').fill('说到一半');
+  await late.release();
+  await sees(page, '拉黑成功');
+  expect(await page.locator('#publishTextarea').inputValue()).toBe('说到一半');
+});

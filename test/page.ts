@@ -26,7 +26,8 @@ export async function mountMarkup(path: string): Promise<HTMLElement> {
   if (!answer.ok) throw new Error(`No markup ${path}: ${await answer.text()}`);
   const page = new DOMParser().parseFromString(await answer.text(), 'text/html');
   const host = document.createElement('div');
-  host.append(...page.body.childNodes);
+  // A template that stands first is taken for a part of the head.
+  host.append(...page.head.childNodes, ...page.body.childNodes);
   document.body.append(host);
   onTestFinished(() => host.remove());
   return host;

@@ -108,7 +108,7 @@ function keepPlaces(this: unknown, _name: string, value: unknown): unknown {
   return value === null && Array.isArray(this) ? false : value;
 }
 
-function read(text: string, { ok, status }: Response): Outcome {
+export function read(text: string, { ok, status }: Pick<Response, 'ok' | 'status'>): Outcome {
   let answer: unknown;
   try {
     answer = mendAnswer(JSON.parse(text, keepPlaces));

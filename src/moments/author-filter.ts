@@ -2,6 +2,7 @@
 import { neededElement } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
+import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
 import { messageOf } from '../kernel/request/message-of';
 import { rowsOf } from '../kernel/text/ragged';
@@ -25,8 +26,8 @@ export function createAuthorFilter(choose: (userId: number) => void) {
     prev.hidden = !overflows || row.scrollLeft <= SCROLLED_PX;
   }
 
-  function mark(): void {
-    for (const item of row.querySelectorAll<HTMLElement>('.filter-item')) {
+  function mark(items: Iterable<HTMLElement>): void {
+    for (const item of items) {
       const isChosen = item.classList.toggle('active', item.dataset['userId'] === chosen);
       item.setAttribute('aria-pressed', String(isChosen));
     }
@@ -34,7 +35,7 @@ export function createAuthorFilter(choose: (userId: number) => void) {
 
   function pick(userId: string): void {
     chosen = userId;
-    mark();
+    mark(row.querySelectorAll<HTMLElement>('.filter-item'));
     choose(Number(userId));
   }
 
@@ -47,8 +48,8 @@ export function createAuthorFilter(choose: (userId: number) => void) {
             <span class="filter-icon">${avatar(user, '')}</span><span class="filter-label">${user.name}</span>
           </button>`),
       );
-    row.replaceChildren(everyone, ...items);
-    mark();
+    mark([everyone, ...items]);
+    renewChildren(row, [everyone, ...items]);
     setTimeout(paintArrows);
   }
 

@@ -1,14 +1,15 @@
 /** The few comments of a moment, opened in place under its card. */
 
 import { isMember } from '../kernel/account';
-import { html, paint } from '../kernel/html';
+import { html, paint, toElement } from '../kernel/html';
+import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
-import { retryLine } from '../kernel/retry-line';
 import { relativeTime } from '../kernel/text/relative-time';
+import { holdStill } from './hold-still';
 import { deleteComment, tellerOf } from './moment-actions';
-import { avatar, levelBadge, onAction, paintNote } from './moment-parts';
+import { avatar, levelBadge, onAction, paintFailure, paintNote } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
-import { type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
+import { isGone, type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
 import { sendComment } from './send-once';
 
 export function createCardComments(
@@ -21,7 +22,7 @@ export function createCardComments(
   const latest = createLatest();
   let comments: MomentComment[] = [];
 
-  const row = (comment: MomentComment, index: number) => html`
+  const row = (comment: MomentComment) => html`
     <div class="comment-item">
       ${avatar(comment, 'comment-avatar')}
       <div class="comment-content">
@@ -29,7 +30,7 @@ export function createCardComments(
         <div class="comment-text" dir="auto">${comment.content}</div>
         <div class="comment-time">${relativeTime(comment.time)}${
           mayDelete(comment.userId, moment.userId) &&
-          html`<button class="comment-delete-btn" type="button" data-do="delete-comment" data-at="${index}">删除</button>`
+          html`<button class="comment-delete-btn" type="button" data-do="delete-comment" data-comment="${comment.id}">删除</button>`
         }</div>
       </div>
     </div>`;
@@ -45,10 +46,8 @@ export function createCardComments(
     onAction(section, {
       send,
       async 'delete-comment'({ dataset }) {
-        const comment = comments[Number(dataset['at'])]!;
-        if (!(await deleteComment(comment, moment.userId, place))) return;
-        onAdded(-1 - comment.replyCount);
-        await load();
+        const comment = comments.find(({ id }) => String(id) === dataset['comment'])!;
+        if (await deleteComment(comment, moment.userId, place)) onAdded(-1 - comment.replyCount);
       },
     });
   }
@@ -56,12 +55,17 @@ export function createCardComments(
   async function load(): Promise<void> {
     const current = latest.begin();
     const list = section.firstElementChild!;
-    const found = await readComments(moment.id).catch(() => null);
-    if (!current()) return;
-    if (!found) return list.replaceChildren(retryLine('加载评论失败', load));
-    comments = found;
-    if (found.length) paint(list, html`${found.map(row)}`);
-    else paintNote(list, '暂无评论');
+    try {
+      const found = await readComments(moment.id);
+      if (!current()) return;
+      comments = found;
+      const rows = found.map(comment => toElement(row(comment)));
+      if (rows.length) holdStill(section.querySelector('input:focus'), () => renewChildren(list, rows));
+      else paintNote(list, '暂无评论');
+    } catch (error) {
+      if (isGone(error)) return tell(reasonOf(error, ''));
+      if (current()) paintFailure(list, '加载评论失败', load);
+    }
   }
 
   async function send(button: HTMLElement): Promise<void> {
@@ -74,7 +78,6 @@ export function createCardComments(
       await sendComment({ moment_id: moment.id, content });
       field.value = '';
       onAdded(1);
-      void load();
     } catch (error) {
       tell(reasonOf(error, '评论失败', '评论失败，请重试'));
     }
@@ -82,6 +85,11 @@ export function createCardComments(
   }
 
   return {
+    /** Once opened in place, they stay there, however many they become. */
+    isBuilt: () => section.hasChildNodes(),
+    renew(): void {
+      if (!section.hidden) void load();
+    },
     toggle(): void {
       if (!section.firstElementChild) build();
       section.hidden = !section.hidden;

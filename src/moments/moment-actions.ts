@@ -3,7 +3,7 @@ import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { confirmAction, confirmDialog } from './confirm-dialog';
 import { mayBlock } from './moment-rules';
-import { act, type Entry, Refused, reasonOf, setBlocked } from './moments-api';
+import { act, actOn, type Entry, Refused, reasonOf, setBlocked } from './moments-api';
 
 /** Where it happens. The log tells the three apart. */
 export type Place = 'list' | 'detail' | 'home';
@@ -34,7 +34,7 @@ export async function deleteMoment(id: number, place: Place): Promise<boolean> {
     return false;
   }
   try {
-    await act('delete', { moment_id: id });
+    await actOn(id, 'delete');
   } catch (error) {
     report('moment.delete', id, outcomeOf(error, stem));
     tellerOf(place)(reasonOf(error, '删除失败', '删除失败，请重试'));

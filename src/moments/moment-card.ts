@@ -1,103 +1,96 @@
 /** A moment in a list: in the feed with its author, on a personal home with its longer text. */
 
-import { html, paint, toElement } from '../kernel/html';
+import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
+import { placeChildren } from '../kernel/renew-children';
 import { messageOf } from '../kernel/request/message-of';
 import { relativeTime } from '../kernel/text/relative-time';
 import { shorten } from '../kernel/text/shorten';
-import { wholeNumber } from '../kernel/text/whole-number';
 import { createCardComments } from './card-comments';
 import { deleteMoment, tellerOf } from './moment-actions';
-import {
-  authorButton,
-  icon,
-  onAction,
-  paintLiked,
-  picture,
-  playWork,
-  titleAndWork,
-  visit,
-} from './moment-parts';
+import { authorButton, icon, onAction, picture, playWork, titleAndWork, visit } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
-import { type Likes, type Moment, reasonOf, toggleLike } from './moments-api';
+import { type Moment, reasonOf, toggleLike } from './moments-api';
+import { renewElement } from './renew-element';
 
 const LENGTH = { list: 50, home: 100 };
 /** With more, the comments are read on the moment's own page. */
 const COMMENTS_IN_PLACE = 3;
 
-const cardsOf = (id: number) => document.querySelectorAll(`article[data-moment-id="${id}"]`);
-
-function paintLikes(card: Element, { mine, count }: Likes): void {
-  const button = card.querySelector<HTMLElement>('[data-do="like"]')!;
-  paintLiked(button, mine);
-  button.dataset['liked'] = mine ? '1' : '0';
-  button.setAttribute('aria-label', `点赞 ${count}`);
-  button.lastElementChild!.textContent = String(count);
+interface MomentCard {
+  element: HTMLElement;
+  moment(): Moment;
+  /** The server's record. One that was asked for before the viewer's last like or comment doesn't know of it. */
+  renew(moment: Moment, askedAt: number): void;
+  /** What has become of it since. */
+  change(fields: Partial<Moment>): void;
 }
 
-function paintCommentCount(card: Element, count: number): void {
-  const button = card.querySelector('[data-do="comments"]')!;
-  button.setAttribute('aria-label', `评论 ${count}`);
-  button.lastElementChild!.textContent = String(count);
-}
+const cards = new WeakMap<Element, MomentCard>();
 
 /** A moment may have a card in the feed and one on a personal home; both follow what happens anywhere. */
-export function showLikes(id: number, likes: Likes): void {
-  for (const card of cardsOf(id)) paintLikes(card, likes);
-}
+export const cardsOf = (id: number) =>
+  [...document.querySelectorAll(`article[data-moment-id="${id}"]`)].flatMap(card => cards.get(card) ?? []);
 
-export function showCommentCount(id: number, count: number): void {
-  for (const card of cardsOf(id)) paintCommentCount(card, count);
+export function changeCards(id: number, fields: Partial<Moment>): void {
+  for (const card of cardsOf(id)) card.change(fields);
 }
 
 /** The server counts replies too, which no list of comments tells, so its number is only added to. */
 export function addToCommentCount(id: number, added: number): void {
   for (const card of cardsOf(id)) {
-    const shown = wholeNumber(card.querySelector('[data-do="comments"]')!.textContent);
-    paintCommentCount(card, Math.max(shown + added, 0));
+    card.change({ commentCount: Math.max(card.moment().commentCount + added, 0) });
   }
 }
 
-function cardMarkup(moment: Moment, isHome: boolean) {
-  const { id, userId, image, time } = moment;
+function textMarkup({ content }: Moment, place: 'list' | 'home', isExpanded: boolean) {
+  const text = isExpanded ? content : shorten(content, LENGTH[place]);
+  const expands = place === 'home' && content.length > LENGTH.home;
+  return html`${text && html`<button type="button" data-do="open" dir="auto">${text}</button>`}${
+    expands &&
+    html`<button class="moment-expand-btn" type="button" data-do="expand">${isExpanded ? '收起' : '展开'}</button>`
+  }`;
+}
+
+function cardMarkup(moment: Moment, place: 'list' | 'home', isExpanded: boolean) {
+  const { id, userId, image, time, likes, commentCount } = moment;
+  const isHome = place === 'home';
   const remove =
     mayDelete(userId) && html`<button class="moment-delete-btn" type="button" data-do="delete">删除</button>`;
   return html`
     <article class="${isHome ? 'user-moment-item' : 'moment-item'}" data-moment-id="${id}" data-user-id="${userId}">
       ${!isHome && html`<div class="moment-header">${authorButton(moment)}${remove}</div>`}
       ${titleAndWork(moment)}
-      <div class="moment-content" id="${isHome ? 'userMomentContent' : 'momentContent'}_${id}"></div>
+      <div class="moment-content" id="${isHome ? 'userMomentContent' : 'momentContent'}_${id}">${textMarkup(moment, place, isExpanded)}</div>
       ${image && html`<button class="moment-image" type="button" data-do="open">${picture(moment, '动态图片')}</button>`}
       <div class="moment-actions">
-        <button class="moment-action-btn" type="button" data-do="like">${icon('like')}<span></span></button>
-        <button class="moment-action-btn" type="button" data-do="comments">${icon('comment')}<span></span></button>
+        <button class="moment-action-btn${likes.mine ? ' liked' : ''}" type="button" data-do="like" data-liked="${likes.mine ? 1 : 0}" aria-pressed="${String(likes.mine)}" aria-label="点赞 ${likes.count}">${icon(likes.mine ? 'like-on' : 'like')}<span>${likes.count}</span></button>
+        <button class="moment-action-btn" type="button" data-do="comments" aria-label="评论 ${commentCount}">${icon('comment')}<span>${commentCount}</span></button>
         ${isHome && html`<span class="moment-time">${relativeTime(time)}</span>${remove}`}
       </div>
       <div class="comments-section" id="${isHome ? 'userCommentsSection' : 'commentsSection'}_${id}" hidden></div>
     </article>`;
 }
 
-export function momentCard(moment: Moment, place: 'list' | 'home'): HTMLElement {
-  const { id, content } = moment;
-  const card = toElement(cardMarkup(moment, place === 'home'));
+export function momentCard(given: Moment, place: 'list' | 'home'): MomentCard {
+  const { id } = given;
+  const element = toElement(cardMarkup(given, place, false));
+  const section = element.querySelector<HTMLElement>('.comments-section')!;
   const tell = tellerOf(place);
   const open = () => window.switchToMomentDetailPage!(id);
-  const comments = createCardComments(card.lastElementChild as HTMLElement, moment, place, added =>
-    addToCommentCount(id, added),
-  );
+  const comments = createCardComments(section, given, place, added => addToCommentCount(id, added));
+  let moment = given;
+  let changedAt = 0;
   let isExpanded = false;
   let isLiking = false;
 
-  function paintText(): void {
-    const expands = place === 'home' && content.length > LENGTH.home;
-    const text = isExpanded ? content : shorten(content, LENGTH[place]);
-    paint(
-      card.querySelector('.moment-content')!,
-      html`${text && html`<button type="button" data-do="open" dir="auto">${text}</button>`}${
-        expands &&
-        html`<button class="moment-expand-btn" type="button" data-do="expand">${isExpanded ? '收起' : '展开'}</button>`
-      }`,
-    );
+  function paint(): void {
+    const parts = [...toElement(cardMarkup(moment, place, isExpanded)).children].map(part => {
+      const old = [...element.children].find(other => other.classList[0] === part.classList[0]);
+      if (old && old !== section) renewElement(old, part);
+      return old ?? part;
+    });
+    placeChildren(element, parts);
   }
 
   async function like(): Promise<void> {
@@ -107,7 +100,7 @@ export function momentCard(moment: Moment, place: 'list' | 'home'): HTMLElement 
     if (isLiking) return;
     isLiking = true;
     try {
-      showLikes(id, await toggleLike(id));
+      changeCards(id, { likes: await toggleLike(id) });
     } catch (error) {
       tell(reasonOf(error, '操作失败'));
       report({ reason: 'http', err: messageOf(error).slice(0, 60) });
@@ -115,21 +108,35 @@ export function momentCard(moment: Moment, place: 'list' | 'home'): HTMLElement 
     isLiking = false;
   }
 
-  onAction(card, {
+  onAction(element, {
     open,
     visit,
     like,
     play: () => playWork(moment),
     delete: () => deleteMoment(id, place),
-    comments: () => (moment.commentCount > COMMENTS_IN_PLACE ? open() : comments.toggle()),
+    comments: () =>
+      comments.isBuilt() || moment.commentCount <= COMMENTS_IN_PLACE ? comments.toggle() : open(),
     expand() {
       isExpanded = !isExpanded;
-      paintText();
-      card.querySelector<HTMLElement>('.moment-expand-btn')!.focus({ preventScroll: true });
+      paint();
     },
   });
-  paintText();
-  paintLikes(card, moment.likes);
-  paintCommentCount(card, moment.commentCount);
+  const card: MomentCard = {
+    element,
+    moment: () => moment,
+    renew(next, askedAt) {
+      const { likes, commentCount } = moment;
+      moment = changedAt > askedAt ? { ...next, likes, commentCount } : next;
+      paint();
+      if (moment.commentCount !== commentCount) comments.renew();
+    },
+    change(fields) {
+      changedAt = performance.now();
+      moment = { ...moment, ...fields };
+      paint();
+      if (fields.commentCount !== undefined) comments.renew();
+    },
+  };
+  cards.set(element, card);
   return card;
 }

@@ -1,6 +1,8 @@
 /** Pieces of markup that cards, comments and a moment's own page share. A button's `data-do` says what it does. */
 import { avatarUrl, mediaUrl } from '../kernel/assets/media-address';
 import { html, paint } from '../kernel/html';
+import { placeChildren } from '../kernel/renew-children';
+import { retryLine } from '../kernel/retry-line';
 import { relativeTime } from '../kernel/text/relative-time';
 import type { Entry, Moment, Person } from './moments-api';
 
@@ -28,6 +30,12 @@ export const picture = ({ image }: Entry, alt: string) =>
 
 export const paintNote = (host: Element, text: string, name = 'empty-state') =>
   paint(host, html`<div class="${name}">${text}</div>`);
+
+/** Below the rows that are there, if any: they may be being read. */
+export function paintFailure(host: Element, reason: string, retry: () => unknown): void {
+  const rows = [...host.children].filter(row => !row.matches('.empty-state, .lmr-empty'));
+  placeChildren(host, [...rows, retryLine(reason, retry)]);
+}
 
 export function paintLiked(button: Element, liked: boolean): void {
   button.classList.toggle('liked', liked);

@@ -4,10 +4,11 @@ import { onAccountChange } from '../kernel/page-events';
 import { abortError } from '../kernel/request/abort-fetch';
 import { sentenceOf } from '../kernel/request/message-of';
 import { encodeFields, type Fields } from '../kernel/request/request';
+import { upload } from '../kernel/request/upload';
 import { flagOf, rowsOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { PageAnswer } from '../lanes/page-answer';
-import { type AskOptions, ask } from '../messages/message-api';
+import { type AskOptions, ask, type Outcome, read as readOutcome } from '../messages/message-api';
 
 export type Raw = Record<string, unknown>;
 
@@ -58,7 +59,7 @@ export class BadAnswer extends Error {
 }
 
 const READ_MS = 12_000;
-/** A picture may be on its way. */
+/** For a picture on its way this is the longest pause, not the whole time. */
 const WRITE_MS = 60_000;
 
 /** The server's own sentence, never the browser's. */
@@ -120,8 +121,12 @@ function agrees(answer: Raw): boolean {
 }
 
 async function request(path: string, options: AskOptions): Promise<Raw> {
-  const { answer, failure, bad } = await ask(`api/${path}`, options);
+  const outcome = await ask(`api/${path}`, options);
   if (options.signal?.aborted) throw abortError();
+  return accept(outcome);
+}
+
+function accept({ answer, failure, bad }: Outcome): Raw {
   if (bad) throw new BadAnswer(bad);
   if (failure === 'timeout' || failure === 'network') throw new Error(failure);
   if (!agrees(answer)) throw new Refused(answer);
@@ -156,13 +161,10 @@ const send = (path: string, body: FormData | URLSearchParams) =>
 
 export const postFields = (path: string, fields: Fields) => send(path, encodeFields(fields));
 
-export function postParts(
-  path: string,
-  parts: Record<string, string | number | File | undefined>,
-): Promise<Raw> {
+export function postParts(path: string, parts: Record<string, string | number | undefined>): Promise<Raw> {
   const form = new FormData();
   for (const [name, value] of Object.entries(parts)) {
-    if (value !== undefined) form.append(name, value instanceof File ? value : String(value));
+    if (value !== undefined) form.append(name, String(value));
   }
   return send(path, form);
 }
@@ -170,10 +172,27 @@ export function postParts(
 export const act = (action: string, parts: Parameters<typeof postParts>[1]) =>
   postParts(`moments.php?action=${action}`, parts);
 
-export const toggleLike = (moment_id: number) => act('like', { moment_id }).then(toLikes);
+/** The server doesn't have that moment any more. */
+export const isGone = (error: unknown) => error instanceof Refused && error.message.includes('动态不存在');
+
+/** Asks about one moment. When it is gone, so are its cards. */
+export async function aboutMoment<Answer>(id: number, asking: Promise<Answer>): Promise<Answer> {
+  try {
+    return await asking;
+  } catch (error) {
+    if (isGone(error)) window.LmrMarkMomentDeleted!(id);
+    throw error;
+  }
+}
+
+/** An action on one moment. */
+export const actOn = (moment_id: number, action: string, parts: Parameters<typeof postParts>[1] = {}) =>
+  aboutMoment(moment_id, act(action, { moment_id, ...parts }));
+
+export const toggleLike = (id: number) => actOn(id, 'like').then(toLikes);
 
 export async function readComments(moment_id: number): Promise<MomentComment[]> {
-  const answer = await read('moments.php', { action: 'get_comments', moment_id });
+  const answer = await aboutMoment(moment_id, read('moments.php', { action: 'get_comments', moment_id }));
   const comments = rowsOf(answer['comments']).map(raw => ({
     ...toEntry(raw),
     replyCount: wholeNumber(raw['reply_count']),
@@ -189,7 +208,12 @@ export async function uploadImage(image: File | null): Promise<string | undefine
   const refuse = (error?: unknown) => {
     throw new Refused({ error: reasonOf(error, '图片上传失败') });
   };
-  const answer = await postParts('upload_moment_image.php', { image }).catch(refuse);
+  const form = new FormData();
+  form.append('image', image);
+  const sent = upload(window.LmrNativeConfig!.absApi('api/upload_moment_image.php'), form, WRITE_MS);
+  const answer = await forThisAccount(
+    sent.then(({ text, ...status }) => accept(readOutcome(text, status))),
+  ).catch(refuse);
   return textOf(answer['imageUrl']) || refuse();
 }
 

@@ -5,8 +5,7 @@ import { createLatest } from '../kernel/request/latest';
 import { messageOf } from '../kernel/request/message-of';
 import { whenIdle } from '../kernel/when-idle';
 import { isAbort } from '../lanes/fetch-abort';
-import { momentCard } from './moment-card';
-import { paintNote } from './moment-parts';
+import { createCardList } from './card-list';
 import { momentsOf, type Raw, Refused, readPage } from './moments-api';
 
 export const SCOPE = 'moments';
@@ -24,6 +23,7 @@ export function createMomentsList() {
   const failed = neededElement('momentsFailed');
   const end = neededElement('momentsEnd');
   const latest = createLatest();
+  const cards = createCardList(list, 'list');
   let author = 0;
   /** The page that follows those on screen, 0 when none does. */
   let nextPage = 0;
@@ -32,28 +32,30 @@ export function createMomentsList() {
   // A hidden tab has no end in sight, so only scrolling this one loads more.
   const nearEnd = new IntersectionObserver(
     entries => {
-      if (entries.at(-1)!.isIntersecting && nextPage && waiting.hidden) void load(nextPage);
+      const { isIntersecting, boundingClientRect } = entries.at(-1)!;
+      const isPassed = boundingClientRect.height > 0 && boundingClientRect.bottom < 0;
+      if ((isIntersecting || isPassed) && nextPage && waiting.hidden) void load(nextPage);
     },
     { rootMargin: MORE_WITHIN },
   );
 
   /** Cards of a further page come one by one: all at once, they would hold up the scrolling. */
-  async function show(answer: Raw, page: number, isWanted: () => boolean): Promise<void> {
-    if (page === 1) list.replaceChildren();
+  async function show(answer: Raw, page: number, askedAt: number, isWanted: () => boolean): Promise<void> {
+    const isWhole = rowCount(answer) < PAGE_SIZE;
+    if (page === 1) cards.restart();
     for (const moment of momentsOf(answer)) {
       if (page > 1) await whenIdle(CARD_WITHIN_MS, CARD_WITHIN_MS);
       if (!isWanted()) return;
-      // A moment that is published meanwhile pushes the last of one page into the next.
-      if (list.querySelector(`[data-moment-id="${moment.id}"]`)) continue;
-      list.append(momentCard(moment, 'list'));
+      cards.name(moment, askedAt);
+      if (page > 1) cards.paint(false);
     }
-    nextPage = rowCount(answer) === PAGE_SIZE ? page + 1 : 0;
-    if (!list.firstElementChild && !nextPage) paintNote(list, '暂无动态');
+    cards.paint(isWhole);
+    nextPage = isWhole ? 0 : page + 1;
   }
 
   async function load(page: number, { keptFirst = false } = {}): Promise<void> {
     const current = latest.begin();
-    const began = Date.now();
+    const [began, askedAt] = [Date.now(), performance.now()];
     const report = (reason: string, n: number, more?: object) => {
       const ms = Date.now() - began;
       const persist = reason !== 'ok' || ms >= SLOW_MS;
@@ -65,19 +67,16 @@ export function createMomentsList() {
     const fields = { action: 'list', page, limit: PAGE_SIZE, user_id: author || undefined };
     const answer = readPage('moments.php', fields, page === 1 ? 2 : 0, SCOPE);
     try {
-      const kept = keptFirst ? await answer.first() : undefined;
-      if (kept && current()) await show(kept, page, current);
+      if (keptFirst && answer.kept) await show(answer.kept, page, 0, current);
       const fresh = await answer.fresh;
       if (!current()) return;
-      // The same cards again would close the comments that were opened meanwhile.
-      const isShown = JSON.stringify(fresh) === JSON.stringify(kept);
       const n = rowCount(fresh);
       report(n ? 'ok' : 'empty', n);
-      if (!isShown) await show(fresh, page, current);
+      await show(fresh, page, askedAt, current);
       if (!current()) return;
       // Looks again: a short page may leave the end in sight.
-      nearEnd.unobserve(end);
-      nearEnd.observe(end);
+      nearEnd.disconnect();
+      nearEnd.observe(cards.unnamed() ?? end);
     } catch (error) {
       if (!current()) return;
       const err = messageOf(error).slice(0, 80);
@@ -92,7 +91,7 @@ export function createMomentsList() {
     // A request that is under way would be joined, and its answer is older than what was just published.
     window.LmrFetchLane!.release(SCOPE);
     window.LmrPageDirectFetch?.abortScope(SCOPE);
-    return load(1, { keptFirst: !list.firstElementChild });
+    return load(1, { keptFirst: !list.querySelector('article') });
   }
 
   function clear(): void {
@@ -107,6 +106,7 @@ export function createMomentsList() {
   return {
     /** An empty list first shows what it showed last time; cards on screen wait for the server's own answer. */
     reload,
+    isWrittenIn: () => cards.isWrittenIn(),
     showAuthor(userId: number): void {
       author = userId;
       clear();

@@ -28,7 +28,7 @@ function bindImageViewer(): void {
 }
 
 /** Gives the function that loads the page, or loads it anew. */
-export function createMomentsPage(): () => void {
+export function createMomentsPage(): () => Promise<void> {
   const panel = neededElement('panel-moments');
   const list = createMomentsList();
   const filter = createAuthorFilter(userId => {
@@ -36,14 +36,15 @@ export function createMomentsPage(): () => void {
     filter.load();
   });
 
-  function reload(): void {
+  async function reload(): Promise<void> {
     if (!isMember()) return;
-    void list.reload();
+    const shown = list.reload();
     filter.load();
+    await shown;
   }
 
-  // Among another author's moments the new one would show nowhere.
-  bindComposer(() => filter.showAll() || reload());
+  // Among another author's moments the new one would show nowhere. Who writes there by now stays there.
+  bindComposer(() => (!list.isWrittenIn() && filter.showAll()) || void reload());
   bindImageViewer();
   window.reloadMomentsList = reload;
   window.LmrMomentsDoor!.register('moments.reload', reload);
@@ -56,7 +57,7 @@ export function createMomentsPage(): () => void {
   onAccountChange(() => {
     list.reset();
     filter.reset();
-    if (!panel.hidden) reload();
+    if (!panel.hidden) void reload();
   });
   return reload;
 }

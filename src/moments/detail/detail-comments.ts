@@ -1,15 +1,24 @@
 /** The two tabs under a moment: its comments with their replies, and who likes it. */
 import { neededElement } from '../../kernel/element';
 import { html, paint, toElement } from '../../kernel/html';
+import { placeChildren, renewChildren } from '../../kernel/renew-children';
 import { createLatest } from '../../kernel/request/latest';
-import { retryLine } from '../../kernel/retry-line';
 import { rowsOf } from '../../kernel/text/ragged';
 import { relativeTime } from '../../kernel/text/relative-time';
 import { toast } from '../../kernel/toast';
 import { onTapOutside } from '../composer/field-tools';
 import { confirmDialog } from '../confirm-dialog';
 import { blockQuestion, blockWord, deleteComment, flipBlock } from '../moment-actions';
-import { authorButton, avatar, icon, levelBadge, onAction, paintNote, picture } from '../moment-parts';
+import {
+  authorButton,
+  avatar,
+  icon,
+  levelBadge,
+  onAction,
+  paintFailure,
+  paintNote,
+  picture,
+} from '../moment-parts';
 import { mayBlock, mayDelete } from '../moment-rules';
 import {
   blockState,
@@ -90,13 +99,15 @@ interface TabsHost {
   /** The moment that is painted. */
   moment(): Moment | null;
   reply(comment: Entry): void;
-  reload(): void;
+  onDeleted(momentId: number, comments: number): void;
 }
 
-export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
+export function createDetailTabs({ area, moment, reply, onDeleted }: TabsHost) {
   const latest = { comments: createLatest(), likes: createLatest() };
   let comments: MomentComment[] = [];
   let blocked = new Set<number>();
+  /** By what they show. One that stays the same keeps its open replies, menu and picture. */
+  let rows = new Map<string, Element>();
 
   /** Tells whether an answer is still the newest of its list, and about the moment on screen. */
   function begin(list: keyof typeof latest, about: Moment): () => boolean {
@@ -121,10 +132,19 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
     const marks = await blockedAmong(found ?? [], about.userId);
     if (!current()) return;
     const list = neededElement('commentsList');
-    if (!found) return list.replaceChildren(retryLine('评论加载失败', reloadLists));
+    if (!found) return paintFailure(list, '评论加载失败', reloadLists);
     [comments, blocked] = [found, marks];
-    if (found.length)
-      paint(list, html`${found.map(row => commentRow(row, about.userId, marks.has(row.userId)))}`);
+    const known = rows;
+    rows = new Map(
+      found.map(comment => {
+        const isBlocked = marks.has(comment.userId);
+        const source = JSON.stringify([comment, isBlocked]);
+        const old = known.get(source);
+        const row = old && list.contains(old) ? old : toElement(commentRow(comment, about.userId, isBlocked));
+        return [source, row];
+      }),
+    );
+    if (rows.size) placeChildren(list, [...rows.values()]);
     else paintNote(list, '暂无评论');
   }
 
@@ -135,12 +155,12 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
     const answer = await read('get-moment-likes.php', { moment_id: about.id }).catch(() => null);
     if (!current()) return;
     const list = neededElement('likesList');
-    if (!answer) return list.replaceChildren(retryLine('点赞加载失败', reloadLists));
+    if (!answer) return paintFailure(list, '点赞加载失败', reloadLists);
     const likes = rowsOf(answer['likes']).map(toEntry);
-    const rows = likes.map(
-      like => html`<div class="like-item">${authorButton(like, BADGE)}<span> 点赞</span></div>`,
+    const people = likes.map(like =>
+      toElement(html`<div class="like-item">${authorButton(like, BADGE)}<span> 点赞</span></div>`),
     );
-    if (rows.length) paint(list, html`${rows}`);
+    if (people.length) renewChildren(list, people);
     else paintNote(list, '暂无点赞');
     neededElement('likeCountBadge').textContent = String(likes.length);
   }
@@ -169,9 +189,8 @@ export function createDetailTabs({ area, moment, reply, reload }: TabsHost) {
       neededElement('tabsContainer').classList.toggle('shows-likes', button.previousElementSibling !== null);
     },
     async 'delete-comment'(button) {
-      const about = moment()!;
-      if ((await deleteComment(commentAt(button), about.userId, 'detail')) && moment()?.id === about.id)
-        reload();
+      const [about, comment] = [moment()!, commentAt(button)];
+      if (await deleteComment(comment, about.userId, 'detail')) onDeleted(about.id, -1 - comment.replyCount);
     },
     async block(button) {
       const { userId, name } = commentAt(button);

@@ -13,7 +13,7 @@ import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
 import { createDialogLayer } from '../../native/layers/dialog-layer';
 import { deleteMoment } from '../moment-actions';
-import { addToCommentCount, showCommentCount, showLikes } from '../moment-card';
+import { addToCommentCount, changeCards } from '../moment-card';
 import {
   authorButton,
   onAction,
@@ -26,7 +26,16 @@ import {
   visit,
 } from '../moment-parts';
 import { mayDelete, needMember } from '../moment-rules';
-import { blockState, type Moment, Refused, read, reasonOf, toggleLike, toMoment } from '../moments-api';
+import {
+  aboutMoment,
+  blockState,
+  type Moment,
+  Refused,
+  read,
+  reasonOf,
+  toggleLike,
+  toMoment,
+} from '../moments-api';
 import { createDetailTabs, tabsMarkup } from './detail-comments';
 import { alertUser, createReplyBar } from './reply-bar';
 
@@ -51,20 +60,20 @@ export function createMomentDetail(): (id: string | number) => void {
   let moment: Moment | null = null;
   let isLiking = false;
 
-  const bar = createReplyBar({
-    page,
-    onSent(id) {
-      addToCommentCount(id, 1);
-      if (id !== moment?.id) return;
-      neededElement('commentCountBadge').textContent = String(++moment.commentCount);
-      void tabs.loadComments();
-    },
-  });
+  function countComments(id: number, added: number): void {
+    addToCommentCount(id, added);
+    if (id !== moment?.id) return;
+    moment.commentCount = Math.max(moment.commentCount + added, 0);
+    neededElement('commentCountBadge').textContent = String(moment.commentCount);
+    void tabs.loadComments();
+  }
+
+  const bar = createReplyBar({ page, onSent: id => countComments(id, 1) });
   const tabs = createDetailTabs({
     area,
     moment: () => moment,
     reply: bar.replyTo,
-    reload: () => void load(),
+    onDeleted: countComments,
   });
   const share = createDialogLayer(neededElement('sharePanel'), 'moment-share', {
     kind: 'sheet',
@@ -93,8 +102,7 @@ export function createMomentDetail(): (id: string | number) => void {
     setLikes(shown.likes.mine, false);
     neededElement('shareOptionDelete').hidden = !mayDelete(shown.userId);
     paint(area, blockOf(shown));
-    showLikes(shown.id, shown.likes);
-    showCommentCount(shown.id, shown.commentCount);
+    changeCards(shown.id, { likes: shown.likes, commentCount: shown.commentCount });
     void Promise.all([applyBlock(shown), tabs.loadComments(), tabs.loadLikes()]);
   }
 
@@ -102,7 +110,8 @@ export function createMomentDetail(): (id: string | number) => void {
     const [id, current, began] = [wantedId, latest.begin(), Date.now()];
     const report = (fields: object) => probe('moment.detail.load', { id, key: String(id), ...fields });
     try {
-      const [raw] = rowsOf([(await read('get-moment-detail.php', { id }))['moment']]);
+      const answer = await aboutMoment(id, read('get-moment-detail.php', { id }));
+      const [raw] = rowsOf([answer['moment']]);
       if (!current()) return;
       if (!raw) throw new Refused({});
       show({ ...toMoment(raw), id });
@@ -141,7 +150,7 @@ export function createMomentDetail(): (id: string | number) => void {
     isLiking = true;
     try {
       const likes = await toggleLike(shown.id);
-      showLikes(shown.id, likes);
+      changeCards(shown.id, { likes });
       // It may have been left and opened again meanwhile.
       if (moment?.id === shown.id) {
         moment.likes = likes;

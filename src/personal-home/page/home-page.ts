@@ -7,7 +7,7 @@ import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
 import { rowsOf } from '../../kernel/text/ragged';
-import { momentCard } from '../../moments/moment-card';
+import { createCardList } from '../../moments/card-list';
 import { onAction, paintNote } from '../../moments/moment-parts';
 import { isViewer } from '../../moments/moment-rules';
 import { BadAnswer, momentsOf, type Raw, Refused, read, readPage } from '../../moments/moments-api';
@@ -21,26 +21,30 @@ export function createPersonalHome(): (userId: number) => void {
   const page = neededElement('personal-home-container');
   const list = neededElement('userMomentsBody');
   const latest = createLatest();
+  const cards = createCardList(list, 'home');
   let target: TargetUser = { id: 0 };
 
   const follow = createFollow(() => target);
-  const menu = createUserMenu(() => target, open);
+  const menu = createUserMenu(() => target, load);
   const log = createBehaviourLog(() => target.id);
 
   function loadMoments(uid: number, current: () => boolean): void {
-    let shown = '';
-    const show = (answer: Raw) => {
-      const moments = momentsOf(answer);
-      // The same cards again would close the comments that were opened meanwhile.
-      if (!current() || shown === JSON.stringify(moments)) return;
-      shown = JSON.stringify(moments);
-      if (moments.length) list.replaceChildren(...moments.map(moment => momentCard(moment, 'home')));
-      else paintNote(list, '暂无动态', 'empty empty-state');
-    };
-    void readPage('moments.php', { action: 'user_list', user_id: uid }, 2, 'phome').show(show, error => {
+    const askedAt = performance.now();
+    const show = (answer: Raw, asked = askedAt) => {
       if (!current()) return;
+      cards.restart();
+      for (const moment of momentsOf(answer)) cards.name(moment, asked);
+      cards.paint(true);
+    };
+    const answer = readPage('moments.php', { action: 'user_list', user_id: uid }, 2, 'phome');
+    const isOpen = list.querySelector('article') !== null;
+    if (!isOpen) paintNote(list, '加载中...');
+    if (!isOpen && answer.kept) show(answer.kept, 0);
+    answer.fresh.then(show, error => {
+      // Cards that stand there stay.
+      if (!current() || list.querySelector('article')) return;
       const reason = error instanceof Refused ? '加载失败' : '加载失败，请重试';
-      list.replaceChildren(retryLine(reason, () => open(uid)));
+      list.replaceChildren(retryLine(reason, load));
       probe('personal-home.moments', { reason: messageOf(error) || 'fail', uid, key: `ph-mo-${uid}` });
     });
   }
@@ -69,31 +73,41 @@ export function createPersonalHome(): (userId: number) => void {
     menu.paintMenu();
   }
 
-  function clear(id: number): () => boolean {
+  function clear(id: number): void {
+    latest.drop();
     target = isViewer(id) ? { id, name: viewerName() } : { id };
     paintTarget();
+    menu.clear();
     follow.clear();
     log.reset();
-    paintNote(list, '加载中...');
+    list.replaceChildren();
     neededElement('momentsTitle').textContent = isViewer(id) ? '我的动态' : 'TA的动态';
     page.querySelector('.lmr-scroll')!.scrollTop = 0;
-    return latest.begin();
   }
 
-  function open(id: number): void {
-    const current = clear(id);
+  /** What stands there stays until the answers come. */
+  function load(): void {
+    const { id } = target;
+    const current = latest.begin();
+    neededElement('heroFailed').hidden = true;
     void loadUser(id, current);
     void follow.load(current);
     loadTotals(id, current);
     loadMoments(id, current);
   }
 
-  onAction(page, { retry: () => open(target.id) });
+  function open(id: number): void {
+    clear(id);
+    load();
+  }
+
+  onAction(page, { retry: load });
   onAccountChange(() => (page.hidden ? clear(0) : open(target.id)));
 
   return id => {
     // Back from a thread, the page is as it was left. One's own changes with what one does elsewhere.
     const isWhole = target.level !== undefined && list.querySelector('article') !== null;
-    if (id !== target.id || !isWhole || isViewer(id)) open(id);
+    if (id !== target.id || !isWhole) open(id);
+    else if (isViewer(id)) load();
   };
 }

@@ -17,7 +17,7 @@ const REQUEST_FAILED = '请求失败，请稍后重试';
 
 const promoterLabel = ({ isPromoter }: TargetUser) => (isPromoter ? '卸任推荐官' : '设为推荐官');
 
-export function createUserMenu(target: () => TargetUser, reopen: (userId: number) => void) {
+export function createUserMenu(target: () => TargetUser, renew: () => void) {
   const button = neededElement('userGroupMenuBtn');
   const menu = neededElement('userMenu');
   const blockText = neededElement('personalHomeBlockMenuText');
@@ -46,7 +46,7 @@ export function createUserMenu(target: () => TargetUser, reopen: (userId: number
     try {
       await postFields(file, { user_id: id, ...fields });
       toast(done);
-      if (target().id === id) reopen(id);
+      if (target().id === id) renew();
     } catch (error) {
       toast(error instanceof Refused ? refused(error.message) : REQUEST_FAILED);
     }
@@ -89,12 +89,20 @@ export function createUserMenu(target: () => TargetUser, reopen: (userId: number
       const blocked = await isBlocked(user);
       if (target() !== user || button.offsetParent === null) return;
       const sure = await confirmAction(blockQuestion(user.name || '用户', blocked, '与你互动'));
-      // Whatever list is on the page may hold this user.
-      if (sure && (await flipBlock(user.id, blocked))) location.reload();
+      if (!sure || !(await flipBlock(user.id, blocked))) return;
+      const isWaiting =
+        window.LmrLayers!.top()?.element.contains(button) && !document.activeElement?.matches('input');
+      // Whatever list is on the page may hold this user. Who has gone on to something else keeps that.
+      if (isWaiting) location.reload();
+      else toast(`${blockWord(blocked)}成功`);
     },
   });
 
   return {
+    clear(): void {
+      show(false);
+      blockText.textContent = blockWord(false);
+    },
     paintMenu(): void {
       const user = target();
       const groups = (['editor', 'admin'] as const).map(code =>
@@ -109,9 +117,7 @@ export function createUserMenu(target: () => TargetUser, reopen: (userId: number
           user.level !== '站长' &&
           html`<button class="user-group-menu-item" type="button" data-do="promoter" data-pr="${user.isPromoter ? 'resign' : 'set'}">${promoterLabel(user)}</button>`,
       ];
-      show(false);
       paint(neededElement('userGroupMenuItems'), html`${items}`);
-      blockText.textContent = blockWord(false);
       neededElement('userGroupMenuSeparator').hidden = !isStaff();
       neededElement('userGroupMenuContainer').hidden =
         !isMember() || user.level === undefined || isViewer(user.id);

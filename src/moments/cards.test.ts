@@ -1,0 +1,292 @@
+/** The feed and a personal home while they renew themselves under the user's hands. */
+import { beforeEach, expect, test } from 'vitest';
+import { becomeUser, setUser } from '../../test/become-user';
+import { fakeServer } from '../../test/fake-server';
+import { mountMarkup } from '../../test/page';
+import { onPageEvent } from '../kernel/page-events';
+import { createFetchLane } from '../lanes/fetch-lane';
+import type { PullRefresh } from '../lanes/pull-refresh';
+import { installNativeConfig } from '../native/native-config';
+import { installDeletedMoments } from '../personal-home/deleted-moments';
+import { setShown } from '../personal-home/set-shown';
+import { installSocialPages } from '../personal-home/social-pages';
+
+const GONE = '动态不存在或已被删除';
+
+type Row = { id: number; user_id?: number; like_count?: number; is_liked?: boolean; comment_count?: number };
+
+/** What the server has; a test changes it, or holds an answer back. */
+let rows: Row[];
+let comments: object[];
+let refusal: string;
+let underWay: Promise<void> | undefined;
+
+const moments = (from: number, to: number): Row[] =>
+  Array.from({ length: from - to + 1 }, (_, at) => ({ id: from - at }));
+
+const text = (id: number) => `第${id}条`;
+const toMoment = (row: Row) => ({ user_id: 7, username: '林深', content: text(row.id), ...row });
+
+function pageOf(url: string): Row[] {
+  const query = new URL(url).searchParams;
+  const from = (Number(query.get('page')) - 1) * 10;
+  return query.get('action') === 'list' ? rows.slice(from, from + 10) : rows;
+}
+
+const places = {
+  list: { host: 'momentsList', open: () => window.__lmrSocialPages!.openFeed() },
+  home: { host: 'userMomentsBody', open: () => window.__lmrSocialPages!.openHome(1) },
+};
+type Place = keyof typeof places;
+
+let host: HTMLElement;
+const cards = () => [...host.querySelectorAll<HTMLElement>('article')];
+const shownIds = () => cards().map(card => Number(card.dataset['momentId']));
+const cardOf = (id: number) => host.querySelector<HTMLElement>(`[data-moment-id="${id}"]`)!;
+const buttonOf = (id: number, action: string) =>
+  cardOf(id).querySelector<HTMLElement>(`[data-do=${action}]`)!;
+/** In toasts and alerts. */
+const told: string[] = [];
+const said = () => told.join();
+
+async function openAt(place: Place): Promise<void> {
+  host = document.getElementById(places[place].host)!;
+  places[place].open();
+  await expect.poll(shownIds).toEqual(rows.slice(0, place === 'list' ? 10 : undefined).map(({ id }) => id));
+}
+
+async function typeUnder(id: number, typed: string): Promise<HTMLInputElement> {
+  buttonOf(id, 'comments').click();
+  await expect
+    .poll(() => cardOf(id).querySelector('.comment-item, .comments-section .empty-state'))
+    .toBeTruthy();
+  const field = cardOf(id).querySelector<HTMLInputElement>('.comment-input')!;
+  field.focus();
+  field.value = typed;
+  return field;
+}
+
+/** Keeps back the lists and posts that are sent from now on. Gives the function that lets them go. */
+function holdAnswers(): () => void {
+  let answer = () => {};
+  underWay = new Promise(resolve => (answer = resolve));
+  return () => answer();
+}
+
+beforeEach(async () => {
+  rows = moments(3, 1);
+  comments = [];
+  refusal = '';
+  underWay = undefined;
+  told.length = 0;
+  setUser(1);
+  for (const page of [
+    'moments/moments.html',
+    'moments/detail/moment-detail.html',
+    'personal-home/personal-home.html',
+    'personal-home/page/social-dialogs.html',
+  ]) {
+    await mountMarkup(page);
+  }
+  for (const id of ['panel-moments', 'personal-home-container']) setShown(document.getElementById(id), true);
+  installNativeConfig();
+  installDeletedMoments();
+  window.LmrDeletedMomentIds = {};
+  window.LmrFetchLane = createFetchLane();
+  installSocialPages();
+  onPageEvent('lmr-toast', text => void told.push(text));
+  window.alert = text => void told.push(text);
+  const unlessGone = (answer: () => object) => () =>
+    refusal ? { success: false, error: refusal } : { success: true, ...answer() };
+  fakeServer({
+    'action=get_users': { success: true, users: [{ id: 7, username: '林深' }] },
+    'action=publish': async () => {
+      await underWay;
+      return { success: true };
+    },
+    'action=get_comments': unlessGone(() => ({ comments })),
+    'action=like': unlessGone(() => ({ is_liked: true, like_count: 5 })),
+    'action=comment': unlessGone(() => ({})),
+    'get-moment-detail': unlessGone(() => ({ moment: toMoment({ id: 2 }) })),
+    'get-moment-likes': { success: true, likes: [] },
+    'moment-replies': { success: true, replies: [{ username: '林深', content: '全文' }] },
+    'action=delete_comment': () => {
+      comments.pop();
+      return { success: true };
+    },
+    'api/moments.php': async ({ url }) => {
+      const found = pageOf(url).map(toMoment);
+      await underWay;
+      return { success: true, moments: found };
+    },
+    'get-target-user-info': { success: true, data: { username: '我', level: '会员' } },
+    'follow/counts': { follower_count: 1, following_count: 1 },
+    api: { success: true },
+  });
+});
+
+// First, since the pages of earlier tests would hear of the change too.
+test('the next account finds nothing that the last one saw or typed', async () => {
+  await openAt('home');
+  await openAt('list');
+  await typeUnder(2, '只是我的');
+  const answer = holdAnswers();
+  becomeUser(2);
+  expect(document.querySelectorAll('article, .comment-input').length).toBe(0);
+  answer();
+  const home = document.getElementById('personal-home-container')!;
+  await expect.poll(() => home.textContent).not.toMatch(/加载中|--/);
+});
+
+test.each<Place>(['list', 'home'])(
+  'whoever types under a card of the %s goes on typing when it renews itself, and the card has the new numbers',
+  async place => {
+    rows = moments(7, 1);
+    await openAt(place);
+    const field = await typeUnder(6, '说到一半');
+    const like = buttonOf(6, 'like');
+    const { top } = field.getBoundingClientRect();
+    comments = [{ id: 1, user_id: 7, username: '林深', content: '抢先一步' }];
+    rows = [...moments(9, 7), { id: 6, like_count: 8, comment_count: 1 }, ...moments(5, 1)];
+    places[place].open();
+    await expect.poll(shownIds).toEqual(rows.map(({ id }) => id));
+    expect(document.activeElement === field).toBe(true);
+    expect(field.value).toBe('说到一半');
+    expect(buttonOf(6, 'like') === like).toBe(true);
+    expect([like, buttonOf(6, 'comments')].map(button => button.textContent)).toEqual(['8', '1']);
+    await expect.poll(() => cardOf(6).textContent).toContain('抢先一步');
+    expect(field.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  },
+);
+
+test.each<Place>(['list', 'home'])(
+  'a moment of the %s that is gone stays while somebody writes under it, and goes when the server says so',
+  async place => {
+    await openAt(place);
+    const field = await typeUnder(2, '晚了一步');
+    rows = [{ id: 3 }];
+    places[place].open();
+    await expect.poll(shownIds).toEqual([3, 2]);
+    expect(document.activeElement === field).toBe(true);
+    refusal = GONE;
+    buttonOf(2, 'send').click();
+    await expect.poll(shownIds).toEqual([3]);
+    await expect.poll(said).toContain(GONE);
+  },
+);
+
+test.each(['like', 'comments'])(
+  'a moment that is gone leaves feed and home when somebody taps its button "%s"',
+  async action => {
+    await openAt('home');
+    await openAt('list');
+    refusal = GONE;
+    buttonOf(2, action).click();
+    await expect.poll(said).toContain(GONE);
+    expect(document.querySelectorAll('[data-moment-id="2"]').length).toBe(0);
+    expect(shownIds()).toEqual([3, 1]);
+  },
+);
+
+test("a moment's own page that finds it gone takes its card away", async () => {
+  await openAt('list');
+  refusal = GONE;
+  window.__lmrSocialPages!.openMoment(2);
+  await expect.poll(shownIds).toEqual([3, 1]);
+  expect(document.getElementById('momentContentArea')!.textContent).toBe(GONE);
+});
+
+test('a list that was asked for before a like or a comment does not take them back', async () => {
+  await openAt('list');
+  const field = await typeUnder(2, '好');
+  const answer = holdAnswers();
+  rows[0]!.like_count = 9;
+  places.list.open();
+  buttonOf(2, 'like').click();
+  buttonOf(2, 'send').click();
+  await expect.poll(() => [field.value, buttonOf(2, 'like').textContent]).toEqual(['', '5']);
+  answer();
+  await expect.poll(() => buttonOf(3, 'like').textContent).toBe('9');
+  expect(buttonOf(2, 'like').getAttribute('aria-pressed')).toBe('true');
+  expect(buttonOf(2, 'comments').textContent).toBe('1');
+});
+
+test('who reads far down stays there when the feed renews itself, and gets what has changed', async () => {
+  rows = moments(34, 1);
+  await openAt('list');
+  const scrolled = () => {
+    document.getElementById('momentsEnd')!.scrollIntoView();
+    return cards().length;
+  };
+  await expect.poll(scrolled).toBe(34);
+  cardOf(15).scrollIntoView();
+  const { top } = cardOf(15).getBoundingClientRect();
+  rows = moments(35, 1).filter(({ id }) => id !== 30 && id !== 18);
+  rows.find(({ id }) => id === 14)!.like_count = 3;
+  places.list.open();
+  await expect.poll(() => buttonOf(14, 'like').textContent).toBe('3');
+  await expect.poll(() => Math.round(cardOf(15).getBoundingClientRect().top - top)).toBe(0);
+  await expect.poll(scrolled).toBe(33);
+  expect(shownIds()).toEqual(rows.map(({ id }) => id));
+});
+
+test("on a moment's own page, what is being read stays when a comment goes", async () => {
+  const reply = { username: '林深', content: '最新' };
+  comments = [
+    { id: 1, user_id: 7, content: '有回复', reply_count: 2, latest_reply: reply },
+    { id: 2, user_id: 1, content: '删掉我' },
+  ];
+  window.__lmrSocialPages!.openMoment(2);
+  const area = document.getElementById('momentContentArea')!;
+  const button = (action: string) => area.querySelector<HTMLElement>(`[data-do=${action}]`)!;
+  await expect.poll(() => button('replies')).toBeTruthy();
+  button('replies').click();
+  await expect.poll(() => button('replies').textContent).toContain('全文');
+  button('delete-comment').click();
+  document.getElementById('confirmDialogConfirm')!.click();
+  area.querySelectorAll<HTMLElement>('[data-do=tab]')[1]!.click();
+  await expect.poll(() => area.textContent).not.toContain('删掉我');
+  expect(button('replies').textContent).toContain('全文');
+  expect(area.querySelector('.moment-tab.is-active')!.textContent).toContain('点赞');
+});
+
+test('a post that takes its time leaves the user where they write by then', async () => {
+  await openAt('list');
+  await expect.poll(() => document.querySelector('.filter-item[data-user-id="7"]')).toBeTruthy();
+  document.querySelector<HTMLElement>('.filter-item[data-user-id="7"]')!.click();
+  await expect.poll(shownIds).toEqual([3, 2, 1]);
+  const post = document.querySelector<HTMLTextAreaElement>('#publishTextarea')!;
+  post.value = '新的';
+  post.dispatchEvent(new Event('input'));
+  const answer = holdAnswers();
+  document.getElementById('sendBtn')!.click();
+  const field = await typeUnder(2, '说到一半');
+  answer();
+  await expect.poll(() => post.value).toBe('');
+  expect(document.activeElement === field).toBe(true);
+});
+
+test('fresh cards do not push another one under the finger', async () => {
+  rows = moments(7, 1);
+  await openAt('list');
+  const like = buttonOf(7, 'like');
+  const { top } = like.getBoundingClientRect();
+  like.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  rows = moments(9, 1);
+  places.list.open();
+  await expect.poll(shownIds).toContain(9);
+  expect(like.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});
+
+test('a pull on the feed lasts until the answer is there', async () => {
+  let refresh: () => unknown = () => {};
+  window.LmrPullRefresh = { register: area => void (refresh = area.refresh!) } as PullRefresh;
+  await openAt('list');
+  const answer = holdAnswers();
+  let hasEnded = false;
+  void Promise.resolve(refresh()).then(() => (hasEnded = true));
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(hasEnded).toBe(false);
+  answer();
+  await expect.poll(() => hasEnded).toBe(true);
+});

@@ -102,7 +102,8 @@ test('each search begins at the top, and a long one stays within its chip', asyn
 
 test('what has failed says so, and comes at the next try', async () => {
   const server = await serve();
-  server.weather.set('api/discover/ranks.php', 'fail');
+  for (const part of ['discover/ranks', 'discover/feed', 'square/feed'])
+    server.weather.set(`api/${part}.php`, 'fail');
   const { page, errors } = await openApp({ server });
   errors.expect(/status of 500/);
   await openDiscover(page);
@@ -110,6 +111,7 @@ test('what has failed says so, and comes at the next try', async () => {
   server.weather.clear();
   await page.locator('#btn-discover-rank-retry').tap();
   await rankRow(page, 'works').waitFor();
+  await page.locator('#discover-feed-daily .home-foryou-row').first().waitFor();
 
   await page.locator('#btn-discover-square-more').tap();
   await page.getByText('第 1 / 2 页').waitFor();

@@ -30,6 +30,7 @@ export function installDiscoverPages(): void {
     pager: neededElement('discover-rank-pager'),
     track: neededElement('discover-rank-track'),
   });
+  neededElement('btn-discover-rank-retry').addEventListener('click', late.loadBrowse);
   discover.replayPaints = ranks.replay;
   Object.assign(app, late);
 

@@ -75,6 +75,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   function paintLists({ items = [] }: ListsReply): void {
     const cards = items.map(({ id, name, subtitle, count, cover_url }) =>
       browseCard({
+        target: `tingdan-${id}`,
         title: name || '听单',
         meta: subtitle || (count ? `${count} 首` : ''),
         picture: cover_url || home.tabs.absMedia(LIST_COVER),

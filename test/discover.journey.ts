@@ -177,3 +177,21 @@ test('pages that did not load say so, and come at the next tap', async () => {
   await openDiscover(page);
   await rankRow(page, 'works').waitFor();
 });
+
+test('what comes late pushes nothing away that can be tapped already', async () => {
+  const server = await serve();
+  for (const part of ['library/home-ticai', 'content/search'])
+    server.weather.set(`api/${part}.php`, 'slow', { ms: 3000 });
+  const { page } = await openApp({ server, user: 'demo' });
+  await page.evaluate(() => localStorage.setItem('lumora_search_recent_v1', '["李白"]'));
+  const stays = async (early: string, later: string) => {
+    const placeOf = () => page.locator(early).evaluate(shown => shown.getBoundingClientRect().top);
+    await page.locator(early).waitFor();
+    const before = await placeOf();
+    await page.locator(later).first().waitFor();
+    expect(Math.abs((await placeOf()) - before), early).toBeLessThan(8);
+  };
+  await stays('#home-foryou .home-foryou-row >> nth=0', '#home-ticai-rec .home-work-item');
+  await page.locator('#search-input').tap();
+  await stays('#search-recent-tags', '#search-hot-tags button');
+});

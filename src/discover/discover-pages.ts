@@ -22,7 +22,8 @@ export function installDiscoverPages(): void {
     loadBrowse() {
       squarePage.close();
       ranks.replay();
-      void Promise.all([ranks.load(), loadSquare(), loadFeed()]);
+      void ranks.load();
+      void loadSquare(loadFeed());
     },
   };
   createPager({

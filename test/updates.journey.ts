@@ -543,8 +543,18 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await page.locator('#promote-stable-ok').click();
   await page.getByText('内测线还没有新版本').waitFor();
   await picture('promotion');
-  const { revision } = await phone.release('new');
+  await phone.release('first');
   server.weather.clear();
+  const answer = await hold(phone, 'api/release-promote.php');
+  await page.locator('#promote-stable-ok').click();
+  await page.evaluate(() => window.__shell!.back());
+  await page.locator('#promote-stable-modal').waitFor({ state: 'hidden' });
+  answer();
+  // In place of the reload, which would take away what the owner is doing by now.
+  await page.getByRole('status').getByText('已转为正式版').waitFor();
+
+  const { revision } = await phone.release('new');
+  await page.locator('#about-row-stable').click();
   await postAs(server, 'demo2', 'release-promote.php', { token: 'a'.repeat(32) });
   expect(await stable()).not.toBe(revision);
   await Promise.all([page.waitForEvent('load'), page.locator('#promote-stable-ok').click()]);

@@ -67,7 +67,8 @@ export function installReleaseDialog(): void {
   }
 
   function confirm(): void {
-    if (window.LmrReleasePromoteBar) return void window.LmrReleasePromoteBar.run({ setMsg, setBusy, reload: finish });
+    if (window.LmrReleasePromoteBar)
+      return void window.LmrReleasePromoteBar.run({ setMsg, setBusy, reload: finish });
     setMsg(NO_BAR);
     reportPromotion('bar', { message: NO_BAR });
   }

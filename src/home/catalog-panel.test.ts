@@ -121,7 +121,8 @@ test('a long list that led to a child is as long as it was when Back returns to 
 test('what did not load can be asked for again', async () => {
   let isDown = true;
   const home = await openHome({ 'catalog.php': sent => (isDown ? 500 : author(sent)) });
-  window.LmrHomeShell!.openCatalog!('author', 7);
+  // An author of its own: the home page of the test before may still be storing what it has shown.
+  window.LmrHomeShell!.openCatalog!('author', 9);
   await expect.poll(() => byId('home-catalog-retry').hidden).toBe(false);
   expect(home.told).toContain('详情加载失败');
   isDown = false;

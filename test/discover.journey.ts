@@ -102,7 +102,8 @@ test('each search begins at the top, and a long one stays within its chip', asyn
 
 test('what has failed says so, and comes at the next try', async () => {
   const server = await serve();
-  server.weather.set('api/discover/ranks.php', 'fail');
+  for (const part of ['discover/ranks', 'discover/feed', 'square/feed'])
+    server.weather.set(`api/${part}.php`, 'fail');
   const { page, errors } = await openApp({ server });
   errors.expect(/status of 500/);
   await openDiscover(page);
@@ -110,6 +111,7 @@ test('what has failed says so, and comes at the next try', async () => {
   server.weather.clear();
   await page.locator('#btn-discover-rank-retry').tap();
   await rankRow(page, 'works').waitFor();
+  await page.locator('#discover-feed-daily .home-foryou-row').first().waitFor();
 
   await page.locator('#btn-discover-square-more').tap();
   await page.getByText('第 1 / 2 页').waitFor();
@@ -174,4 +176,22 @@ test('pages that did not load say so, and come at the next tap', async () => {
   await page.unroute('**/discover-pages.js');
   await openDiscover(page);
   await rankRow(page, 'works').waitFor();
+});
+
+test('what comes late pushes nothing away that can be tapped already', async () => {
+  const server = await serve();
+  for (const part of ['library/home-ticai', 'content/search'])
+    server.weather.set(`api/${part}.php`, 'slow', { ms: 3000 });
+  const { page } = await openApp({ server, user: 'demo' });
+  await page.evaluate(() => localStorage.setItem('lumora_search_recent_v1', '["李白"]'));
+  const stays = async (early: string, later: string) => {
+    const placeOf = () => page.locator(early).evaluate(shown => shown.getBoundingClientRect().top);
+    await page.locator(early).waitFor();
+    const before = await placeOf();
+    await page.locator(later).first().waitFor();
+    expect(Math.abs((await placeOf()) - before), early).toBeLessThan(8);
+  };
+  await stays('#home-foryou .home-foryou-row >> nth=0', '#home-ticai-rec .home-work-item');
+  await page.locator('#search-input').tap();
+  await stays('#search-recent-tags', '#search-hot-tags button');
 });

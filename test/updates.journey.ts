@@ -429,6 +429,60 @@ test('what is known of a newer shell outlives a check that the server does not a
   await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').waitFor();
 });
 
+test('a list of shells that fails does not make the installed one the newest', async () => {
+  const phone = await openPhone();
+  const { page, server } = phone;
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await page.locator('#btn-profile-download').click();
+  await page.locator('#profile-download-apk').click();
+  await page.getByText('已是最新壳').waitFor();
+  await page.getByText('已是最新壳').waitFor({ state: 'hidden' });
+  server.weather.set('version_lumora.php', 'fail');
+  await page.locator('#profile-download-apk').click();
+  await page.getByText('检查更新失败').waitFor();
+  expect(await page.getByText('已是最新壳').count()).toBe(0);
+});
+
+test('an update that was asked for in the settings reloads only who still waits there', async () => {
+  const phone = await openPhone();
+  const { page } = phone;
+  const offer = page.getByRole('dialog', { name: '有新内容' });
+  const back = () => page.evaluate(() => window.__shell!.back());
+  const ask = async (name: string) => {
+    await phone.openSettings();
+    // By then the start has asked all that it asks by itself.
+    await page.waitForFunction(() => performance.now() > 6000 && !window.LmrNativeOta!.isOtaHotChecking());
+    await phone.release(name);
+    const answer = await hold(phone, MANIFEST);
+    await tapControl(page, 'btn-check-update');
+    await page.waitForFunction(() => window.LmrNativeOta!.isOtaHotChecking());
+    return answer;
+  };
+  let answer = await ask('first');
+  await back();
+  await page.getByRole('button', { name: '首页', exact: true }).click();
+  await page.locator('#message-bubble').tap();
+  await page.locator('.message-item').first().tap();
+  await page.locator('#messageInputExpanded').fill('明日再读');
+  answer();
+  await page.waitForFunction(() => window.LmrNativeOta!.hasPendingOtaReload());
+  // Longer than a reload waits for the engine to fall silent, and than the pause between two looks.
+  await page.waitForTimeout(800);
+  expect(await page.locator('#messageInputExpanded').inputValue()).toBe('明日再读');
+  await page.locator('#messageInputExpanded').fill('');
+  await offer.getByRole('button', { name: '刷新' }).click();
+  await page.waitForURL('**/lumora-ota/current/index.html');
+  await phone.started();
+  await phone.runs('first');
+
+  answer = await ask('second');
+  const reloaded = page.waitForEvent('load');
+  answer();
+  await reloaded;
+  await phone.started();
+  await phone.runs('second');
+});
+
 test('an offer waits for a message that is being written and for a video; a demand lies over both', async () => {
   const { page, install, check, picture } = await openPhone();
   const offer = page.getByRole('dialog', { name: '有新的安装包' });
@@ -489,8 +543,18 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await page.locator('#promote-stable-ok').click();
   await page.getByText('内测线还没有新版本').waitFor();
   await picture('promotion');
-  const { revision } = await phone.release('new');
+  await phone.release('first');
   server.weather.clear();
+  const answer = await hold(phone, 'api/release-promote.php');
+  await page.locator('#promote-stable-ok').click();
+  await page.evaluate(() => window.__shell!.back());
+  await page.locator('#promote-stable-modal').waitFor({ state: 'hidden' });
+  answer();
+  // In place of the reload, which would take away what the owner is doing by now.
+  await page.getByRole('status').getByText('已转为正式版').waitFor();
+
+  const { revision } = await phone.release('new');
+  await page.locator('#about-row-stable').click();
   await postAs(server, 'demo2', 'release-promote.php', { token: 'a'.repeat(32) });
   expect(await stable()).not.toBe(revision);
   await Promise.all([page.waitForEvent('load'), page.locator('#promote-stable-ok').click()]);

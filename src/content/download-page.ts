@@ -2,6 +2,7 @@
 import { buildSettings } from '../kernel/build-settings';
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
+import { sentenceOf } from '../kernel/request/message-of';
 import { toast } from '../kernel/toast';
 import { byId, type Hub } from './hub-box';
 
@@ -78,8 +79,8 @@ async function installNewerShell(event: Event): Promise<void> {
   event.stopPropagation();
   try {
     toast((await install()) ? '正在下载新壳' : '已是最新壳');
-  } catch {
-    toast('下载未开始');
+  } catch (error) {
+    toast(sentenceOf(error, '下载未开始'));
   }
 }
 

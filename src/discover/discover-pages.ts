@@ -22,7 +22,8 @@ export function installDiscoverPages(): void {
     loadBrowse() {
       squarePage.close();
       ranks.replay();
-      void Promise.all([ranks.load(), loadSquare(), loadFeed()]);
+      void ranks.load();
+      void loadSquare(loadFeed());
     },
   };
   createPager({
@@ -30,6 +31,7 @@ export function installDiscoverPages(): void {
     pager: neededElement('discover-rank-pager'),
     track: neededElement('discover-rank-track'),
   });
+  neededElement('btn-discover-rank-retry').addEventListener('click', late.loadBrowse);
   discover.replayPaints = ranks.replay;
   Object.assign(app, late);
 

@@ -6,6 +6,7 @@ import { pageOpeners } from '../content/page-openers';
 import { onPageEvent } from '../kernel/page-events';
 import { requestJson } from '../kernel/request/request';
 import type { WorkTrack } from '../kernel/work';
+import { PageAnswer } from '../lanes/page-answer';
 import { installDiscoverPages } from './discover-pages';
 import { installDiscoverTab } from './discover-tab';
 import { dailyColumns } from './feed-strips';
@@ -112,6 +113,24 @@ test('a refusal is not taken for a square without readings', async () => {
   document.getElementById('btn-discover-square-more')!.click();
   await expect.poll(() => document.getElementById('discover-square-page-failed')!.hidden).toBe(false);
   expect(document.getElementById('discover-square-page-empty')!.hidden).toBe(true);
+});
+
+test('the readings show once the strips above them have come', async () => {
+  const { hub } = await hubWithList();
+  vi.stubGlobal('LmrFetchLane', {
+    run: (_url: string, _pri: number, start: () => Promise<object>) => new PageAnswer(start()),
+  });
+  let answerFeed = (_: object) => {};
+  fakeServer({
+    'square/feed.php': { success: true, items: [{ id: 1, title: '春晓' }] },
+    'discover/feed.php': () => new Promise(resolve => (answerFeed = resolve)),
+  });
+  hub.loadBrowse();
+  await expect.poll(() => textAt('discover-square-list')).toContain('春晓');
+  const isHidden = () => document.getElementById('discover-square')!.hidden;
+  expect(isHidden()).toBe(true);
+  answerFeed({ success: true });
+  await expect.poll(isHidden).toBe(false);
 });
 
 test.each([

@@ -190,6 +190,5 @@ export function createRankPages(app: DiscoverContext): RankPages {
   }
 
   declareIsland({ key: ISLAND.key, label: '发现榜', file: 'discover-island', defaultOn: true });
-  retry.addEventListener('click', () => void load());
   return { load, replay };
 }

@@ -42,18 +42,23 @@ function bindRows(list: Element, play: Play) {
   };
 }
 
-/** Gives the function that loads it. */
-export function createSquareColumn(play: Play): () => Promise<void> {
+/** Gives the function that loads it. It shows once the strips above have come, which would push it down. */
+export function createSquareColumn(play: Play): (above: Promise<void>) => Promise<void> {
   const once = createSharedRuns<void>();
   const paintRows = bindRows(neededElement('discover-square-list').firstElementChild!, play);
 
+  let above = Promise.resolve();
+
   function paint(answer: Partial<SquareFeed>, failure?: { reason: string; url: string }): void {
     const told = paintRows(answer);
-    neededElement('discover-square').hidden = told.n === 0;
+    void above.then(() => {
+      neededElement('discover-square').hidden = told.n === 0;
+    });
     probe('square.feed', { ...told, limit: COLUMN_ROWS, ...failure, key: 'feed' });
   }
 
-  return () => {
+  return strips => {
+    above = strips;
     const url = apiUrl(`square/feed.php?limit=${COLUMN_ROWS}`);
     return once(url, () => loadBlock<SquareFeed>(url, 0, paint, () => paint({}, { reason: 'http', url })));
   };

@@ -1,6 +1,8 @@
 import { html, toElement } from '../kernel/html';
 
 export interface BrowseCard {
+  /** What it opens. Cards that look alike are told apart by it when a page renews them. */
+  target: string;
   title: string;
   meta?: string;
   picture?: string;
@@ -10,9 +12,9 @@ export interface BrowseCard {
 }
 
 /** A picture with a title and a line, for whatever opens a page of its own. */
-export function browseCard({ title, meta, picture, sign, open }: BrowseCard): HTMLElement {
+export function browseCard({ target, title, meta, picture, sign, open }: BrowseCard): HTMLElement {
   const card = toElement(html`
-    <button class="home-browse-card" type="button">
+    <button class="home-browse-card" type="button" data-target="${target}">
       <div class="home-browse-icon" aria-hidden="true">
         ${picture ? html`<img src="${picture}" alt="" loading="lazy">` : sign}
       </div>

@@ -85,6 +85,22 @@ test('a book leads to its sections, and each way back to the place where the boo
   expect([window.LmrHomeShell!.isCatalogOpen!(), window.LmrOverlayStack!.isOpen()]).toEqual([false, false]);
 });
 
+test('sections of the same name lead each into its own book', async () => {
+  const book = (id: number, name: string) => ({
+    success: true,
+    kind: 'ancient',
+    entity: { id, name, level: 1 },
+    children: [{ id: id * 10, name: '列传' }],
+  });
+  await openHome({ 'id=1&': book(1, '史记'), 'id=2&': book(2, '汉书'), 'catalog.php': author });
+  for (const name of ['史记', '汉书', '史记']) {
+    window.LmrHomeShell!.openCatalog!('ancient', name === '史记' ? 1 : 2);
+    await expect.poll(title).toBe(name);
+  }
+  document.querySelector<HTMLElement>('#home-catalog-children button')!.click();
+  await expect.poll(title).toBe('作者10');
+});
+
 test('a long list that led to a child is as long as it was when Back returns to it', async () => {
   const children = [{ id: 8, name: '别集' }];
   await openHome({ 'catalog.php': sent => ({ ...author(sent), children }) });
@@ -105,7 +121,8 @@ test('a long list that led to a child is as long as it was when Back returns to 
 test('what did not load can be asked for again', async () => {
   let isDown = true;
   const home = await openHome({ 'catalog.php': sent => (isDown ? 500 : author(sent)) });
-  window.LmrHomeShell!.openCatalog!('author', 7);
+  // An author of its own: the home page of the test before may still be storing what it has shown.
+  window.LmrHomeShell!.openCatalog!('author', 9);
   await expect.poll(() => byId('home-catalog-retry').hidden).toBe(false);
   expect(home.told).toContain('详情加载失败');
   isDown = false;

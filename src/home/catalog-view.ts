@@ -134,6 +134,7 @@ export function createCatalogView(openChild: (kind: string, id: WorkId) => void)
       return bookElement({ ...child, jibie: Number(child.jibie) || 3, parent_name }, open);
     }
     return browseCard({
+      target: `${kind}-${child.id}`,
       title: child.display_name || child.name || '',
       meta: child.intro || '进入',
       picture: child.cover_url,

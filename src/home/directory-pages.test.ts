@@ -71,6 +71,29 @@ test('who pulls a directory that the server refuses hears of it, and keeps what 
   expect([home.told, texts('#home-type-grid')]).toEqual([['目录加载失败'], ['雪']]);
 });
 
+test('a pull waits for the answer that is under way, and hears when it fails', async () => {
+  const answers: ((answer: object) => void)[] = [];
+  const home = await openHome({ 'kind=type': () => new Promise(resolve => void answers.push(resolve)) });
+  window.LmrHomeShell!.goToPage!('type', false);
+  await expect.poll(() => answers.length).toBe(1);
+  let isOver = false;
+  const pull = window.LmrHomeShell!.refreshActiveHomePage!().then(() => {
+    isOver = true;
+  });
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(isOver).toBe(false);
+  answers[0]!({ success: true, items: people('雪') });
+  await pull;
+  expect(texts('#home-type-grid')).toEqual(['雪']);
+  expect(home.asked('kind=type')).toHaveLength(1);
+
+  const pulls = [1, 2].map(() => window.LmrHomeShell!.refreshActiveHomePage!());
+  await expect.poll(() => answers.length).toBe(2);
+  answers[1]!({ success: false });
+  await Promise.all(pulls);
+  expect([...new Set(home.told)]).toEqual(['目录加载失败']);
+});
+
 test('what is missing comes with the network', async () => {
   let isDown = true;
   const books = { success: true, groups: [{ id: 9, name: '经', items: people('诗经') }] };

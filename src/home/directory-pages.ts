@@ -4,6 +4,7 @@ import { probe } from '../kernel/probe';
 import { renewChildren } from '../kernel/renew-children';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
+import { createSharedRuns } from '../kernel/request/shared-runs';
 import { retryLine } from '../kernel/retry-line';
 import type { WorkId } from '../kernel/work';
 import { browseCard, nothingHere } from './browse-card';
@@ -45,7 +46,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   const { ctx, loaded } = home.state;
   /** What the directories show, to leave alone what hasn't changed. */
   const shown = new Map<Directory, string>();
-  const underWay = new Set<GridPage>();
+  const once = createSharedRuns<void>();
   const memory = createAnswerMemory<DirectoryReply>('lmrDirCache:v2');
   const grids = Object.fromEntries(
     GRID_PAGES.map(page => [page, neededElement(`home-${page}-grid`)]),
@@ -74,6 +75,7 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   function paintLists({ items = [] }: ListsReply): void {
     const cards = items.map(({ id, name, subtitle, count, cover_url }) =>
       browseCard({
+        target: `tingdan-${id}`,
         title: name || '听单',
         meta: subtitle || (count ? `${count} 首` : ''),
         picture: cover_url || home.tabs.absMedia(LIST_COVER),
@@ -101,8 +103,8 @@ export function createDirectoryPages(home: Home): DirectoryPages {
   }
 
   /**
-   * Asks for a page's content, once at a time. When that fails, the next visit asks again, and who
-   * has pulled hears of it although the page shows something.
+   * Asks for a page's content, once at a time; who comes later waits for the same answer. When that fails,
+   * the next visit asks again, and who has pulled hears of it although the page shows something.
    */
   async function load<T extends ServerAnswer>(
     page: GridPage,
@@ -111,19 +113,18 @@ export function createDirectoryPages(home: Home): DirectoryPages {
     paint: (reply: T) => void,
     isPulled = false,
   ): Promise<void> {
-    if (underWay.has(page)) return;
-    underWay.add(page);
-    try {
+    const renew = async () => {
       const answer = ask<T>(query, failed);
       await answer.show(reply => {
         paint(reply);
         loaded[page] = true;
       });
       await answer.fresh;
+    };
+    try {
+      await once(page, renew);
     } catch (error) {
       if (isPulled || !loaded[page]) tellFailure(page, sentenceOf(error, failed));
-    } finally {
-      underWay.delete(page);
     }
   }
 

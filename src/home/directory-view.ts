@@ -2,6 +2,7 @@
 
 import { html, toElement } from '../kernel/html';
 import { painted } from '../kernel/painted';
+import { renewChildren } from '../kernel/renew-children';
 import type { WorkId } from '../kernel/work';
 import { nothingHere } from './browse-card';
 
@@ -18,7 +19,7 @@ type Open = (id: WorkId) => void;
 
 function chip({ id, name }: Named, open: Open): HTMLElement {
   const made = toElement(
-    html`<button class="home-dir-chip" type="button">${name?.trim() || '未命名'}</button>`,
+    html`<button class="home-dir-chip" type="button" data-id="${id}">${name?.trim() || '未命名'}</button>`,
   );
   made.addEventListener('click', () => open(id));
   return made;
@@ -33,7 +34,7 @@ export function paintNames(grid: HTMLElement, items: readonly Named[], open: Ope
   const sorted = [...items].sort((one, other) => lengthOf(one) - lengthOf(other));
   const found = chips(sorted, open);
   grid.className = 'home-dir-root home-dir-root--flat';
-  grid.replaceChildren(...(found.length ? found : [nothingHere()]));
+  renewChildren(grid, found.length ? found : [nothingHere()]);
   return found.length;
 }
 
@@ -75,7 +76,7 @@ function groupElement({ name, items = [] }: Group, open: Open): HTMLElement {
 /** A collection that is nothing but its one entry: its title leads there. Other groups have ids of their own. */
 function singleElement({ id, name }: Group, open: Open): HTMLElement {
   const section = toElement(html`
-    <section class="home-dynasty-group"><button class="home-dynasty-title" type="button">${name}</button></section>`);
+    <section class="home-dynasty-group"><button class="home-dynasty-title" type="button" data-id="${id}">${name}</button></section>`);
   section.querySelector('button')!.addEventListener('click', () => open(id));
   return section;
 }
@@ -99,6 +100,6 @@ export function paintGroups(
     return [section];
   });
   grid.className = 'home-dir-root';
-  grid.replaceChildren(...(sections.length ? sections : [nothingHere()]));
+  renewChildren(grid, sections.length ? sections : [nothingHere()]);
   return grid.querySelectorAll('.home-dir-chip').length;
 }

@@ -44,7 +44,7 @@ interface StripReply extends ServerAnswer {
 }
 
 export interface EntityStrips {
-  /** Shows what they showed last time, those of the first screen first. */
+  /** Shows what they showed last time, those of the first screen first, or where they will stand. */
   start(): void;
   load(kind: EntityKind): Promise<void>;
   /** Collections, types and genres. */
@@ -164,10 +164,13 @@ export function createEntityStrips(home: Home): EntityStrips {
 
   return {
     start() {
-      for (const kind of kinds.filter(kind => !isDrawn(kind))) {
+      for (const kind of kinds.filter(kind => !shown.has(kind))) {
         const rows = memoryOf(kind).read();
         if (rows) paint(kind, rows);
       }
+      void home.firstScreen.placed.then(() => {
+        for (const { kind, wrap } of strips) if (!shown.has(kind)) wrap.hidden = false;
+      });
     },
     load,
     loadGroups: () => inParallel(GROUPS, AT_ONCE, load),

@@ -9,6 +9,8 @@ export interface FirstScreen {
   /** The part has painted, or has found that it has nothing to paint. */
   settle(module: HomeModule): void;
   isSettled(): boolean;
+  /** From then on each row below has its place too, so that none moves when another comes. */
+  placed: Promise<void>;
 }
 
 /** Blocks that stand above the others. While they are empty their style draws cards. */
@@ -23,10 +25,14 @@ export function createFirstScreen(): FirstScreen {
   const places = PLACES.map(([module, id]) => ({ module, block: neededElement(id) }));
   const settled = new Set<HomeModule>();
 
+  let tellPlaced = () => {};
+  const placed = new Promise<void>(resolve => (tellPlaced = resolve));
+
   /** Whatever shows first doesn't have to move when the others come. */
   function keepPlaces(first: HomeModule): void {
     for (const { module, block } of places) if (module !== first) block.hidden = false;
     window.LmrHomeLaneHold?.ready('places', () => {});
+    tellPlaced();
   }
 
   const isSettled = () => settled.size === MODULES.length;
@@ -42,5 +48,6 @@ export function createFirstScreen(): FirstScreen {
       window.LumoraNativeApp?.pingHomeReady();
     },
     isSettled,
+    placed,
   };
 }

@@ -17,7 +17,7 @@ import { bindTaps } from './recommend-taps';
 import { forYouRow } from './work-cell';
 
 export interface ForYou {
-  /** Shows what it showed last time. */
+  /** Shows what it showed last time, or where it will stand. */
   start(): void;
   load(): Promise<void>;
 }
@@ -117,6 +117,9 @@ export function createForYou(home: Home): ForYou {
     start() {
       const kept = memory.read();
       if (kept && !works) paint(kept.items, { reason: 'ok' });
+      void home.firstScreen.placed.then(() => {
+        if (!works) wrap.hidden = false;
+      });
     },
     load,
   };

@@ -60,6 +60,23 @@ test('scripts load in order, and a failed one is asked for again', async () => {
   );
 });
 
+test.each(['pointerup', 'pointercancel'])(
+  'a screen is not swapped under a finger, until its %s',
+  async end => {
+    const mount = vi.fn();
+    const touch = (type: string) => document.body.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+    const host = createIslandHost();
+    touch('pointerdown');
+    const running = host.run({ key: 'lmr-view-demo', defaultOn: true, scripts: [], mount });
+    await new Promise(resolve => setTimeout(resolve, 50));
+    touch(end);
+    // The tap itself comes after the finger has left.
+    expect(mount).not.toHaveBeenCalled();
+    await running;
+    expect(mount).toHaveBeenCalledTimes(1);
+  },
+);
+
 test('the address can turn all islands off and on', () => {
   localStorage.setItem('lmr-view-own', 'island');
   applyRescueSwitch('?id=3&islands=0');

@@ -51,6 +51,8 @@ declare global {
 
 const SCRIPT_LIMIT_MS = 8000;
 const BLANK_CHECK_MS = 120;
+/** Between the finger's leaving and the click. */
+const CLICK_MS = 100;
 /** Its page shows it with or without the island. */
 const KEPT_VISIBLE = 'discover-rank-track';
 
@@ -59,6 +61,7 @@ export function createIslandHost(): IslandHost {
   const mounted: IslandHost['mounted'] = new Map();
   const elements = new Map<string, HTMLElement>();
   const loads = new Map<string, Promise<boolean>>();
+  const fingerLifted = watchFinger();
 
   function mount({ manageVisibility = true, ...options }: IslandMountOptions): Partial<ViewApp> | null {
     if (!isNative()) return null;
@@ -112,6 +115,7 @@ export function createIslandHost(): IslandHost {
     for (const { name, src } of scripts) {
       if (!(name in window) && !(await load(src))) return false;
     }
+    await fingerLifted();
     try {
       const result = mount ? mount() : false;
       return result instanceof Promise ? result : result !== false;
@@ -139,6 +143,24 @@ export function createIslandHost(): IslandHost {
   }
 
   return { mount, unmount, mounted, run };
+}
+
+/** Gives a function that settles when nothing is being pressed: a tap on what is swapped meanwhile would be lost. */
+function watchFinger(): () => Promise<void> {
+  let lifted: Promise<void> | undefined;
+  let lift = () => {};
+  const listen = (type: string, run: () => void) =>
+    addEventListener(type, run, { capture: true, passive: true });
+  listen('pointerdown', () => {
+    lifted ??= new Promise(resolve => (lift = resolve));
+  });
+  for (const type of ['pointerup', 'pointercancel']) {
+    listen(type, () => {
+      lifted = undefined;
+      setTimeout(lift, CLICK_MS);
+    });
+  }
+  return async () => lifted;
 }
 
 /** A mount that doesn't throw can still draw nothing: `restore` then brings the classic piece back. */

@@ -1,6 +1,7 @@
 /**
  * Shows other children, yet keeps those that look the same: a page that renews itself
- * doesn't flicker, and a strip stays where it was scrolled to.
+ * doesn't flicker, and a strip stays where it was scrolled to. Those that do different things must
+ * differ in an attribute.
  */
 export function renewChildren(host: Element, wanted: readonly Element[]): void {
   const old = [...host.children];

@@ -35,6 +35,8 @@ export function showAddSheet(trackId: WorkId, title = ''): void {
   const opening = { track: trackId };
   opened = opening;
   element('add-playlist-hint')!.textContent = `将「${title}」加入：`;
+  // A button that still adds the work before takes no other tap.
+  element('add-playlist-list')!.replaceChildren();
   void offerLists();
   window.LmrLayers!.open({
     key: LAYER,
@@ -103,7 +105,7 @@ export function bindAddSheet(): void {
   onAccountChange(() => element('add-playlist-list')!.replaceChildren());
   element('btn-add-playlist-cancel')!.addEventListener('click', hide);
   const create = (track: WorkId) => library().createPlaylist('新建听单名称', track);
-  runOnTap(element('btn-add-playlist-create')!, () => closeAfter(create));
+  element('btn-add-playlist-create')!.addEventListener('click', () => void closeAfter(create));
   sheet().addEventListener('click', ({ target }) => {
     if (target === sheet()) hide();
   });

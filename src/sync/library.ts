@@ -48,7 +48,7 @@ async function createFromTab(): Promise<void> {
 
 function init(): void {
   element('panel-library')!.addEventListener('click', openCard);
-  runOnTap(element('btn-library-new')!, createFromTab);
+  element('btn-library-new')!.addEventListener('click', () => void createFromTab());
   runOnTap(element('btn-library-retry')!, reloadPlaylists);
   onAccountChange(forgetPlaylists);
 }

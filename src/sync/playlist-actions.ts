@@ -1,3 +1,4 @@
+import { accountId } from '../kernel/account';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { Fields } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
@@ -11,15 +12,26 @@ export async function changePlaylists(action: string, fields: Fields): Promise<v
   void reloadPlaylists();
 }
 
+/** For which account and work a list is being made. */
+const underWay = new Set<string>();
+
 /** Asks for a name and makes the list, with a first work where there is one. False when nothing came of it. */
 export async function createPlaylist(question: string, track_id: WorkId = 0): Promise<boolean> {
+  const purpose = `${accountId()} ${track_id}`;
+  if (underWay.has(purpose)) {
+    toast('正在创建听单');
+    return false;
+  }
   const name = window.prompt(question, '我的听单');
   if (!name) return false;
+  underWay.add(purpose);
   try {
     await changePlaylists('create', { name: name.trim(), track_id });
   } catch (error) {
     toast(sentenceOf(error, REFUSED));
     return false;
+  } finally {
+    underWay.delete(purpose);
   }
   toast('听单已创建');
   return true;

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Answer } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
+import { onPageEvent } from '../kernel/page-events';
 import { publishLayers } from '../native/layers/overlay-stack';
 import { bindAddSheet, showAddSheet } from './add-sheet';
 import { setUpLibrary } from './library-fixture';
@@ -64,4 +65,47 @@ test('a work that arrives in its list late leaves the sheet of the next work ope
   await waiting(5);
   answers[4]!({ success: true });
   await vi.waitFor(() => expect(isOpen()).toBe(false));
+});
+
+test('"新建听单" answers each tap, and makes each list once', async () => {
+  const asked = vi.spyOn(window, 'prompt').mockReturnValue('新单');
+  let last = '';
+  onPageEvent('lmr-toast', text => {
+    last = text;
+  });
+  const create = () => document.getElementById('btn-add-playlist-create')!.click();
+  showAddSheet(7, '静夜思');
+  await waiting(1);
+  create();
+  await waiting(2);
+  create();
+  expect([asked.mock.calls.length, last]).toEqual([1, '正在创建听单']);
+
+  // Another work may want a list of its own before the first one stands.
+  document.getElementById('btn-add-playlist-cancel')!.click();
+  showAddSheet(8, '春晓');
+  await waiting(3);
+  create();
+  await waiting(4);
+  answers[1]!({ success: false, message: '名称已存在' });
+  await vi.waitFor(() => expect(last).toBe('名称已存在'));
+  answers[3]!({ success: true });
+  await vi.waitFor(() => expect(last).toBe('听单已创建'));
+  showAddSheet(7, '静夜思');
+  create();
+  expect(asked).toHaveBeenCalledTimes(3);
+});
+
+test('a list takes the next work while the one before is still on its way into it', async () => {
+  const pick = () => vi.waitFor(() => document.querySelector<HTMLElement>('[data-pl-id]')!.click());
+  showAddSheet(7, '静夜思');
+  await waiting(1);
+  answers[0]!(lists('甲单'));
+  await pick();
+  await waiting(2);
+  document.getElementById('btn-add-playlist-cancel')!.click();
+  showAddSheet(8, '春晓');
+  await waiting(3);
+  await pick();
+  await waiting(4);
 });

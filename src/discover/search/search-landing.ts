@@ -26,7 +26,8 @@ function paintWords(block: 'hot' | 'recent', words: string[]): void {
 
 export function createLanding(app: DiscoverContext, searches: RecentSearches) {
   const browse = neededElement('search-browse-hits');
-  let hot: string[] = [];
+  /** None before the first ones have come. */
+  let hot: string[] | undefined;
   let recent: string[] = [];
   let works: WorkTrack[] = [];
 
@@ -35,7 +36,12 @@ export function createLanding(app: DiscoverContext, searches: RecentSearches) {
     paintWords('recent', recent.length ? [FORGET, ...recent] : []);
   }
 
-  onHit(neededElement('search-hot-tags'), 'click', index => app.openSearchPage(hot[index]));
+  /** Of the first hot words, so that the last queries don't move when they come. */
+  function keepPlace(isWaiting: boolean): void {
+    if (!hot) neededElement('search-hot-wrap').hidden = !isWaiting;
+  }
+
+  onHit(neededElement('search-hot-tags'), 'click', index => app.openSearchPage(hot![index]));
   onHit(neededElement('search-recent-tags'), 'click', index => {
     if (index > 0) return app.openSearchPage(recent[index - 1]);
     searches.forget();
@@ -47,6 +53,7 @@ export function createLanding(app: DiscoverContext, searches: RecentSearches) {
   return {
     begin(): void {
       paintRecent();
+      keepPlace(true);
       setStatus('search-landing-status', '');
     },
     /** Tells how many things it shows. */
@@ -61,6 +68,8 @@ export function createLanding(app: DiscoverContext, searches: RecentSearches) {
       neededElement('search-browse-wrap').hidden = false;
       return hot.length + works.length;
     },
+    /** The server has nothing to offer now. */
+    refuse: () => keepPlace(false),
     fail(): void {
       neededElement('search-hot-wrap').hidden = true;
       neededElement('search-browse-wrap').hidden = true;

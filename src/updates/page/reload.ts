@@ -26,6 +26,8 @@ async function silenceEngine(): Promise<void> {
   await withinOrNull(PAUSE_MS, pausing);
 }
 
+const isSettingsInView = () => !document.hidden && window.LmrLayers!.top()?.key === 'profile-settings';
+
 export function createReload(page: PageRevision, refreshBuildInfoUi: () => void) {
   let dialog: Dialog | undefined;
   let banner: HTMLElement | undefined;
@@ -129,7 +131,8 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
     else toast('请更新 App');
   }
 
-  function stageOtaHotReload(result: OtaEntry, from: string): void {
+  /** `reloadAfter`: the user has asked for the update in the settings, and perhaps waits for it there. */
+  function stageOtaHotReload(result: OtaEntry, from: string, reloadAfter = false): void {
     const shell = window.LmrNativeApk!;
     const { required, optional } = shell.apkGate;
     const waiting = { pending: flag(page.hasPendingOtaReload()), needReload: flag(page.readNeedReload()) };
@@ -149,7 +152,9 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
     const isThisPage = !result.didDownload && (result.source === 'ota') === isRunningFromOtaDir();
     if (isThisPage) page.adoptPageBootRevision(result.revision);
     applyOtaDiskStay(result, from);
-    if (isNativeApp() && page.hasPendingOtaReload()) offerReload();
+    if (!isNativeApp() || !page.hasPendingOtaReload()) return;
+    if (reloadAfter && isSettingsInView()) reloadAppliedOta({ from });
+    else offerReload();
   }
 
   return { stageOtaHotReload, applyOtaDiskStay, reloadAppliedOta, showOtaErrorBanner, hideOtaRefreshBanner };

@@ -24,6 +24,7 @@ export interface CheckOptions {
   force?: boolean;
   /** The caller has just asked for the newest shell. */
   hasAskedShell?: boolean;
+  /** Reloads by itself who still has the settings before them; others get the offer. */
   reloadAfter?: boolean;
   /** When the caller began to ask what the account is offered. That answer is not fetched again. */
   manifestSince?: number;
@@ -119,13 +120,13 @@ export function createUpdateChecks() {
     return 'failed';
   }
 
-  async function update(from: string, hasAskedShell = false): Promise<CheckOutcome> {
+  async function update({ from = 'check', hasAskedShell, reloadAfter }: CheckOptions): Promise<CheckOutcome> {
     try {
       if ((await offerShell(from, !hasAskedShell)) && from !== 'settings-tap') return 'shell';
       const engine = await loadOtaEngine();
       const onProgress = updateOtaDownloadProgress;
       const end = await engine.ensureUpdated({ hotUpdate: true, onProgress, manifestSince });
-      reload.stageOtaHotReload(end, from);
+      reload.stageOtaHotReload(end, from, reloadAfter);
       const outcome = outcomeOf(end);
       return outcome === 'failed' ? fail(end.error ?? '') : outcome;
     } catch (error) {
@@ -136,33 +137,26 @@ export function createUpdateChecks() {
     }
   }
 
-  async function check({
-    from = 'check',
-    hasAskedShell,
-    reloadAfter,
-    ...given
-  }: CheckOptions): Promise<CheckOutcome> {
+  async function check(options: CheckOptions): Promise<CheckOutcome> {
     const now = Date.now();
-    manifestSince = given.manifestSince ?? now;
+    const { from = 'check' } = options;
+    manifestSince = options.manifestSince ?? now;
     Object.assign(otaHotState, { checking: true, lastCheckAt: now, download: null });
-    const gate = window.LmrNativeApk!.apkGate;
     probe('ota.check.start', {
       reason: 'start',
       key: from,
       from,
       rev: String(diskRevision()),
-      channel: gate.releaseChannel,
+      channel: window.LmrNativeApk!.apkGate.releaseChannel,
     });
 
-    const outcome = await update(from, hasAskedShell);
+    const outcome = await update(options);
     otaHotState.checking = false;
     isAsked = false;
     page.rememberPageBootRevision();
     refreshBuildInfoUi();
     manifestSince = 0;
-    if (!page.hasPendingOtaReload()) return outcome;
-    if (reloadAfter && (!gate.required || from === 'settings-tap')) reload.reloadAppliedOta({ from });
-    return 'waiting';
+    return page.hasPendingOtaReload() ? 'waiting' : outcome;
   }
 
   /** Who asks during a check gets its outcome. */

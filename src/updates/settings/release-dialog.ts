@@ -12,6 +12,7 @@ declare global {
 
 const STACK_KEY = 'promote-stable';
 const NO_BAR = '进度条未载入';
+const DONE = '已转为正式版';
 
 const part = <T extends HTMLElement>(name: string) => neededElement<T>(`promote-stable-${name}`);
 
@@ -41,6 +42,13 @@ export function installReleaseDialog(): void {
     dialog.focus();
   }
 
+  /** Who has closed the dialog meanwhile is doing something else. */
+  function finish(): void {
+    if (isOpen()) return reload();
+    setBusy(false);
+    setMsg(DONE);
+  }
+
   const isOpen = () => window.LmrLayers!.isOpen(STACK_KEY);
   const close = () => void window.LmrLayers!.close(STACK_KEY);
 
@@ -59,7 +67,8 @@ export function installReleaseDialog(): void {
   }
 
   function confirm(): void {
-    if (window.LmrReleasePromoteBar) return void window.LmrReleasePromoteBar.run({ setMsg, setBusy, reload });
+    if (window.LmrReleasePromoteBar)
+      return void window.LmrReleasePromoteBar.run({ setMsg, setBusy, reload: finish });
     setMsg(NO_BAR);
     reportPromotion('bar', { message: NO_BAR });
   }

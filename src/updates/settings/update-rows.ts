@@ -15,20 +15,20 @@ import { DOT_HIDDEN_KEY } from './update-dots';
 const TAP = { from: 'settings-tap' };
 const CHECKING = '正在检查更新';
 
-const isReloadPending = () => window.LmrNativeOta!.hasPendingOtaReload() === true;
 const paintUpdateDots = (fromOpen?: boolean) => window.LmrProfileCenter!.paintUpdateDots(fromOpen);
 
 async function checkForUpdates(): Promise<void> {
   const { LmrNativeApk: shell, LmrNativeOta: ota } = window;
   if (!isNativeApp() || !shell || !ota) return window.LmrProfileCenter!.showLatestBubble();
-  const isAsking = navigator.onLine && !isReloadPending();
+  const isPending = ota.hasPendingOtaReload();
+  const isAsking = navigator.onLine && !isPending;
   if (isAsking) toast(CHECKING);
   const required = isAsking && (await shell.resolveApkRequired({ force: true }));
   const isNewer = shell.hasOptionalUpdate() && !shell.apkGate.unanswered;
   const auto = shell.isAutoApkDownload();
   const [remote, boot, active] = [serverRevision(), runningRevision(), diskRevision()];
   const isBehind = remote > boot || remote > active;
-  const pending = flag(isReloadPending());
+  const pending = flag(isPending);
   const branch = required
     ? auto
       ? 'auto'
@@ -40,7 +40,7 @@ async function checkForUpdates(): Promise<void> {
         : 'latest';
   const facts = { need: flag(required), auto: flag(auto), pending, branch, remote, boot, active };
   probe('profile.ota-refresh', { reason: 'check-tap', key: 'check-tap', ...facts });
-  if (!navigator.onLine && !pending) return toast(NO_NETWORK);
+  if (!navigator.onLine && !isPending) return toast(NO_NETWORK);
 
   if (required && !auto) shell.showApkRequiredPrompt({ force: true });
   else if ((required || isNewer) && (await shell.downloadApkIfNewer({ force: false }))) {
@@ -48,7 +48,7 @@ async function checkForUpdates(): Promise<void> {
   }
   paintUpdateDots();
   if (isNewer) return;
-  if (isReloadPending()) return ota.reloadAppliedOta(TAP);
+  if (isPending) return ota.reloadAppliedOta(TAP);
   // "已是最新" is the server's word: what the page knows may be old, or nothing.
   if (required && !isBehind) return;
   const outcome = await ota.checkOtaHotUpdate({

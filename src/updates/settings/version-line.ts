@@ -2,6 +2,7 @@
 import { isNativeApp } from '../../kernel/native-bridge';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { flag, probe } from '../../kernel/probe';
+import { sentenceOf } from '../../kernel/request/message-of';
 import { createSharedRuns } from '../../kernel/request/shared-runs';
 import { readText, removeStored } from '../../kernel/storage/storage';
 import { ENTRY_META_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
@@ -214,7 +215,7 @@ function createBuildInfo(): BuildInfo {
     } else if (app?.downloadApkIfNewer) {
       app.downloadApkIfNewer().then(
         started => flashBadge(started ? '正在下载新壳' : '已是最新壳'),
-        () => flashBadge('下载未开始'),
+        error => flashBadge(sentenceOf(error, '下载未开始')),
       );
     } else {
       probe('profile.apk-tap', { reason: 'no-api', key: 'no-api' });

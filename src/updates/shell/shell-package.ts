@@ -155,15 +155,17 @@ export function createShellPackage(state: GateState, gate: Gate) {
     void openExternalUrl(state.apkUrl);
   }
 
-  /** Without `force` for who has just asked the server. */
+  /** Without `force` for who has just asked the server. False: the installed shell is the newest. */
   async function downloadApkIfNewer({ force = true } = {}): Promise<boolean> {
     if (!isNativeApp()) return false;
     await gate.resolveApkRequired({ force });
     const { localCode: local, remoteCode: latest } = state;
-    const reason = latest > local ? 'download' : 'current';
+    const isNewer = latest > local;
+    if (!isNewer && state.unanswered) throw new Error('检查更新失败，请稍后重试');
+    const reason = isNewer ? 'download' : 'current';
     probe('profile.apk-tap', { reason, key: reason, local, latest });
-    if (latest > local) void openExternalUrl(state.apkUrl);
-    return latest > local;
+    if (isNewer) void openExternalUrl(state.apkUrl);
+    return isNewer;
   }
 
   return {

@@ -16,7 +16,7 @@ import { throwLater } from '../../kernel/throw-later';
 import { createOffers } from './offers';
 import { openOverPhone } from './phone-screen';
 import { takeFocus } from './take-focus';
-import { shieldFromTaps } from './tap-shield';
+import { shieldFromTaps, shieldWhatIsBelow } from './tap-shield';
 
 export type LayerKind =
   /** The full player, or videos: offers wait until it has closed. It shows and hides its element itself. */
@@ -217,6 +217,7 @@ export function createLayerStack() {
       const above = entries.slice(entries.indexOf(entry) + 1);
       const follow = how === 'closed' ? above.filter(({ layer }) => !UNASKED.includes(layer?.kind)) : [];
       remove([entry, ...follow], how);
+      shieldWhatIsBelow();
       return true;
     },
     isOpen: key => find(key) !== undefined,

@@ -2,9 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { QUIET_APP } from '../../test/quiet-app';
 import { guestRules } from './guest-rules';
 import { followAccount } from './hub-bindings';
-import type { Hub } from './hub-box';
+import { type Hub, startingState } from './hub-box';
 import { offlineDownload } from './offline-download';
 import { absMaybe, isPlaceholderAva, pageOpeners } from './page-openers';
+import { profileHeader } from './profile-header';
 import { playProgress } from './progress-glue';
 
 const KEY = 'lumora_play_progress_v1';
@@ -64,6 +65,16 @@ test('a sign-out that the server confirms late leaves alone who has signed in si
     document.dispatchEvent(new Event('lumora-auth-changed'));
     expect(paintLoggedOutProfile).toHaveBeenCalledTimes(isIn ? 0 : 1);
   }
+});
+
+test('the sign-in closes once a guest has become a member, not while a member signs in as another', () => {
+  const closeLogin = vi.fn();
+  const { applyProfileView } = profileHeader({ closeLogin, state: startingState() } as Partial<Hub> as Hub);
+  const closings = [false, true, true, false, true].map(isMember => {
+    applyProfileView(isMember);
+    return closeLogin.mock.calls.length;
+  });
+  expect(closings).toEqual([0, 1, 1, 1, 2]);
 });
 
 test('pictures named "0" are none', () => {

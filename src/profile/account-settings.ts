@@ -84,6 +84,7 @@ async function upload(picture: File): Promise<void> {
   const image = element<HTMLImageElement>('profile-avatar-img')!;
   // The address may be the old one, and the browser must not show the old picture.
   image.src = `${address}${address.includes('?') ? '&' : '?'}v=${Date.now()}`;
+  window.LmrNativeBootstrap!.changeUser({ avatar_url: image.src });
   image.hidden = false;
   element('profile-avatar-user')!.hidden = true;
   toast('头像已更新');
@@ -144,7 +145,7 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
 function showNewName(name: string): void {
   write('profile-name', name);
   window.LmrProfileCenter!.paintDefaultNameEdit(name);
-  window.LmrNativeBootstrap!.renameUser(name);
+  window.LmrNativeBootstrap!.changeUser({ nickname: name });
 }
 
 export function bindAccountSettings(): void {

@@ -178,8 +178,8 @@ test('a WeChat user gets an account by phone, and is known the next time', async
   expect(await state(page)).toMatchObject({ user, list: [[user, true]], layers: false });
 });
 
-test('a deleted account leaves nothing behind', async () => {
-  const app = await openApp({ user: 'demo2', shell: true });
+test.each([true, false])('a deleted account leaves nothing behind, in the shell: %s', async shell => {
+  const app = await openApp({ user: 'demo2', shell });
   const { page } = app;
   await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   await press(page, 'btn-profile-settings', 'btn-settings-account', 'btn-delete-account');
@@ -188,8 +188,11 @@ test('a deleted account leaves nothing behind', async () => {
   await sheet.getByRole('button', { name: '获取验证码' }).click();
   await sheet.getByRole('button', { name: '60s' }).waitFor();
   await sheet.getByPlaceholder('6位验证码').fill(lastCode(app));
+  const reloaded = shell ? undefined : page.waitForEvent('load');
   await sheet.getByRole('button', { name: '确认注销' }).click();
   await sheet.waitFor({ state: 'hidden' });
+  await reloaded;
+  await page.getByText('账号已注销').waitFor();
   await expect.poll(() => state(page)).toEqual({ user: undefined, page: 0, list: [], layers: false });
 });
 

@@ -9,7 +9,7 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
-import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
+import { bindOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
 import { answerTo, maskEmail, maskPhone, NOT_LOADED, postJson, postParts, withProfile } from './profile-data';
 import { paintBinding } from './wechat-manage';
 
@@ -131,11 +131,12 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
     const text = typedIn(input.id);
     const reason = wrong?.(text);
     if (reason) return tell(reason);
+    const close = closeWhenAnswered(page);
     const ask = () => answerTo(postJson('api/update-profile.php', { [key]: text }));
     if (!(await askServer({ button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' }))) return;
     saved?.(text);
     void paintAccount();
-    closeOverlay(page);
+    close();
   }
 
   bindOverlay(`btn-edit-${name}`, page, () => void fill());

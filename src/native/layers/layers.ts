@@ -56,6 +56,8 @@ export interface Layers {
   /** `closed` takes what lies above with it. False when it wasn't open. */
   close(key: string, how?: Leaving): boolean;
   isOpen(key: string): boolean;
+  /** Tells, when asked later, whether it has been open all the time since. */
+  watch(key: string): () => boolean;
   /**
    * What opens within `run` takes over the history's entries of what closes there. One that is added
    * without a touch, as after Back, makes the next Back leave the site.
@@ -221,6 +223,10 @@ export function createLayerStack() {
       return true;
     },
     isOpen: key => find(key) !== undefined,
+    watch(key) {
+      const entry = find(key);
+      return () => entry !== undefined && entries.includes(entry);
+    },
     inPlace(run) {
       if (spare) return run();
       const left: Step[] = [];

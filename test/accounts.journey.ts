@@ -112,6 +112,17 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
 });
 
+test('who types the next number while a sign-out is still on its way keeps the dialog', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const signOut = await hold(page, /api\/logout\.php/);
+  await page.evaluate(() => window.LumoraLoginModal!.confirmLogout());
+  await signOut.held;
+  await page.locator('#btn-login-open').tap();
+  await page.locator('#loginPhone').fill('13800000002');
+  await signOut.release();
+  expect(await page.locator('#loginPhone:visible').inputValue()).toBe('13800000002');
+});
+
 test('a guest may ask for the login dialog before its script has come', async () => {
   const { page, errors } = await openApp();
   errors.expect(/ERR_FAILED/);

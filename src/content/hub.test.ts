@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { mountMarkup } from '../../test/page';
 import { QUIET_APP } from '../../test/quiet-app';
 import { guestRules } from './guest-rules';
 import { followAccount } from './hub-bindings';
@@ -95,6 +96,23 @@ test('a genre or an author without an id opens nothing', () => {
   openers.openCategoryList({ id: 0, name: '诗' });
   openers.openAuthorList(null);
   expect(accept.mock.calls.map(([, { reason }]) => reason)).toEqual(['no-id', 'no-id']);
+  vi.unstubAllGlobals();
+});
+
+test('a download that ends takes no other row from under the finger', async () => {
+  const host = await mountMarkup('profile/settings.html');
+  const kept = [{ work_id: '7', title: '春晓' }];
+  const removeTrack = vi.fn(async () => {});
+  vi.stubGlobal('LumoraAudioCache', { listCached: async () => kept, getWifiOnly: () => false, removeTrack });
+  const { refreshOfflinePanel } = offlineDownload({ player: {} } as Hub);
+  await refreshOfflinePanel();
+  const pressed = host.querySelector<HTMLElement>('.offline-cache-item button')!;
+  kept.unshift({ work_id: '3', title: '春晓' });
+  await refreshOfflinePanel();
+  expect(host.querySelectorAll('.offline-cache-item')).toHaveLength(2);
+  expect(pressed.isConnected).toBe(true);
+  pressed.click();
+  expect(removeTrack).toHaveBeenCalledExactlyOnceWith('7');
   vi.unstubAllGlobals();
 });
 

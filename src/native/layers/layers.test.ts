@@ -241,6 +241,7 @@ describe('a tap just after a layer has come or gone', () => {
     ],
   ])('counts at once when the layer went %s', async (_road, leave) => {
     open('sheet');
+    await expect.poll(() => isTappable(100, 100)).toBe(true);
     tapAt(100, 100);
     await new Promise(done => setTimeout(done, 600));
     await leave();

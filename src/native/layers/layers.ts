@@ -218,8 +218,8 @@ export function createLayerStack() {
       if (!entry) return false;
       const above = entries.slice(entries.indexOf(entry) + 1);
       const follow = how === 'closed' ? above.filter(({ layer }) => !UNASKED.includes(layer?.kind)) : [];
-      remove([entry, ...follow], how);
       shieldWhatIsBelow();
+      remove([entry, ...follow], how);
       return true;
     },
     isOpen: key => find(key) !== undefined,

@@ -51,7 +51,7 @@ export async function shieldFromTaps(unasked: boolean): Promise<void> {
   timer = window.setTimeout(() => shield!.remove(), DOUBLE_TAP_MS);
 }
 
-/** A layer has closed. If no tap has done it, none is to be kept from what lies below. */
+/** A layer has closed. What has gone by itself, or by a key, keeps no tap from what lies below. */
 export function shieldWhatIsBelow(): void {
   if (lastTap.isThrough && performance.now() - lastTap.at < DOUBLE_TAP_MS) void shieldFromTaps(false);
 }

@@ -74,7 +74,7 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
       if (!isCurrent()) return;
       const drawn = target.cloneNode() as HTMLElement;
       paint(drawn, source.draw(isPlainObject(answer) ? answer : {}));
-      // A row that has rested counts as the same all the same.
+      // A button at rest must not make its row look like another.
       for (const { dataset } of target.querySelectorAll<HTMLElement>('button[data-id]:disabled')) {
         setResting(wholeNumber(dataset['id']), false);
       }

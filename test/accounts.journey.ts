@@ -112,6 +112,17 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
 });
 
+test('who types the next number while a sign-out is still on its way keeps the dialog', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const signOut = await hold(page, /api\/logout\.php/);
+  await page.evaluate(() => window.LumoraLoginModal!.confirmLogout());
+  await signOut.held;
+  await page.locator('#btn-login-open').tap();
+  await page.locator('#loginPhone').fill('13800000002');
+  await signOut.release();
+  expect(await page.locator('#loginPhone:visible').inputValue()).toBe('13800000002');
+});
+
 test('a guest may ask for the login dialog before its script has come', async () => {
   const { page, errors } = await openApp();
   errors.expect(/ERR_FAILED/);
@@ -178,8 +189,8 @@ test('a WeChat user gets an account by phone, and is known the next time', async
   expect(await state(page)).toMatchObject({ user, list: [[user, true]], layers: false });
 });
 
-test('a deleted account leaves nothing behind', async () => {
-  const app = await openApp({ user: 'demo2', shell: true });
+test.each([true, false])('a deleted account leaves nothing behind, in the shell: %s', async shell => {
+  const app = await openApp({ user: 'demo2', shell });
   const { page } = app;
   await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   await press(page, 'btn-profile-settings', 'btn-settings-account', 'btn-delete-account');
@@ -188,8 +199,11 @@ test('a deleted account leaves nothing behind', async () => {
   await sheet.getByRole('button', { name: '获取验证码' }).click();
   await sheet.getByRole('button', { name: '60s' }).waitFor();
   await sheet.getByPlaceholder('6位验证码').fill(lastCode(app));
+  const reloaded = shell ? undefined : page.waitForEvent('load');
   await sheet.getByRole('button', { name: '确认注销' }).click();
   await sheet.waitFor({ state: 'hidden' });
+  await reloaded;
+  await page.getByText('账号已注销').waitFor();
   await expect.poll(() => state(page)).toEqual({ user: undefined, page: 0, list: [], layers: false });
 });
 

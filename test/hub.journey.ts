@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
+import { hold } from './hold.ts';
 import { openApp, serve } from './journey.ts';
 
 const tab = (page: Page, name: string) => page.locator('#bottom-nav').getByText(name);
@@ -40,6 +41,19 @@ test.each([
 ])('the link %s leads to %s', async (path, place, user?: string) => {
   const { page } = await openApp({ path, user });
   await page.locator(place).waitFor();
+});
+
+test('a link whose work comes late leaves what the user has chosen meanwhile', async () => {
+  const { page } = await openApp({ user: 'demo' });
+  const late = await hold(page, /work\.php\?id=311/);
+  await page.goto(`${page.url().split('?')[0]}?id=311`);
+  await late.held;
+  await firstWork(page).tap();
+  const current = () => page.evaluate(() => window.LmrContentApp!.getCurrentTrack()?.id);
+  await page.waitForFunction(() => window.__lmrMiniCore!.wantsPlaying());
+  const chosen = await current();
+  await late.release();
+  expect([await current(), await page.locator('#panel-player').isVisible()]).toEqual([chosen, false]);
 });
 
 test('nothing of the user sounds on after signing out', async () => {

@@ -576,13 +576,14 @@ test('a member hears nothing of a release that only the staff may have', async (
   expect(await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').count()).toBe(0);
 });
 
-test('a browser, too, is told the newest version, however early it asks', async () => {
+test('in a browser the About page opens at once, and is told the newest version when its script has come', async () => {
   const { page } = await openApp({ user: 'demo' });
   const held = new Promise<Route>(resolve => page.route('**/js/in-shell.js', resolve));
   await page.reload({ waitUntil: 'load' });
   await page.locator('[data-tab="profile"]').tap();
   await page.locator('#btn-profile-settings').tap();
   await page.locator('#btn-about-app').tap();
+  await page.getByRole('button', { name: '隐私政策' }).waitFor();
   await (await held).continue();
   await page.locator('#about-ver-stable').getByText(/^v\d/).waitFor();
 });

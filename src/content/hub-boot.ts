@@ -84,7 +84,10 @@ async function linkedWork(id: number): Promise<WorkTrack> {
 
 async function playLinkedWork(hub: Hub, id: number): Promise<void> {
   try {
-    if (await hub.playHomeWork(await linkedWork(id))) hub.openFullPlayer();
+    const work = await linkedWork(id);
+    // Not in place of what the user has chosen meanwhile.
+    if (hub.player.wantsPlaying()) return;
+    if (await hub.playHomeWork(work)) hub.openFullPlayer();
   } catch (error) {
     // Otherwise the home page passes for what the link led to.
     toast(`打开失败：${sentenceOf(error, '没有找到作品')}`);

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { mountMarkup } from '../../test/page';
 import { QUIET_APP } from '../../test/quiet-app';
 import { guestRules } from './guest-rules';
 import { followAccount } from './hub-bindings';
-import type { Hub } from './hub-box';
+import { type Hub, startingState } from './hub-box';
 import { offlineDownload } from './offline-download';
 import { absMaybe, isPlaceholderAva, pageOpeners } from './page-openers';
+import { profileHeader } from './profile-header';
 import { playProgress } from './progress-glue';
 
 const KEY = 'lumora_play_progress_v1';
@@ -66,6 +68,16 @@ test('a sign-out that the server confirms late leaves alone who has signed in si
   }
 });
 
+test('the sign-in closes once a guest has become a member, not while a member signs in as another', () => {
+  const closeLogin = vi.fn();
+  const { applyProfileView } = profileHeader({ closeLogin, state: startingState() } as Partial<Hub> as Hub);
+  const closings = [false, true, true, false, true].map(isMember => {
+    applyProfileView(isMember);
+    return closeLogin.mock.calls.length;
+  });
+  expect(closings).toEqual([0, 1, 1, 1, 2]);
+});
+
 test('pictures named "0" are none', () => {
   const none = ['', '0', './0.jpg', '/0.PNG', '0.webp?x=1', 'https://a.example/0.jpeg'];
   expect(none.filter(path => !isPlaceholderAva(path))).toEqual([]);
@@ -84,6 +96,23 @@ test('a genre or an author without an id opens nothing', () => {
   openers.openCategoryList({ id: 0, name: '诗' });
   openers.openAuthorList(null);
   expect(accept.mock.calls.map(([, { reason }]) => reason)).toEqual(['no-id', 'no-id']);
+  vi.unstubAllGlobals();
+});
+
+test('a download that ends takes no other row from under the finger', async () => {
+  const host = await mountMarkup('profile/settings.html');
+  const kept = [{ work_id: '7', title: '春晓' }];
+  const removeTrack = vi.fn(async () => {});
+  vi.stubGlobal('LumoraAudioCache', { listCached: async () => kept, getWifiOnly: () => false, removeTrack });
+  const { refreshOfflinePanel } = offlineDownload({ player: {} } as Hub);
+  await refreshOfflinePanel();
+  const pressed = host.querySelector<HTMLElement>('.offline-cache-item button')!;
+  kept.unshift({ work_id: '3', title: '春晓' });
+  await refreshOfflinePanel();
+  expect(host.querySelectorAll('.offline-cache-item')).toHaveLength(2);
+  expect(pressed.isConnected).toBe(true);
+  pressed.click();
+  expect(removeTrack).toHaveBeenCalledExactlyOnceWith('7');
   vi.unstubAllGlobals();
 });
 

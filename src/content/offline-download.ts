@@ -1,4 +1,5 @@
 import { html, toElement } from '../kernel/html';
+import { renewChildren } from '../kernel/renew-children';
 import { sentenceOf } from '../kernel/request/message-of';
 import { createSharedRuns } from '../kernel/request/shared-runs';
 import { toast } from '../kernel/toast';
@@ -74,15 +75,13 @@ export function offlineDownload(hub: Hub): OfflineDownload {
       const row = toElement(html`
         <li class="offline-cache-item lmr-settings-row">
           <span class="lmr-cut">${title || `作品 ${work_id}`}</span>
-          <span class="lmr-settings-row-value"><button class="btn-ghost btn-sm" type="button">删除</button></span>
+          <span class="lmr-settings-row-value"><button class="btn-ghost btn-sm" type="button" data-id="${work_id}">删除</button></span>
         </li>`);
       row.querySelector('button')!.addEventListener('click', () => void remove(work_id));
       return row;
     });
     list.classList.toggle('lmr-settings-card', rows.length > 0);
-    list.replaceChildren(
-      ...(rows.length ? rows : [toElement(html`<li class="empty-state">暂无离线音频</li>`)]),
-    );
+    renewChildren(list, rows.length ? rows : [toElement(html`<li class="empty-state">暂无离线音频</li>`)]);
   }
 
   async function remove(workId: string): Promise<void> {

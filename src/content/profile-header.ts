@@ -61,9 +61,12 @@ function paintAvatar(letter: string, raw = ''): void {
 
 export function profileHeader(hub: Hub): ProfileHeader {
   let retries = 0;
+  let showsMember = false;
 
   function applyProfileView(loggedIn: boolean, user: Partial<UserRecord> = {}): void {
-    if (loggedIn) hub.closeLogin();
+    // A guest has become a member. One who was a member before may be signing in as another.
+    if (loggedIn && !showsMember) hub.closeLogin();
+    showsMember = loggedIn;
     const video = document.querySelector<HTMLElement>('[data-home-page="video"]');
     if (video) video.hidden = !loggedIn;
     window.LmrHomeShell?.syncVideoTabPages?.();

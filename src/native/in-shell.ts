@@ -1,4 +1,3 @@
-import { roomOnDemand } from '../kernel/late-room';
 import { isNativeApp } from '../kernel/native-bridge';
 import type { createReload } from '../updates/page/reload';
 import type { createNativeSplash } from './splash/splash';
@@ -12,10 +11,9 @@ declare global {
 
 /**
  * What only the shell needs has a script of its own. On the phone it runs before the next list, which builds
- * on it. A browser gets it for the versions on the About page.
+ * on it. A browser gets it when the About page shows its versions.
  */
 export function includeShellScript(): void {
   const base = window.LMR_CONTENT_CONFIG!.contentScriptBase;
   if (isNativeApp()) document.write(`<script src="${base}in-shell.js"></script>`);
-  else roomOnDemand('in-shell', '#btn-about-app');
 }

@@ -4,6 +4,8 @@ import { accountId } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { element } from '../kernel/element';
 import { html, paint } from '../kernel/html';
+import { roomOnDemand } from '../kernel/late-room';
+import { isNativeApp } from '../kernel/native-bridge';
 import { declareIsland, openIsland } from '../kernel/open-island';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
@@ -93,8 +95,10 @@ function bindDeletion(): void {
     // The session has ended with the account.
     closeOverlay('profile-delete-account');
     closeOverlay('profile-settings');
+    const leaving = window.LmrNativeAuth!.logout();
+    // In place of the notice of the sign-out.
     toast('账号已注销');
-    await window.LmrNativeAuth!.logout().catch(() => {});
+    await leaving.catch(() => {});
   }
 
   bindOverlay('btn-delete-account', 'profile-delete-account', () => {
@@ -111,8 +115,13 @@ const ABOUT_ISLAND = { key: 'lmr-view-about', script: 'about-host', host: 'LmrVi
 export function bindAboutAndDeletion(): void {
   paintOperator();
   declareIsland({ key: ABOUT_ISLAND.key, label: '关于页', file: 'about-island', defaultOn: false });
+  // On the phone it is there from the start.
+  const loadVersions = isNativeApp() ? async () => {} : roomOnDemand('in-shell');
   bindOverlay('btn-about-app', 'profile-about', () => {
-    void openAboutVersions();
+    // Without them the page still has its documents.
+    void loadVersions()
+      .catch(() => {})
+      .then(openAboutVersions);
     if (document.getElementById('about-view-host')) void openIsland(ABOUT_ISLAND);
   });
   for (const [row, [title, file]] of Object.entries(DOCUMENTS)) {

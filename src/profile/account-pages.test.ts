@@ -199,6 +199,49 @@ test('who may write is shown as the server has it, and stays when saving fails',
   expect($('dm-allow-state').textContent).toBe('所有人');
 });
 
+test.each([
+  ['edit-nickname', 'btn-edit-nickname', 'update-profile', { 'edit-nickname-input': '新名' }],
+  [
+    'change-phone',
+    'btn-change-phone',
+    'change-phone.php',
+    { 'change-phone-input': '13800000002', 'change-phone-sms': '123456', 'change-phone-old-sms': '123456' },
+  ],
+  [
+    'change-email',
+    'btn-change-email',
+    'change-email.php',
+    {
+      'change-email-input': 'a@b.c',
+      'change-email-new-code': '123456',
+      'change-email-old-code': '123456',
+    },
+  ],
+])('%s: a late answer closes only the page on which it was asked for', async (form, opener, path, fields) => {
+  let answer = (_: object) => {};
+  const late = new Promise<object>(resolve => (answer = resolve));
+  await open(opener, BOUND);
+  fakeServer({ 'get-profile.php': { data: BOUND }, [path]: () => late, 'api/': OK });
+  for (const [id, value] of Object.entries(fields)) $(id).value = value;
+  $(`${form}-submit`).click();
+  $(`profile-${form}-close`).click();
+  $(opener).click();
+  answer(OK);
+  await vi.waitFor(() => expect($<HTMLButtonElement>(`${form}-submit`).disabled).toBe(false));
+  expect(shown(`profile-${form}`)).toBe(true);
+});
+
+test('the answer about the account leaves the way to a new password that the user has chosen', async () => {
+  let answer = (_: object) => {};
+  const late = new Promise<object>(resolve => (answer = resolve));
+  fakeServer({ 'get-profile.php': () => late });
+  $('change-password-link').click();
+  $('passwordGoSms').click();
+  answer({ data: BOUND });
+  await vi.waitFor(() => expect($('pwd-sms-phone-hint').textContent).toContain('****'));
+  expect($('pwd-sms-group').hidden).toBe(false);
+});
+
 test('a reading from before a change, and the late answer of an older one, say nothing of it', async () => {
   setUser(1);
   const held: (() => void)[] = [];

@@ -9,7 +9,7 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
-import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
+import { bindOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
 import { answerTo, maskEmail, maskPhone, NOT_LOADED, postJson, postParts, withProfile } from './profile-data';
 import { paintBinding } from './wechat-manage';
 
@@ -84,6 +84,7 @@ async function upload(picture: File): Promise<void> {
   const image = element<HTMLImageElement>('profile-avatar-img')!;
   // The address may be the old one, and the browser must not show the old picture.
   image.src = `${address}${address.includes('?') ? '&' : '?'}v=${Date.now()}`;
+  window.LmrNativeBootstrap!.changeUser({ avatar_url: image.src });
   image.hidden = false;
   element('profile-avatar-user')!.hidden = true;
   toast('头像已更新');
@@ -130,11 +131,12 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
     const text = typedIn(input.id);
     const reason = wrong?.(text);
     if (reason) return tell(reason);
+    const close = closeWhenAnswered(page);
     const ask = () => answerTo(postJson('api/update-profile.php', { [key]: text }));
     if (!(await askServer({ button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' }))) return;
     saved?.(text);
     void paintAccount();
-    closeOverlay(page);
+    close();
   }
 
   bindOverlay(`btn-edit-${name}`, page, () => void fill());
@@ -144,7 +146,7 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
 function showNewName(name: string): void {
   write('profile-name', name);
   window.LmrProfileCenter!.paintDefaultNameEdit(name);
-  window.LmrNativeBootstrap!.renameUser(name);
+  window.LmrNativeBootstrap!.changeUser({ nickname: name });
 }
 
 export function bindAccountSettings(): void {

@@ -5,7 +5,7 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
-import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
+import { bindOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
 import { paintAccount } from './account-settings';
 import {
   digitsOf,
@@ -90,6 +90,7 @@ export function bindEmailChange(): void {
       old_email_code: email ? oldCode : '',
       old_sms_code: email ? '' : oldCode,
     };
+    const close = closeWhenAnswered(PAGE);
     const changed = await askServer({
       button: button('change-email-submit'),
       ask: () => postParts('api/change-email.php', fields),
@@ -99,7 +100,7 @@ export function bindEmailChange(): void {
     });
     if (!changed) return;
     void paintAccount();
-    closeOverlay(PAGE);
+    close();
   }
 
   bindOverlay('btn-change-email', PAGE, () => {

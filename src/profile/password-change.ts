@@ -60,7 +60,7 @@ export function bindPasswordChange(): void {
   function show(profile: ProfileRow | null): void {
     if (!profile) return write('pwd-sms-phone-hint', NOT_LOADED);
     [phone, lack, hasPassword] = [digitsOf(profile.phone), NO_PHONE, !profile.password_empty];
-    choose(false);
+    choose(bySms);
     write('pwd-sms-phone-hint', phone.length === 11 ? `短信验证码  将发送到 ${maskPhone(phone)}` : NO_PHONE);
   }
 

@@ -5,7 +5,7 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
-import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
+import { bindOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
 import { paintAccount } from './account-settings';
 import {
   digitsOf,
@@ -66,6 +66,7 @@ export function bindPhoneChange(): void {
     if (!isPhone(phone)) return tell('号码不规范');
     if (!isCode(sms_code)) return tell('请输入6位短信验证码');
     if (isBound() && !isCode(old_sms_code)) return tell('请输入旧号验证码');
+    const close = closeWhenAnswered(PAGE);
     const changed = await askServer({
       button: button('change-phone-submit'),
       ask: () => postParts('api/change-phone.php', { phone, sms_code, old_sms_code }),
@@ -75,7 +76,7 @@ export function bindPhoneChange(): void {
     });
     if (!changed) return;
     void paintAccount();
-    closeOverlay(PAGE);
+    close();
   }
 
   bindOverlay('btn-change-phone', PAGE, () => {

@@ -11,7 +11,7 @@ import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
 import { onTap, write } from '../native/account/form-parts';
-import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
+import { bindOverlay, closeOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
 import { NOT_LOADED, postJson, withProfile } from './profile-data';
 
 const CONTACT_ISLAND = { key: 'lmr-view-contact', script: 'contact-host', host: 'LmrViewContactHost' };
@@ -37,6 +37,7 @@ const saves = createLatest();
 
 async function saveAllowed(allow: string): Promise<void> {
   const isNewest = saves.begin();
+  const close = closeWhenAnswered('profile-dm-allow');
   const report = (fields: object) => probe('privacy.dm-allow', { key: allow, ...fields });
   const sameAccount = watchAccount();
   let response: Response;
@@ -59,7 +60,7 @@ async function saveAllowed(allow: string): Promise<void> {
   // Only the server knows which of two it took last.
   if (!isNewest()) return showAllowed();
   paintAllowed(allow);
-  closeOverlay('profile-dm-allow');
+  close();
 }
 
 function parseAnswer(text: string): ServerAnswer & { detail?: string } {

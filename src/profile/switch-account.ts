@@ -45,7 +45,8 @@ async function switchTo(id: number): Promise<void> {
   if (!account || id === cur) return;
   probe('account.switch', { reason: 'switch-tap', key: String(id), uid: id, cur });
   const sameAccount = watchAccount();
-  const isWanted = () => isOverlayOpen(PAGE) && sameAccount();
+  const isSameVisit = window.LmrLayers!.watch(PAGE);
+  const isWanted = () => isSameVisit() && sameAccount();
   try {
     await accounts().switchDeviceAccount(id, isWanted);
     closeOverlay(PAGE);

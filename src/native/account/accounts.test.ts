@@ -244,6 +244,21 @@ test('an older question about the user never undoes a sign-in, answered or faile
   }
 });
 
+test('what the user has changed since an older question was asked stays, whatever that answers', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  const user = { logged_in: true, id: 1, nickname: '旧名', avatar_url: '/avatar/old.jpg' };
+  const changed = { nickname: '新名', avatar_url: '/avatar/new.jpg' };
+  let settle = () => {};
+  network = () => new Promise(resolve => (settle = () => resolve(Response.json({ success: true, user }))));
+  const old = window.LmrNativeBootstrap!.bootstrap(true);
+  network = async () => Response.json({ success: true, user: { ...user, ...changed, level: '编辑' } });
+  window.LmrNativeBootstrap!.changeUser({ nickname: changed.nickname });
+  window.LmrNativeBootstrap!.changeUser({ avatar_url: changed.avatar_url });
+  settle();
+  await old;
+  expect(auth().currentUser()).toMatchObject({ ...changed, level: '编辑' });
+});
+
 test('signing out is complete at once, and its end spares whoever has signed in since', async () => {
   await auth().handleLoginResult(answerOf(1));
   let settle = () => {};

@@ -52,6 +52,18 @@ const isMember = (user: UserRecord = currentUser()) => user.logged_in === true;
 /** Without a network the browser's error page would take the app's place; of an unsaved take the page has the only copy. */
 const mayReload = () => !isNative() && navigator.onLine && !window.LmrFullPlayerView?.active?.holdsTake();
 
+/** Tells, when asked later, whether the user has pressed anything since. */
+function watchHands(): () => boolean {
+  let hasPressed = false;
+  const note = () => {
+    hasPressed = true;
+  };
+  for (const type of ['pointerdown', 'keydown']) {
+    window.addEventListener(type, note, { capture: true, passive: true, once: true });
+  }
+  return () => hasPressed;
+}
+
 /** False when nobody wants it any longer: its session ends. */
 async function admit(record: UserBootstrap, session = '', isWanted?: () => boolean): Promise<boolean> {
   if (await becomeSignedIn(record, session, isWanted)) return true;
@@ -110,6 +122,7 @@ async function logout(): Promise<unknown> {
   if (session) void dropSessionCookie();
   becomeGuest();
   const stillGuest = watchAccount();
+  const hasGoneOn = watchHands();
   try {
     return await whileSigningOut(() => {
       emitPageEvent('lumora-auth-guest');
@@ -118,7 +131,8 @@ async function logout(): Promise<unknown> {
   } finally {
     if (stillGuest()) {
       await dropSessionCookie();
-      if (mayReload()) reloadPage();
+      // The page is a guest's already: what they have begun on it stays.
+      if (mayReload() && !hasGoneOn()) reloadPage();
     }
   }
 }

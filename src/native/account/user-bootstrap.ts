@@ -32,7 +32,7 @@ export interface NativeBootstrap {
   /** Who the user is: as remembered where that is allowed, with `force` always as the server says. Never rejects. */
   bootstrap(force?: boolean): Promise<UserBootstrap | null>;
   readBootstrap(): UserBootstrap | null;
-  renameUser(nickname: string): void;
+  changeUser(change: records.OwnChange): void;
 }
 
 declare global {
@@ -85,6 +85,7 @@ export async function whileSigningOut<T>(signOut: () => Promise<T>): Promise<T> 
 export async function fetchBootstrapFromServer(isJustSignedIn = false): Promise<UserBootstrap | null> {
   if (isSigningOut()) return window.LMR_BOOTSTRAP!;
   const sameAccount = watchAccount();
+  const sameUser = records.watchOwnChanges();
   let answer: AppState | null;
   try {
     answer = await askAppState();
@@ -94,6 +95,7 @@ export async function fetchBootstrapFromServer(isJustSignedIn = false): Promise<
     return records.publishBootstrap(remembered ?? records.unknownRecord());
   }
   if (!sameAccount()) return window.LMR_BOOTSTRAP!;
+  if (!sameUser()) return fetchBootstrapFromServer(isJustSignedIn);
   if (!answer?.success) return answer;
   const isMember = answer.user?.logged_in;
   if (isJustSignedIn && !isMember) return answer;
@@ -132,7 +134,7 @@ function onStored({ key, storageArea }: StorageEvent): void {
 }
 
 export function installUserBootstrap(): void {
-  const { readBootstrap, renameUser } = records;
-  window.LmrNativeBootstrap = { fetchJson, bootstrap, readBootstrap, renameUser };
+  const { readBootstrap, changeUser } = records;
+  window.LmrNativeBootstrap = { fetchJson, bootstrap, readBootstrap, changeUser };
   window.LmrNativeConfig!.nativePartRegister('native.bootstrap', window.LmrNativeBootstrap);
 }

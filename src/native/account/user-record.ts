@@ -9,6 +9,8 @@ import { publishViewer } from './viewer-context';
 
 const BOOTSTRAP_KEY = 'lumora_native_bootstrap_v1';
 
+export type OwnChange = Pick<UserRecord, 'nickname' | 'avatar_url'>;
+
 export const guestRecord = (): UserBootstrap => ({ success: true, user: { logged_in: false } });
 
 /** The server could not say who the user is, and that changes nothing: the page's member stays. */
@@ -103,10 +105,19 @@ export function nextGeneration(): void {
 /** The record holds from now on. One that knows nothing leaves what the phone remembers as it is. */
 export const publishBootstrap = (record: UserBootstrap): UserBootstrap => putInForce(record, !record.unknown);
 
-/** The server has taken the user's new name. */
-export function renameUser(nickname: string): void {
+/** Rises with all that the user changes: an answer to an older question doesn't know it. */
+let ownChanges = 0;
+
+export function watchOwnChanges(): () => boolean {
+  const before = ownChanges;
+  return () => ownChanges === before;
+}
+
+/** The server has taken the user's new name or picture. */
+export function changeUser(change: OwnChange): void {
+  ownChanges++;
   const record = inForce();
-  if (isSignedIn(record)) publishBootstrap({ ...record, user: { ...record.user, nickname } });
+  if (isSignedIn(record)) publishBootstrap({ ...record, user: { ...record.user, ...change } });
 }
 
 /** The page is nobody's from now on. What is stored belongs to another tab, and stays. */

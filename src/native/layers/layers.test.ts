@@ -187,13 +187,18 @@ test('a demand stays, whatever the user presses and whatever closes below it', a
   expect([layers.isOpen('sheet'), layers.isOpen('page')]).toEqual([true, false]);
 });
 
-describe('a tap just after a layer has opened', () => {
-  const isTappable = (x: number, y: number) => document.elementFromPoint(x, y) === $('sheet');
-  const tapAt = (clientX: number, clientY: number) =>
-    document.body.dispatchEvent(new PointerEvent('pointerdown', { clientX, clientY, bubbles: true }));
+describe('a tap just after a layer has come or gone', () => {
+  const isTappable = (x: number, y: number, id = 'sheet') => document.elementFromPoint(x, y) === $(id);
+  function tapAt(clientX: number, clientY: number): void {
+    const place = { clientX, clientY, bubbles: true };
+    document.body.dispatchEvent(new PointerEvent('pointerdown', place));
+    document.body.dispatchEvent(new MouseEvent('click', { ...place, detail: 1 }));
+  }
 
   beforeEach(() => {
-    document.body.innerHTML = '<button id="sheet" hidden style="position: fixed; inset: 0"></button>';
+    document.body.innerHTML = `
+      <button id="below" style="position: fixed; inset: 0"></button>
+      <button id="sheet" hidden style="position: fixed; inset: 0"></button>`;
     document.documentElement.style.setProperty('--lmr-z-shield', '9');
   });
 
@@ -211,6 +216,36 @@ describe('a tap just after a layer has opened', () => {
     // A tap in the layer leads to another of its pages.
     open('sheet');
     expect(isTappable(100, 100)).toBe(false);
+  });
+
+  test('does nothing where the tap was that has closed it, and counts elsewhere', async () => {
+    open('sheet');
+    await expect.poll(() => isTappable(100, 100)).toBe(true);
+    tapAt(100, 100);
+    layers.close('sheet');
+    expect([isTappable(100, 100, 'below'), isTappable(100, 160, 'below')]).toEqual([false, true]);
+    await new Promise(done => setTimeout(done, 300));
+    expect(isTappable(100, 100, 'below')).toBe(false);
+    await expect.poll(() => isTappable(100, 100, 'below')).toBe(true);
+  });
+
+  test.each<[string, () => unknown]>([
+    ['by Back', () => (tapAt(100, 100), back())],
+    ['by itself, long after a tap', () => rest().then(() => layers.close('sheet'))],
+    [
+      'by a swipe',
+      () => {
+        document.body.dispatchEvent(new PointerEvent('pointerdown', { clientX: 100, clientY: 100 }));
+        layers.close('sheet');
+      },
+    ],
+  ])('counts at once when the layer went %s', async (_road, leave) => {
+    open('sheet');
+    await expect.poll(() => isTappable(100, 100)).toBe(true);
+    tapAt(100, 100);
+    await new Promise(done => setTimeout(done, 600));
+    await leave();
+    expect(isTappable(100, 100, 'below')).toBe(true);
   });
 
   test('does nothing anywhere on what comes unasked', async () => {

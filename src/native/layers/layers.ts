@@ -16,7 +16,7 @@ import { throwLater } from '../../kernel/throw-later';
 import { createOffers } from './offers';
 import { openOverPhone } from './phone-screen';
 import { takeFocus } from './take-focus';
-import { shieldFromTaps } from './tap-shield';
+import { shieldFromTaps, shieldWhatIsBelow } from './tap-shield';
 
 export type LayerKind =
   /** The full player, or videos: offers wait until it has closed. It shows and hides its element itself. */
@@ -56,6 +56,8 @@ export interface Layers {
   /** `closed` takes what lies above with it. False when it wasn't open. */
   close(key: string, how?: Leaving): boolean;
   isOpen(key: string): boolean;
+  /** Tells, when asked later, whether it has been open all the time since. */
+  watch(key: string): () => boolean;
   /**
    * What opens within `run` takes over the history's entries of what closes there. One that is added
    * without a touch, as after Back, makes the next Back leave the site.
@@ -216,10 +218,15 @@ export function createLayerStack() {
       if (!entry) return false;
       const above = entries.slice(entries.indexOf(entry) + 1);
       const follow = how === 'closed' ? above.filter(({ layer }) => !UNASKED.includes(layer?.kind)) : [];
+      shieldWhatIsBelow();
       remove([entry, ...follow], how);
       return true;
     },
     isOpen: key => find(key) !== undefined,
+    watch(key) {
+      const entry = find(key);
+      return () => entry !== undefined && entries.includes(entry);
+    },
     inPlace(run) {
       if (spare) return run();
       const left: Step[] = [];

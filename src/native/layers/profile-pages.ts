@@ -12,6 +12,15 @@ const layers = () => window.LmrLayers!;
 
 export const isOverlayOpen = (name: string) => layers().isOpen(name);
 
+/**
+ * Gives a function that closes the page once the server has answered. If the user has left it meanwhile, it
+ * closes nothing: the page may be open again, with something new in it.
+ */
+export function closeWhenAnswered(name: string): () => void {
+  const isSame = layers().watch(name);
+  return () => void (isSame() && layers().close(name));
+}
+
 /** Opens a page that has a name of another kind. */
 export function showPage(key: string, page: HTMLElement, onHide?: () => void): void {
   layers().open({

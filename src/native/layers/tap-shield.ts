@@ -1,6 +1,6 @@
 /**
- * The second half of a double tap was meant for what has opened the layer. It must not choose something
- * on the layer, or close it again. A tap elsewhere is meant for the layer, and counts at once.
+ * The second half of a double tap was meant for what has opened or closed the layer. It must not press
+ * what the user finds there now. A tap elsewhere is meant for what it hits, and counts at once.
  */
 import { html, toElement } from '../../kernel/html';
 import { painted } from '../../kernel/painted';
@@ -12,15 +12,20 @@ const SPOT_PX = 64;
 /** After that, the layer has come by something else than the last tap. */
 const ANSWER_MS = 1000;
 
-let lastTap = { x: 0, y: 0, at: -Infinity };
+/** A finger that is only down may still be on its way to a swipe. */
+let lastTap = { x: 0, y: 0, at: -Infinity, isThrough: false };
 let shield: HTMLElement | undefined;
 let timer = 0;
 
 export function watchTaps(): void {
-  const note = ({ clientX: x, clientY: y }: PointerEvent) => {
-    lastTap = { x, y, at: performance.now() };
+  const note = ({ type, detail, clientX: x, clientY: y }: MouseEvent) => {
+    const isThrough = type === 'click';
+    // A click without a count is a key's or a script's, and has no place.
+    if (!isThrough || detail) lastTap = { x, y, at: performance.now(), isThrough };
   };
-  window.addEventListener('pointerdown', note, { capture: true, passive: true });
+  for (const type of ['pointerdown', 'click'] as const) {
+    window.addEventListener(type, note, { capture: true, passive: true });
+  }
 }
 
 function build(): HTMLElement {
@@ -44,4 +49,9 @@ export async function shieldFromTaps(unasked: boolean): Promise<void> {
   await painted();
   clearTimeout(timer);
   timer = window.setTimeout(() => shield!.remove(), DOUBLE_TAP_MS);
+}
+
+/** A layer has closed. What has gone by itself, or by a key, keeps no tap from what lies below. */
+export function shieldWhatIsBelow(): void {
+  if (lastTap.isThrough && performance.now() - lastTap.at < DOUBLE_TAP_MS) void shieldFromTaps(false);
 }

@@ -28,16 +28,13 @@ const PROMOTER_TAB = 1;
 const note = (text: string) => html`<p class="apply-page-empty lmr-empty">${text}</p>`;
 const joined = (...parts: unknown[]) => parts.map(textOf).filter(Boolean).join(' · ');
 
-function shareRow(
-  { id: rawId, username, work_title, status, label }: Row,
-  reasons: Map<number, string>,
-): Markup {
+function shareRow({ id: rawId, username, work_title, status, label }: Row): Markup {
   const id = wholeNumber(rawId);
   const act = (name: string, text: string) =>
     html`<button class="btn-ghost btn-sm" type="button" data-id="${id}" data-act="${name}">${text}</button>`;
   const acts = html`<div class="apply-share-row__acts">
     ${act('ok', '通过')}${act('no', '拒绝')}
-    <label class="lmr-input"><input data-id="${id}" value="${reasons.get(id)}" placeholder="拒绝原因（可空）" aria-label="拒绝原因（可空）"></label>
+    <label class="lmr-input"><input data-id="${id}" placeholder="拒绝原因（可空）" aria-label="拒绝原因（可空）"></label>
   </div>`;
   return html`<div class="apply-share-row lmr-card">
     <p class="apply-share-row__meta">${joined(username || '用户', work_title, label || status)}</p>
@@ -46,7 +43,7 @@ function shareRow(
 }
 
 function shareList(target: HTMLElement): StaffList {
-  /** Every review draws the list anew; what was typed beside other takes stays. */
+  /** What was typed beside a take is there again when its row was drawn anew. */
   const reasons = new Map<number, string>();
   onAccountChange(() => reasons.clear());
   target.addEventListener('input', event => {
@@ -60,7 +57,12 @@ function shareList(target: HTMLElement): StaffList {
     draw(answer) {
       if (answer['success'] !== true) throw refusalOf(answer);
       const rows = rowsOf(answer['items']).filter(row => wholeNumber(row['id']));
-      return rows.length ? html`${rows.map(row => shareRow(row, reasons))}` : note('没有分享申请');
+      return rows.length ? html`${rows.map(shareRow)}` : note('没有分享申请');
+    },
+    drawn() {
+      for (const field of target.querySelectorAll('input')) {
+        field.value ||= reasons.get(wholeNumber(field.dataset['id'])) ?? '';
+      }
     },
     failed: (reason, wasRefused) => note(wasRefused ? sentenceOf(reason, READ_FAILED) : READ_FAILED),
   });

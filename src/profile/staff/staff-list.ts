@@ -3,6 +3,7 @@
 import { html, type Markup, paint } from '../../kernel/html';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { onAccountChange } from '../../kernel/page-events';
+import { renewChildren } from '../../kernel/renew-children';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
 import { rowsOf, textOf } from '../../kernel/text/ragged';
@@ -18,6 +19,8 @@ export interface ListSource {
   loading: Markup;
   /** Throws when the answer is a refusal. */
   draw(answer: Row): Markup;
+  /** The rows are in the page. */
+  drawn?(): void;
   /** `wasRefused`: an answer came, and `draw` threw. */
   failed(reason: string, wasRefused: boolean): Markup;
   /** Empties what belongs to the list but stands outside it. */
@@ -69,7 +72,14 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
       request = apiGet(source.path());
       answer = await request;
       if (!isCurrent()) return;
-      paint(target, source.draw(isPlainObject(answer) ? answer : {}));
+      const drawn = target.cloneNode() as HTMLElement;
+      paint(drawn, source.draw(isPlainObject(answer) ? answer : {}));
+      // A button at rest must not make its row look like another.
+      for (const { dataset } of target.querySelectorAll<HTMLElement>('button[data-id]:disabled')) {
+        setResting(wholeNumber(dataset['id']), false);
+      }
+      renewChildren(target, [...drawn.children]);
+      source.drawn?.();
       for (const id of busy) setResting(id, true);
     } catch (error) {
       if (!isCurrent()) return;

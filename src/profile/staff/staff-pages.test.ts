@@ -208,9 +208,14 @@ test('after a payout the rows stay, the paid one at rest, until the new ones are
 });
 
 test('a typed reason outlasts a review that did not get through', async () => {
-  const sent = fakeServer({ 'square/applies': listOf({ id: 4, status: 'pending' }), review: noNetwork });
+  let label = '';
+  const sent = fakeServer({
+    'square/applies': () => listOf({ id: 4, status: 'pending', label }),
+    review: noNetwork,
+  });
   tap('#btn-profile-applies');
   await reads('#apply-share-list', '用户');
+  label = '待审';
   const field = $('#apply-share-list input');
   field.value = '有"回声"';
   field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -220,6 +225,23 @@ test('a typed reason outlasts a review that did not get through', async () => {
   );
   const review = sent.find(({ method }) => method === 'POST')!.body as URLSearchParams;
   expect(Object.fromEntries(review)).toEqual({ share_id: '4', act: 'no', reject_reason: '有"回声"' });
+});
+
+test('who writes a reason keeps the field and the keyboard while another take is reviewed', async () => {
+  const takes = [4, 5].map(id => ({ id, status: 'pending' }));
+  const reviewed = held(listOf({ id: 4, status: 'approved' }, takes[1]!));
+  fakeServer({ 'square/applies': listOf(...takes) });
+  tap('#btn-profile-applies');
+  await reads('#apply-share-list', '用户');
+  fakeServer({ 'square/applies': reviewed.route, review: { success: true } });
+  tap('[data-act="ok"][data-id="4"]');
+  const field = $('#apply-share-list input[data-id="5"]');
+  field.focus();
+  field.value = '有回';
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  await reviewed.arrive();
+  await reads('#apply-share-list', 'approved');
+  expect([document.activeElement, field.value]).toEqual([field, '有回']);
 });
 
 test('the ranking shows a hundred rows, and Back gives the focus to its badge again', async () => {

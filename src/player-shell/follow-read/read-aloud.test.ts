@@ -35,6 +35,9 @@ test.each<LoopMode>(['keep', 'single'])(
     const { core, toasts } = await setUpReader();
     core.setLoopMode(mode);
     $('full-btn-play').click();
+    await vi.waitFor(() => expect($('full-follow-read-hint').textContent).toBe('录制中'));
+    // As the lock screen does.
+    core.toggle();
     await vi.waitFor(() => expect(isAsked(), toasts.join()).toBe(true), 30_000);
     await pause(500);
     expect(core.getState()).toMatchObject({ playing: false, track: { id: 7 } });

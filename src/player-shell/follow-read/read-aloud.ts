@@ -105,7 +105,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     log.tap('after-aloud', isOn, { next: isOn ? 'enter' : 'enter-fail', micOk });
     if (!isOn) return onToast(NOT_STARTED);
     log.enter('aloud', { key: 'aloud-on' });
-    // The lock screen may start the muted recording.
+    // What the lock screen starts may end before it is silenced.
     core.setHoldEnded(true);
     core.seek(0);
     setPlayGain(0);
@@ -113,6 +113,11 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     onChange();
     log.checkAloud(() => isOn);
   }
+
+  // A press on the lock screen or a headset would play to nobody: the sound is turned down.
+  core.on('playstate', playing => {
+    if (playing && isOn) void core.pause();
+  });
 
   return {
     isOn: () => isOn,

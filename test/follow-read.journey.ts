@@ -197,11 +197,10 @@ test('a take stays with who spoke it: over a sign-out and a failed upload, and n
   await page.evaluate(() => window.LmrFullPlayerView!.active!.close(true));
   await answer(page, '保存');
   await page.locator('#loginModal.show').waitFor();
+  await page.route(UPLOAD, route => route.fulfill({ body: '<html>' }), { times: 1 });
   await switchAccount(page, 1, server.signIn('demo'));
   await page.evaluate(() => window.LumoraLoginModal!.hide());
 
-  await page.route(UPLOAD, route => route.fulfill({ body: '<html>' }), { times: 1 });
-  await answer(page, '保存');
   await page.getByText('没保存成功，下次打开我的录音会再试').waitFor();
   expect(await isKeyOffered()).toBe(false);
   await page.evaluate(() => window.LumoraUserWorks!.syncQuiet(true));

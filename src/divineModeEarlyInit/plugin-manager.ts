@@ -38,6 +38,14 @@ async function attempt(what: string, run: () => unknown): Promise<boolean> {
   }
 }
 
+/** Stays with its plugin: what was chosen holds when the background is put up anew. */
+function soundSwitch(id: string, plugin: DivineModePlugin): AudioToggleButtonManager {
+  const buttonId = `divine-${id}-audio-toggle-btn`;
+  const toggle = (plugin.audioToggleManager ??= new AudioToggleButtonManager({ buttonId }));
+  toggle.setAudioElement(plugin.backgroundAudio);
+  return toggle;
+}
+
 /** No operation rejects: a failure is `false` and a line in the console. */
 export class DivineModePluginManager {
   readonly plugins = new Map<string, DivinePluginEntry>();
@@ -84,6 +92,8 @@ export class DivineModePluginManager {
       if (!(await attempt(`激活插件 ${id} `, () => plugin.activate(this.manager, context)))) return false;
       this.activePlugins.set(id, plugin);
       this.autoSetupSpecialEffectButton(id, plugin);
+      // Whoever wants silence finds the switch before its button.
+      if (plugin.backgroundAudio) soundSwitch(id, plugin);
       setTimeout(() => this.isActive(id) && this.autoSetupAudioToggleButton(id, plugin), SOUND_BUTTON_MS);
       this.saveConfigs();
       return true;
@@ -194,14 +204,9 @@ export class DivineModePluginManager {
 
   autoSetupAudioToggleButton(id: string, plugin: DivineModePlugin): void {
     const sound = plugin.backgroundAudio;
-    if (!sound || plugin.audioToggleManager) return;
+    if (!sound) return;
     void attempt(`为插件 ${id} 创建音效按钮`, () => {
-      const toggle = new AudioToggleButtonManager({
-        audioElement: sound,
-        buttonId: `divine-${id}-audio-toggle-btn`,
-      });
-      toggle.createButton();
-      plugin.audioToggleManager = toggle;
+      soundSwitch(id, plugin).createButton();
       // A sound that was switched off while it loaded must not start when it has come.
       const handOver = () => plugin.audioToggleManager?.setAudioElement(plugin.backgroundAudio);
       if (sound.readyState < sound.HAVE_CURRENT_DATA)
@@ -246,7 +251,7 @@ export class DivineModePluginManager {
     if (!this.isActive(id)) return true;
     return attempt(`停用插件 ${id} `, async () => {
       plugin.audioToggleManager?.removeButton();
-      plugin.audioToggleManager = null;
+      plugin.audioToggleManager?.setAudioElement(null);
       plugin.specialEffectManager?.removeButton();
       plugin.specialEffectManager = null;
       await plugin.deactivate(this.manager);

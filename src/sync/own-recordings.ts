@@ -29,9 +29,20 @@ export function stageRead(row: MyReadRow, owner = accountId()): boolean {
   return list.read().some(({ clientKey }) => clientKey === row.clientKey);
 }
 
+const isSignInNeeded = (error: unknown) => /登录|401/.test(messageOf(error));
+
+/** Whoever asks later may hear the same "no" again; a missing session or answer is none. */
+export interface DeleteError extends Error {
+  isRefused?: boolean;
+}
+
 async function deleteInCloud(take_id: number, tombs: Marks): Promise<ServerAnswer> {
   const answer = await ask('api/follow-read/delete.php', { take_id });
-  if (!answer.success) throw new Error(answer.message || '没删掉');
+  if (!answer.success) {
+    const error: DeleteError = new Error(answer.message || '没删掉');
+    error.isRefused = !isSignInNeeded(error);
+    throw error;
+  }
   tombs.mark(take_id, false);
   emitPageEvent('lmr-takes-changed');
   return answer;
@@ -51,8 +62,7 @@ export async function loadMyReads(loggedIn: boolean, isShown = false): Promise<M
     const rows = await syncList({ list, url, cap: LIST_MAX, isShown, deletes, drop });
     return { rows, failed: false, unauth: false };
   } catch (error) {
-    const unauth = /登录|401/.test(messageOf(error));
-    return { rows: list.read(), failed: true, unauth };
+    return { rows: list.read(), failed: true, unauth: isSignInNeeded(error) };
   }
 }
 

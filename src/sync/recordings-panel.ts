@@ -2,8 +2,8 @@ import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
-import { recordings } from './list-storage';
-import type { MyReads } from './own-recordings';
+import { recordings, recordingTombs } from './list-storage';
+import type { DeleteError, MyReads } from './own-recordings';
 import {
   applySquareShare,
   loadSquareMine,
@@ -11,7 +11,7 @@ import {
   type SquareStates,
   squareShareToast,
 } from './square-share';
-import { type MyReadRow, rowId } from './user-lists';
+import { type MyReadRow, rowId, without } from './user-lists';
 import type { UserWorksContext } from './user-works';
 import { actionButton, clearListPage, detailsOf, paintListPage, paintWaiting, workRow } from './work-row';
 
@@ -20,6 +20,7 @@ const FAILED = '录音加载失败';
 const latest = createLatest();
 /** How the recordings stood with the square when last asked. Until then they can't be offered. */
 let states: SquareStates | undefined;
+let painted: MyReadRow[] = [];
 
 const lists = () => window.LumoraUserWorks!;
 const list = () => element('profile-my-read-list')!;
@@ -47,10 +48,12 @@ export async function refreshMyReadPanel(context: UserWorksContext): Promise<voi
 export function forgetMyReadPanel(): void {
   latest.drop();
   states = undefined;
+  painted = [];
   clearListPage('my-read');
 }
 
 function paint({ rows, failed, unauth }: MyReads, context: UserWorksContext): void {
+  painted = rows;
   const isLost = failed && !rows.length;
   const counted = context.loggedIn ? `我的录音 ${rows.length} 条` : '登录后查看录音';
   const hint = isLost ? FAILED : counted;
@@ -108,15 +111,22 @@ async function offer(row: MyReadRow, { toast }: UserWorksContext): Promise<void>
   toast(squareShareToast(result));
 }
 
+/** Gone at once: the phone goes on telling the cloud until that has deleted it too, or has said no. */
 async function removeReading(row: MyReadRow, context: UserWorksContext): Promise<void> {
   const sameAccount = watchAccount();
-  // The phone has deleted it by then, and tells the cloud until that has done so too.
-  const outcome = await lists()
-    .deleteMyRead(rowId(row), row.clientKey)
-    .then(
-      () => '已删除',
-      () => '已删除，云端稍后同步',
-    );
+  const id = rowId(row);
+  const tombs = recordingTombs();
+  const deleting = lists().deleteMyRead(id, row.clientKey);
+  paint({ rows: without(painted, id), failed: false, unauth: false }, context);
+  const outcome = await deleting.then(
+    () => '已删除',
+    ({ isRefused, message }: DeleteError) => {
+      if (!isRefused) return '已删除，云端稍后同步';
+      // Without its mark it comes back with the cloud's rows.
+      tombs.mark(id, false);
+      return message;
+    },
+  );
   if (!sameAccount()) return;
   context.toast(outcome);
   context.onMyReadChange();

@@ -247,7 +247,12 @@ test('without an answer a recording stands with the square as it stood, and an o
   expect(squareShareToast(await applySquareShare(8))).toBe(NO_NETWORK);
 });
 
-test('a recording that the cloud could not delete yet goes from its page at once', async () => {
+test.each<[string, () => Answer | Promise<Answer>, string, string[]]>([
+  ['agrees', () => ({ success: (cloud = [61]).length > 0 }), '已删除', ['第61篇']],
+  ['can’t be asked', noNetwork, '已删除，云端稍后同步', ['第61篇']],
+  ['knows no session', () => ({ success: false, message: '请先登录' }), '已删除，云端稍后同步', ['第61篇']],
+  ['refuses', () => ({ success: false, message: '正在展出' }), '正在展出', ['第60篇', '第61篇']],
+])('a recording leaves its page at once, and then the cloud %s', async (_, reply, told, left) => {
   cloud = [60, 61];
   const toasts: string[] = [];
   const quiet = () => {};
@@ -262,7 +267,12 @@ test('a recording that the cloud could not delete yet goes from its page at once
   const titles = () =>
     [...document.querySelectorAll('#profile-my-read-list .work-title')].map(at => at.textContent);
   expect(titles()).toEqual(['第60篇', '第61篇']);
-  change = () => ({ success: false, message: '稍后再试' });
+  let answerNow = () => {};
+  change = () => new Promise<void>(resolve => (answerNow = resolve)).then(reply);
   document.querySelector<HTMLElement>('#profile-my-read-list .profile-work-remove')!.click();
-  await vi.waitFor(() => expect([titles(), toasts]).toEqual([['第61篇'], ['已删除，云端稍后同步']]));
+  expect([titles(), toasts]).toEqual([['第61篇'], []]);
+  await vi.waitFor(() => expect(changes()).toHaveLength(1));
+  change = reply;
+  answerNow();
+  await vi.waitFor(() => expect([titles(), toasts]).toEqual([left, [told]]));
 });

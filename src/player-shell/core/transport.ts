@@ -9,6 +9,8 @@ import type { GoOn, Pauser } from './player-types';
 export const START_GRACE_MS = 1600;
 
 const UNPLAYABLE = '无法播放';
+/** A silent work that is moved to its end stays so far before it: nobody has heard it out, so none follows. */
+const SHORT_OF_END_S = 0.2;
 export const NOT_BY_ITSELF = '无法自动播放，请点击播放';
 
 export function wantSound(core: PlayerCore): void {
@@ -104,17 +106,19 @@ function known(duration: number): boolean {
 
 export function seek(core: PlayerCore, time: number): void {
   const wanted = Number(time) || 0;
+  const within = (duration: number) =>
+    clamp(wanted, 0, core._wantPlaying ? duration : Math.max(0, duration - SHORT_OF_END_S));
   if (!core._usingNative) {
     const { audio } = core;
     if (!known(audio.duration)) return;
-    audio.currentTime = clamp(wanted, 0, audio.duration);
+    audio.currentTime = within(audio.duration);
     core.emit('seek', audio.currentTime, audio.duration);
     return;
   }
   let seconds = wanted;
   core._nativeEndedHandled = false;
   if (known(core._nativeDuration)) {
-    seconds = clamp(wanted, 0, core._nativeDuration);
+    seconds = within(core._nativeDuration);
     core._pendingNativeSeek = null;
     core._nativeTime = seconds;
     core.emit('seek', seconds, core._nativeDuration);

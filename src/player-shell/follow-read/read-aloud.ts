@@ -28,6 +28,8 @@ const TICK_MS = 80;
 const LEAST_MS = 400;
 /** Time to finish the last word. */
 const EXTRA_MS = 2000;
+/** Nobody reads that fast: it was the second tap of a double one, or a change of mind. */
+const BLINK_MS = 800;
 
 export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   const { core, onToast } = state;
@@ -39,11 +41,14 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   let clock = 0;
   /** What the clock runs for. */
   let take: Take | null = null;
+  let startedAt = 0;
 
   function lengthMs(): number {
     const end = state.lyrics.getCues().at(-1)?.end ?? 0;
     return (end > 0 ? Math.round(1000 * end) : LEAST_MS) + EXTRA_MS;
   }
+
+  const isBlink = () => Date.now() - startedAt < BLINK_MS;
 
   function stopClock(): void {
     clearInterval(clock);
@@ -53,8 +58,8 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   function stop(): Take | null {
     starting.drop();
     if (!isOn) return null;
-    const recorded = clock ? take : null;
-    if (recorded) recorder.stop();
+    const recorded = clock && !isBlink() ? take : null;
+    if (clock) recorder.stop();
     stopClock();
     isOn = false;
     isBeginning = false;
@@ -70,7 +75,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     isBeginning = false;
     if (!isOn) return;
     if (!isStarted) return onToast(NOT_STARTED);
-    const startedAt = Date.now();
+    startedAt = Date.now();
     take = { kind: 'aloud', track: core.getState().track!, lengths: [length] };
     stopClock();
     clock = window.setInterval(() => {
@@ -100,7 +105,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     log.tap('after-aloud', isOn, { next: isOn ? 'enter' : 'enter-fail', micOk });
     if (!isOn) return onToast(NOT_STARTED);
     log.enter('aloud', { key: 'aloud-on' });
-    // The clock reaches the end of the recording before the reader does.
+    // What the lock screen starts may end before it is silenced.
     core.setHoldEnded(true);
     core.seek(0);
     setPlayGain(0);
@@ -108,6 +113,11 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     onChange();
     log.checkAloud(() => isOn);
   }
+
+  // A press on the lock screen or a headset would play to nobody: the sound is turned down.
+  core.on('playstate', playing => {
+    if (playing && isOn) void core.pause();
+  });
 
   return {
     isOn: () => isOn,
@@ -125,8 +135,8 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
       onToast(NO_WORDS);
     },
     toggleRecording() {
-      if (clock) leave();
-      else if (!isBeginning) void begin();
+      if (!clock && !isBeginning) void begin();
+      else if (clock && !isBlink()) leave();
     },
   };
 }

@@ -18,6 +18,10 @@ const stageRead = vi.fn(() => true);
 const uploadPending = vi.fn(async () => ({ ok: true, takeId: 61 }));
 const deleteMyRead = vi.fn(async () => ({}));
 const showPage = vi.fn(async () => {});
+const onNeedLogin = vi.fn();
+const flushPendingReads = vi.fn(async () => 1);
+/** Whom the server knows when it is asked. */
+let sessionOf: number;
 const save = vi.fn(
   () =>
     new Promise<SavedTake>((resolve, reject) => {
@@ -30,6 +34,7 @@ const toasts: string[] = [];
 
 beforeEach(async () => {
   userId = 1;
+  sessionOf = 1;
   hasSound = true;
   const currentUser = () => ({ logged_in: userId > 0, id: userId });
   const { core } = await setUpPage(
@@ -38,12 +43,30 @@ beforeEach(async () => {
       apiBase: () => '',
       readNativeSession: () => '',
       currentUser,
+      async bootstrap() {
+        userId = sessionOf;
+        return null;
+      },
       followReadRec: { uploadPending } as never,
     },
   );
-  window.LumoraUserWorks = { stageRead, deleteMyRead } as unknown as Window['LumoraUserWorks'];
+  window.LumoraUserWorks = {
+    stageRead,
+    deleteMyRead,
+    flushPendingReads,
+  } as unknown as Window['LumoraUserWorks'];
   core.setQueue([{ id: 7, title: '静夜思' }], 0);
-  for (const mock of [discard, decided, stageRead, deleteMyRead, showPage, save]) mock.mockClear();
+  for (const mock of [
+    discard,
+    decided,
+    stageRead,
+    deleteMyRead,
+    showPage,
+    save,
+    onNeedLogin,
+    flushPendingReads,
+  ])
+    mock.mockClear();
   toasts.length = 0;
   const names = { dim: 'full-player-dim', shareSheet: 'full-share-sheet', studySheet: 'full-study-sheet' };
   const els = { commentOverlay: $('full-comment-overlay'), followSaveSheet: $('full-follow-save-sheet') };
@@ -54,6 +77,7 @@ beforeEach(async () => {
     sheets: [],
     isOpen: true,
     onToast: (text: string) => void toasts.push(text),
+    onNeedLogin,
   } as unknown as PageState;
   saver = createTakeSaver(
     state,
@@ -201,4 +225,42 @@ test('a take waits for a reader who has signed out, but not for another account'
   userId = 2;
   emitPageEvent('lmr-account-changed', { from: 0, to: 2 });
   expect([isAsked(), discard.mock.calls.length]).toEqual([false, 1]);
+});
+
+function signIn(to: number): void {
+  userId = to;
+  emitPageEvent('lmr-account-changed', { from: 0, to });
+}
+
+test.each([
+  [1, [2, 0]],
+  [2, [1, 1]],
+])('a take waits for a sign-in when the session has run out, and user %i signs in', async (user, calls) => {
+  saver.question.pick('save');
+  sessionOf = 0;
+  fail(new Error('请先登录'));
+  await vi.waitFor(() => expect(onNeedLogin).toHaveBeenCalledOnce());
+  expect([isAsked(), toasts.at(-1)]).toEqual([true, '请先登录']);
+  signIn(user);
+  expect([isAsked(), save.mock.calls.length, discard.mock.calls.length]).toEqual([false, ...calls]);
+});
+
+test('what the phone has kept goes up once its owner has signed in again', async () => {
+  saver.question.pick('save');
+  sessionOf = 0;
+  succeed({ ok: 0, wavPath: '/takes/7.wav' });
+  await vi.waitFor(() => expect(onNeedLogin).toHaveBeenCalledOnce());
+  signIn(2);
+  expect(flushPendingReads).not.toHaveBeenCalled();
+  signIn(1);
+  await vi.waitFor(() => expect(toasts.at(-1)).toBe('录音已保存'));
+  expect([flushPendingReads.mock.calls.length, save.mock.calls.length]).toEqual([1, 1]);
+});
+
+test('the question names its work when another one comes under it', () => {
+  const text = () => $('full-follow-save-sheet').querySelector('.full-follow-ask')!.textContent;
+  expect(text()).toBe('是否保存这首的录音？');
+  state.core.track = { id: 8, title: '春晓' };
+  state.core.emit('trackchange', state.core.track);
+  expect(text()).toBe('是否保存《静夜思》的录音？');
 });

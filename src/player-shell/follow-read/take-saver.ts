@@ -59,6 +59,8 @@ interface Waiting extends Take {
 interface Outcome {
   /** What the reader is told. */
   text: string;
+  /** The phone has it, but not yet the server. */
+  isKept: boolean;
   compareFail?: string;
 }
 
@@ -89,6 +91,12 @@ function reportFailure(reason: string, workId: WorkId, err?: string): void {
   probe('follow-read.rec', { phase: 'fail', reason, workId, err, key: `fail:${workId}` });
 }
 
+/** A session may have run out long before the page hears of it. */
+async function isSessionOver(): Promise<boolean> {
+  await window.LumoraNativeApp!.bootstrap(true);
+  return !accountId();
+}
+
 export function createTakeSaver(
   state: PageState,
   recorder: Recorder,
@@ -99,6 +107,8 @@ export function createTakeSaver(
   const asked = els.followSaveSheet.querySelector('.full-follow-ask')!;
   let waiting: Waiting | null = null;
   let isSaving = false;
+  /** The reader has chosen to keep it, and has to sign in first. */
+  let unsigned: Waiting | null = null;
 
   const question = createPageSheet(state, {
     name: 'follow-save',
@@ -110,9 +120,16 @@ export function createTakeSaver(
   async function openQuestion(take: Waiting): Promise<void> {
     await showPage();
     if (waiting !== take) return;
-    const isShown = sameWork(core.getState().track, take.track);
-    asked.textContent = `是否保存${isShown ? '这首' : `《${take.track.title}》`}的录音？`;
+    nameWork();
     question.open();
+  }
+
+  /** Another one may come under the question. */
+  function nameWork(): void {
+    if (!waiting) return;
+    const { track } = waiting;
+    const isShown = sameWork(core.getState().track, track);
+    asked.textContent = `是否保存${isShown ? '这首' : `《${track.title}》`}的录音？`;
   }
 
   function decide(): void {
@@ -127,6 +144,7 @@ export function createTakeSaver(
     const file = waiting?.file;
     if (file) window.LumoraUserWorks?.deleteMyRead(0, file.clientKey).catch(() => {});
     recorder.discard();
+    unsigned = null;
     decide();
   }
 
@@ -159,7 +177,8 @@ export function createTakeSaver(
     const place = isKept ? { pending: 1, wavPath: saved.wavPath } : { pending: 0, id, take_id: id };
     const title = track.title || track.full_title || '录音';
     enlist(take, { ...about, ...place, work_id: workId, title, played_at: playedAt });
-    return { text: isKept ? '没保存成功，下次打开我的录音会再试' : arrived, compareFail: saved.compare_fail };
+    const text = isKept ? '没保存成功，下次打开我的录音会再试' : arrived;
+    return { text, isKept, compareFail: saved.compare_fail };
   }
 
   /** Among the recordings of whoever spoke it, whoever is signed in by now. */
@@ -185,7 +204,7 @@ export function createTakeSaver(
     if (take.upload && Date.now() < take.upload.lostAt) return take.upload.outcome;
     const outcome: Promise<Outcome> = upload(take)
       .then(arrived => {
-        if (waiting === take) finish(arrived, take.track.id);
+        if (waiting === take) finish(arrived, take);
         return arrived;
       })
       .finally(() => {
@@ -195,17 +214,31 @@ export function createTakeSaver(
     return outcome;
   }
 
-  function finish({ text, compareFail }: Outcome, workId: WorkId): void {
+  function finish({ text, isKept, compareFail }: Outcome, take: Waiting): void {
     onToast(text);
     if (compareFail) {
       onToast('对照生成失败');
+      const workId = take.track.id;
       const key = `compare-fail:${workId}`;
       probe('follow-read.stitch', { reason: String(compareFail), kind: 'compare', workId, key });
     }
     decide();
+    if (isKept) void offerSignIn(take);
+  }
+
+  /** After a failure, if that was why. */
+  async function offerSignIn(take: Waiting): Promise<void> {
+    if (take.userId && (await isSessionOver()) && !isSaving) needSignIn(take);
+  }
+
+  function needSignIn(take: Waiting): void {
+    unsigned = take;
+    onToast('请先登录');
+    state.onNeedLogin();
   }
 
   async function save(take: Waiting): Promise<void> {
+    question.settle();
     isSaving = true;
     onToast(STILL_SAVING);
     try {
@@ -227,7 +260,12 @@ export function createTakeSaver(
       onToast('没保存成功');
       // What was read is still there, and can be saved again.
       await openQuestion(take);
+      if (waiting === take) void offerSignIn(take);
     }
+  }
+
+  async function sendKept(): Promise<void> {
+    if (await window.LumoraUserWorks!.flushPendingReads()) onToast('录音已保存');
   }
 
   function redirect(then: () => void): void {
@@ -250,8 +288,15 @@ export function createTakeSaver(
 
   // A reader who has signed out may sign in again. Another account must not get their voice.
   onAccountChange(() => {
-    if (waiting && accountId() && accountId() !== waiting.userId) drop();
+    if (!accountId()) return;
+    if (waiting && accountId() !== waiting.userId) drop();
+    if (accountId() !== unsigned?.userId) return;
+    if (waiting && waiting === unsigned) void save(waiting);
+    else void sendKept();
+    unsigned = null;
   });
+  core.on('trackchange', nameWork);
+  core.on('engine-track', nameWork);
   // In a browser the page holds the only copy.
   window.addEventListener('beforeunload', event => {
     if (!(waiting || holdsVoice()) || isNativeApp()) return;
@@ -285,13 +330,8 @@ export function createTakeSaver(
         if (act !== 'save') {
           take.isUnwanted = true;
           drop();
-        } else if (take.userId && !accountId()) {
-          onToast('请先登录');
-          state.onNeedLogin();
-        } else {
-          question.settle();
-          void save(take);
-        }
+        } else if (take.userId && !accountId()) needSignIn(take);
+        else void save(take);
       },
     },
   };

@@ -316,7 +316,7 @@ test('reading aloud: the next work waits, however long the reader takes', async 
   await vi.waitFor(() => expect(hint.textContent).toBe('录制中'));
   expect(mayLeave()).toBe(false);
   core._onTrackEnded();
-  await pause(100);
+  await pause(900);
   expect([core.track?.id, hint.textContent]).toEqual([7, '录制中']);
   $('full-btn-follow-exit').click();
   expect([hint.hidden, core.audio.volume]).toEqual([true, 1]);

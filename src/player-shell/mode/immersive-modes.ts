@@ -32,7 +32,7 @@ function paintCloudBase({ panel, immersiveHost }: PageElements, hex: string): vo
     style.setProperty('--lmr-divine-base', vivid);
   }
   immersiveHost.style.backgroundColor = isCovered || isNativeGl ? 'transparent' : vivid;
-  window.LmrPlayerWebDoor!.part<{ setCover(hex: string): void }>('web.fog2d')?.setCover(vivid || hex);
+  window.LmrPlayerWebDoor!.part<{ setCover(hex: string): void }>('web.fog2d')?.setCover(hex);
   const app = window.LumoraNativeApp;
   if (isCovered || app?.isNativePlayerUiOpen()) {
     if (natural) void app?.setNativeGlBg(true, 'cloud', natural);

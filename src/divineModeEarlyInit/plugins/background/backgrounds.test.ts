@@ -1,10 +1,14 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { pause } from '../../../kernel/pause';
+import { hushBackground } from '../../../player-shell/mode/hush-background';
 import { mountDivine } from '../../divine-fixture';
 import { FogRenderer } from './fog/fog-renderer';
 import { pageColour, readableOpacity, themeOf } from './fog/fog-theme';
 import { connectParticles } from './particle-cloud/particle-cloud-drawing';
 import { defaultConfig, Particle } from './particle-cloud/particles';
+import { PondBackgroundPlugin } from './pond-background-plugin';
 import { StageLayer } from './shared/stage-layer';
+import { StarfieldBackgroundPlugin } from './starfield/starfield-background-plugin';
 import { WaveformBackgroundPlugin } from './waveform-background-plugin';
 
 test.each([
@@ -67,17 +71,74 @@ test('a particle takes links from earlier ones on top of those it may make', () 
   expect(particles.map(({ connections }) => connections.length)).toEqual([2, 3, 4, 3, 2]);
 });
 
-test('for those who want no motion the ink lies still', async () => {
-  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
-  const frames = vi.spyOn(window, 'requestAnimationFrame');
+/** What of the player the ink asks for, while a work sounds that the page may not read. */
+const UNREADABLE = {
+  audio: { src: 'far.mp3', paused: false, readyState: 4, HAVE_CURRENT_DATA: 2, volume: 1 },
+  getState: () => ({ playing: true }),
+  getNativePcm: () => null,
+  getAnalyser: () => null,
+};
+
+test.each(['motion', 'a copy of the sound', 'a sound that may be read'])(
+  'the ink lies still without %s',
+  async missing => {
+    if (missing === 'motion') {
+      vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+    } else if (missing === 'a copy of the sound') {
+      const before = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'captureStream')!;
+      Reflect.deleteProperty(HTMLMediaElement.prototype, 'captureStream');
+      onTestFinished(() => void Object.defineProperty(HTMLMediaElement.prototype, 'captureStream', before));
+    }
+    const frames = vi.spyOn(window, 'requestAnimationFrame');
+    onTestFinished(() => void vi.restoreAllMocks());
+    const manager = mountDivine();
+    if (missing === 'a sound that may be read') {
+      window.LmrShellDoor!.register('shell.playerCore', { getCore: () => UNREADABLE });
+    }
+    const ink = new WaveformBackgroundPlugin();
+    await ink.init(manager);
+    await ink.activate(manager, { dominantColor: '#336699' });
+    const canvas = ink.layer!.element.querySelector('canvas')!;
+    const row = () => {
+      const { width, height } = canvas;
+      return canvas.getContext('2d')!.getImageData(0, Math.floor(0.52 * height), width, 1).data;
+    };
+    await expect.poll(() => Math.max(...row().filter((_, at) => at % 4 < 3))).toBeGreaterThan(60);
+    const before = row();
+    await pause(300);
+    expect(row()).toEqual(before);
+    await ink.deactivate(manager);
+    if (missing === 'motion') expect(frames).not.toHaveBeenCalled();
+  },
+);
+
+test('a loop that was switched off stays off when its look is put up anew, and for a recording at once', async () => {
+  window.resolveZanferAsset = String;
+  const sounding = new Set<HTMLMediaElement>();
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
+    sounding.add(this);
+  });
+  vi.spyOn(HTMLMediaElement.prototype, 'pause').mockImplementation(function (this: HTMLMediaElement) {
+    sounding.delete(this);
+  });
   onTestFinished(() => void vi.restoreAllMocks());
-  const manager = mountDivine();
-  const ink = new WaveformBackgroundPlugin();
-  await ink.init(manager);
-  await ink.activate(manager, { dominantColor: '#336699' });
-  const canvas = ink.layer!.element.querySelector('canvas')!;
-  const { width, height } = canvas;
-  const { data } = canvas.getContext('2d')!.getImageData(0, Math.floor(0.52 * height), width, 1);
-  await ink.deactivate(manager);
-  expect([Math.max(...data.filter((_, at) => at % 4 < 3)) > 60, frames.mock.calls.length]).toEqual([true, 0]);
+  const plugins = mountDivine({ PondBackgroundPlugin, StarfieldBackgroundPlugin }).PluginManager;
+  const [pond, stars] = ['pond-background', 'starfield-background'] as const;
+  const button = () => document.querySelector<HTMLElement>('.divine-audio-toggle-btn');
+  await plugins.activate(stars);
+  await expect.poll(() => button()?.title).toBe('音效：开启');
+  expect(sounding.size).toBe(1);
+  button()!.click();
+  await plugins.switchPlugin(stars, pond);
+  expect(sounding.size).toBe(1);
+  window.__lmrActiveBgPlugin = plugins.getPlugin(pond);
+  hushBackground();
+  expect(sounding.size).toBe(0);
+  await plugins.switchPlugin(pond, stars);
+  await expect.poll(() => button()?.title).toBe('音效：关闭');
+  expect(sounding.size).toBe(0);
+  button()!.click();
+  expect(sounding.size).toBe(1);
+  await plugins.deactivateAll();
+  window.__lmrActiveBgPlugin = null;
 });

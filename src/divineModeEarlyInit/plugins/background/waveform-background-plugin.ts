@@ -20,7 +20,7 @@ const BLOB = [
 /** By then the last ink has faded, and a black canvas needs no more paint. */
 const FADED_FRAMES = 60;
 const ASK_AGAIN_SEC = 2;
-/** How loud the reading seems, and for how many frames, where nothing may move. */
+/** How loud the reading seems, and for how many frames, where nothing may move or nothing can be heard. */
 const STILL = { amp: 0.35, frames: 12 };
 
 /** As "r, g, b". */
@@ -50,6 +50,9 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
   private readonly smooth = new Float32Array(BINS);
   private quietFrames = 0;
   private askAgainAt = 0;
+  /** The page plays what it can't listen to: the ink lies still. */
+  private isDeaf = false;
+  private lieStill = () => {};
 
   protected build(manager: DivineModeManager, context: DivinePluginContext): void {
     this.baseColor = baseColourOf(manager, context);
@@ -69,11 +72,14 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
       return ink;
     });
     const isStill = wantsStillness();
+    this.isDeaf = !window.LmrPlayerCore?.usesNativeEngine() && !('captureStream' in Audio.prototype);
     const syncSize = () => {
       canvas.width = Math.floor(layer.size.width * pixelRatio());
       canvas.height = Math.floor(layer.size.height * pixelRatio());
-      for (let frame = 0; isStill && frame < STILL.frames; frame++) this.paintInk(brush, palette, STILL.amp);
+      const frames = isStill || this.isDeaf ? STILL.frames : 0;
+      for (let frame = 0; frame < frames; frame++) this.paintInk(brush, palette, STILL.amp);
     };
+    this.lieStill = syncSize;
     syncSize();
     layer.onResize(syncSize);
     if (!isStill) layer.whileShown(() => runFrames(() => this.drawFrame(brush, palette)));
@@ -91,6 +97,7 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
     const playing = (audio?.src && !audio.paused && !audio.ended) || core?.getState().playing;
     const pcm = playing && core?.getNativePcm();
     if (pcm) {
+      this.isDeaf = false;
       const { samples } = pcm;
       if (samples?.length) {
         this.samples(samples.length).set(
@@ -105,6 +112,8 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
     }
     if (this.time < this.askAgainAt) return 0;
     const analyser = core?.getAnalyser();
+    // A work that has yet to arrive has no sound to listen to.
+    if (audio.readyState >= audio.HAVE_CURRENT_DATA) this.isDeaf = !analyser;
     if (!analyser) {
       // A core that fails to make one tries anew, and logs it, each time it is asked.
       this.askAgainAt = this.time + ASK_AGAIN_SEC;
@@ -143,7 +152,13 @@ export class WaveformBackgroundPlugin extends LayerPlugin {
   private drawFrame(brush: CanvasRenderingContext2D, palette: CanvasGradient[]): void {
     const { width, height } = brush.canvas;
     this.time += 0.016;
+    const wasDeaf = this.isDeaf;
     const target = this.readAmp();
+    if (this.isDeaf) {
+      this.quietFrames = 0;
+      if (!wasDeaf) this.lieStill();
+      return;
+    }
     this.amp += (target - this.amp) * (target < 0.01 ? 0.42 : 0.22);
     if (this.amp < 0.004) this.amp = 0;
     const { amp } = this;

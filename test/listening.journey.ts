@@ -238,7 +238,7 @@ test.each([{}, { screen: true }])(
       );
     } else {
       await page.locator('#full-btn-open-playlist').tap();
-      await page.locator('#mini-queue-sheet [data-tab="genre"] .is-active + .mini-queue-item').tap();
+      await page.locator(`#mini-queue-sheet [data-tab="genre"] [data-id="${ahead[0]!.id}"] button`).tap();
     }
     await begins(ahead[0]!.id).toBe('where it was left');
     await page.evaluate(() => window.__lmrMiniCore!.next());

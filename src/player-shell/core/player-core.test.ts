@@ -341,6 +341,17 @@ test('a work that could not be loaded begins where it was left at the next press
   expect(core.getState().currentTime).toBeGreaterThanOrEqual(12);
 });
 
+test('a work begins at its start, also right after one that was to go on further in', async () => {
+  const { core } = setUpPlayer(undefined, 20);
+  const [first, second] = works(1, 2);
+  core.on('trackchange', track => {
+    if (track === first && core.audio.src.endsWith('-1')) void core.load(second!);
+  });
+  await core.load(first!, { from: 12 });
+  await heard(core, 2);
+  expect(core.getState().currentTime).toBeLessThan(5);
+});
+
 test('a mode that is chosen while a recording plays is the one that stays', async () => {
   const { core } = setUpPlayer();
   core.setLoopMode('single');

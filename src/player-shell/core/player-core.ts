@@ -8,7 +8,7 @@ import { bufferedEnd, elementHolds } from './html-engine';
 import { load } from './load-track';
 import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './loop-modes';
 import { PlayFailure } from './play-failure';
-import { advanceTo, next, playAt, prev, setQueue } from './play-queue';
+import { advanceTo, next, playAt, prev, recordPick, setQueue } from './play-queue';
 import {
   isSignedUrlStale,
   resolvePlayUrl,
@@ -70,6 +70,8 @@ export class PlayerCore {
   _playWantId = '';
   _playWantTrack: WorkTrack | null = null;
   _playWantAt = 0;
+  /** The work that the user has picked, until it sounds. */
+  picked: WorkTrack | null = null;
   /** Token of the newest list play; activations with an older one are dropped. */
   _homeActivateTok = 0;
 
@@ -246,6 +248,11 @@ export class PlayerCore {
   }
   seekRatio(ratio: number): void {
     seekRatio(this, ratio);
+  }
+  /** The current work is heard. */
+  heard(): void {
+    this.failure.heard();
+    recordPick(this);
   }
   _replayCurrent(): Promise<boolean> {
     return replay(this);

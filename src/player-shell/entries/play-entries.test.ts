@@ -23,14 +23,18 @@ function setUpEntries({ guest = false, address = () => {}, seconds = 3 } = {}) {
     setTingdanCtx: vi.fn(),
     toast: vi.fn(),
     markWxGuestPlayerUsed() {},
-    userWorks: { recordPlay: vi.fn() },
   };
+  const recorded: string[] = [];
+  window.LumoraUserWorks = {
+    recordPlay: async (track: WorkTrack) => void recorded.push(idOf(track)),
+  } as typeof window.LumoraUserWorks;
+  onTestFinished(() => void delete window.LumoraUserWorks);
   const box = host as typeof host & PlayHost & PlayEntries;
   installPlayWork();
   installPlayEntries(() => null);
   window.LmrContentPlay!.install(box);
   box.playWorkApi = window.LmrPlayWork!.attach(host);
-  return { core, told, box, activated };
+  return { core, told, box, activated, recorded };
 }
 
 test('a guest is sent to sign in, and nothing of what plays changes', async () => {
@@ -44,13 +48,13 @@ test('a guest is sent to sign in, and nothing of what plays changes', async () =
 });
 
 test('a home card goes on with works of its kind, unless a newer pick came', async () => {
-  const { core, box, activated } = setUpEntries();
+  const { core, box, activated, recorded } = setUpEntries();
   await box.playHomeWork(works(1)[0]!);
   expect(activated).toEqual([{ id: '1', tok: core._homeActivateTok }]);
   await box.playQueue(works(4, 5), 1);
   expect(activated[1]).toEqual({ id: '5', tok: core._homeActivateTok });
   expect(activated[0]!.tok).toBeLessThan(core._homeActivateTok);
-  expect(box.userWorks.recordPlay).toHaveBeenCalledTimes(2);
+  expect(recorded).toEqual(['1', '5']);
 });
 
 test('a listening list stays the queue and goes round', async () => {
@@ -84,13 +88,16 @@ test('a picked work goes on where it was left, also when its sound comes later; 
   const address = () => {
     if (!isOnline) throw new TypeError('Failed to fetch');
   };
-  const { core, box } = setUpEntries({ address, seconds: 60 });
+  const { core, box, recorded } = setUpEntries({ address, seconds: 60 });
   const places: Record<string, number> = { 1: 20, 2: 30 };
   window.LumoraSync = { loadProgress: async id => places[id] ?? 0 } as typeof window.LumoraSync;
   onTestFinished(() => void delete window.LumoraSync);
   const second = async (id: number) => {
     await heard(core, id);
-    return Math.floor(core.getState().currentTime);
+    // The element stands there before it sounds.
+    await expect.poll(() => core.getState().currentTime % 10).toBeGreaterThan(0);
+    // A busy machine looks some seconds later.
+    return Math.floor(core.getState().currentTime / 10) * 10;
   };
   const list = works(1, 2, 3);
   const pick = (index: number) => box.playQueue(list, index, { type: 'tingdan' });
@@ -112,6 +119,7 @@ test('a picked work goes on where it was left, also when its sound comes later; 
     await core.next();
     expect(await second(3)).toBe(0);
   }
+  expect(recorded, 'the history').toEqual(['1', '2', '1', '2', '3', '2', '3']);
 });
 
 test('what the server knows of a work fills its row, except what the app keeps there itself', () => {

@@ -11,7 +11,6 @@ export interface PlayWorkContext {
   guestMustLogin(track: WorkTrack): boolean;
   openLoginForOtherWork(track: WorkTrack): Promise<boolean>;
   markWxGuestPlayerUsed(): void;
-  userWorks?: { recordPlay?(track: WorkTrack): unknown };
 }
 
 export interface PlayWorkApi {
@@ -63,7 +62,6 @@ function attach(context: PlayWorkContext): PlayWorkApi {
     const starting = start(track, slot, from === 'myread');
     context.fillTrackLyrics(track, slot);
     const started = await starting;
-    if (started) context.userWorks?.recordPlay?.(track);
     window.LmrNativePlayDiag?.cut(player, previousId, idOf(track));
     reportStart(player, track, started, { totalMs: Date.now() - began, clickMs: began - clicked });
     return started;

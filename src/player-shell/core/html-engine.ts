@@ -37,6 +37,7 @@ export async function loadElement(core: PlayerCore, run: LoadRun, url: string): 
   if (core._usingNative) core.engine.leave();
 
   const { audio } = core;
+  core.dueStart = null;
   core._htmlLoadToken = token;
   core._htmlTrackId = idOf(track);
   audio.crossOrigin = hasStreamFlag(url) ? 'anonymous' : null;

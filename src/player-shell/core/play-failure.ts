@@ -155,6 +155,7 @@ export class PlayFailure {
   private async renew(track: WorkTrack, copy: boolean): Promise<void> {
     // A copy on the phone that is gone or broken would only be found again.
     if (copy) await window.LumoraAudioCache?.removeTrack(track.id).catch(() => {});
+    if (this.core.track !== track) return;
     if (this.core._usingNative) await this.core.engine.reloadFresh(track);
     else await this.loadAgain();
   }

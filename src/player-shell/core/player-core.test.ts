@@ -471,7 +471,7 @@ test('a press goes on where a lost connection has cut the sound off, also when i
   vi.spyOn(core, '_resolvePlayUrl').mockResolvedValueOnce(`${location.origin}/refused`);
   core.toggle();
   Reflect.deleteProperty(broken, 'error');
-  await vi.waitFor(() => expect(core.audio.error?.code).toBe(4));
+  await vi.waitFor(() => expect([core.audio.error?.code, core.audio.paused]).toEqual([4, true]));
   core.toggle();
   await heard(core, 1);
   expect(core.audio.currentTime).toBeGreaterThan(1.4);

@@ -59,7 +59,10 @@ export class PlayerCore {
   _queueGen = 0;
   /** Token of the load whose address is being resolved, 0 for none. */
   inFlight = 0;
-  /** Where a load that is under way or failed was to begin, or a sound broke off: the next load begins there. */
+  /**
+   * Where the work is to begin, until an engine has it, or where its sound broke off. A load that is told
+   * nothing else begins there.
+   */
   dueStart: { track: WorkTrack; from: number | Promise<number> } | null = null;
   _lastLoadMark: { token: number; trackId: string; mark: LoadMark | null } | null = null;
   _pfNextTimer = 0;

@@ -223,7 +223,8 @@ test.each([{}, { screen: true }])(
     await begins(second).toBe('where it was left');
 
     await page.waitForFunction(() => window.__lmrMiniCore!.queue.length > 3);
-    await page.evaluate(() => window.__lmrMiniCore!.seek(0));
+    // A short one would end meanwhile.
+    await page.evaluate(() => window.__lmrMiniCore!.pause());
     const ahead = await page.evaluate(() => {
       const { queue, index } = window.__lmrMiniCore!;
       return [1, 2].map(step => (index + step) % queue.length).map(at => ({ at, id: String(queue[at]!.id) }));
@@ -237,8 +238,11 @@ test.each([{}, { screen: true }])(
         ahead[0]!.at,
       );
     } else {
-      await page.locator('#full-btn-open-playlist').tap();
-      await page.locator(`#mini-queue-sheet [data-tab="genre"] [data-id="${ahead[0]!.id}"] button`).tap();
+      // As a row of the playlist does, which shows only some of a long one.
+      await page.evaluate(at => {
+        const rows = [...window.__lmrMiniCore!.queue];
+        void window.LmrContentApp!.playQueue(rows, at, { keepTingdan: true, listPick: true });
+      }, ahead[0]!.at);
     }
     await begins(ahead[0]!.id).toBe('where it was left');
     await page.evaluate(() => window.__lmrMiniCore!.next());

@@ -70,7 +70,7 @@ export function installHub(): void {
   for (const part of PARTS) Object.assign(hub, part(hub));
   window.LmrContentPlay!.install(hub);
   hub.initPlayerShell();
-  hub.playWorkApi = window.LmrPlayWork!.attach({ ...hub, userWorks: window.LumoraUserWorks });
+  hub.playWorkApi = window.LmrPlayWork!.attach(hub);
   window.LmrContentApp = facadeOf(hub);
   bindHub(hub);
   followAccount(hub);

@@ -64,6 +64,37 @@ test('what the user does while the cloud answers stays done', async () => {
   expect(stored('lumora_play_history_v1').map(({ id }) => id)).toContain(8);
 });
 
+test('a play that the cloud has not counted yet stays first, and gets there in the end', async () => {
+  const plays = () => stored('lumora_play_history_v1').map(({ id }) => id);
+  const recorded = () => changes().flatMap(({ action, work_id }) => (action === 'record' ? [work_id] : []));
+  cloud = [1, 2, 3, 4];
+  await lists().syncQuiet(true);
+  // The cloud has counted before the play, and answers after it.
+  counted = async () => {
+    counted = async () => {};
+    await lists().recordPlay(work(3));
+  };
+  await loadHistory(true);
+  expect([plays(), recorded()]).toEqual([[3, 1, 2, 4], ['3']]);
+
+  change = noNetwork;
+  await lists().recordPlay(work(4));
+  await lists().recordPlay(work(8));
+  change = () => ({ success: true });
+  sent.length = 0;
+  cloud = [3, 1, 2, 4];
+  await loadHistory(true);
+  expect([plays(), recorded()]).toEqual([
+    [8, 4, 3, 1, 2],
+    ['4', '8'],
+  ]);
+
+  sent.length = 0;
+  cloud = [2, 8, 4, 3, 1];
+  await loadHistory(true);
+  expect([plays(), recorded()], 'played since on another phone').toEqual([[2, 8, 4, 3, 1], []]);
+});
+
 test('a heart taken back while the cloud counts does not return', async () => {
   cloud = [1, 2];
   await lists().syncQuiet(true);

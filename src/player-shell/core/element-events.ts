@@ -31,7 +31,7 @@ export function bindElement(core: PlayerCore): void {
     core.emit('ended');
     core._onTrackEnded();
   });
-  listen('playing', () => core.failure.heard());
+  listen('playing', () => core.heard());
   listen('error', () => broke(core));
 }
 

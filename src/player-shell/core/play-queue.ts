@@ -1,6 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { heldBy } from './held-track';
+import { leftAt } from './left-at';
 import { enterQueueAhead, indexToGoTo, queueAhead, REPLAY, type SkipKind } from './next-track';
 import { releaseOtaHoldPlay } from './ota-hold';
 import { stateSource } from './play-source';
@@ -72,7 +73,21 @@ export function playAt(core: PlayerCore, index: number, options: LoadOptions = {
   const started = core.engine.watchStart(index, options);
   const playing = playSlot(core, index, options);
   started();
-  return playing;
+  return playing.then(isOn => {
+    if (isOn) recordPick(core);
+    return isOn;
+  });
+}
+
+function record(core: PlayerCore, track: WorkTrack | null | undefined): void {
+  if (idOf(track)) core.headStart.after(() => void window.LumoraUserWorks?.recordPlay(track!));
+}
+
+/** What the user picked is in their history once it sounds, however long that takes. */
+export function recordPick(core: PlayerCore): void {
+  if (!core.picked || core.picked !== core.track) return;
+  record(core, core.picked);
+  core.picked = null;
 }
 
 /** The engine may hold an older queue, and would go on with that. */
@@ -91,12 +106,14 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   if (options.autoplay !== false) releaseOtaHoldPlay();
   const generation = ++core._playAtGeneration;
   const standby = window.LmrAudioStandby?.drop();
+  const pressed = takeClickIntent(core);
   const loadWhenFree = async (track: WorkTrack) => {
     if (standby) await standby;
-    return core._playAtGeneration === generation ? core.load(track, options) : false;
+    if (core._playAtGeneration !== generation) return false;
+    // What the user picks goes on where they left it; what follows by itself begins at its start.
+    return core.load(track, pressed ? { from: leftAt(core, track), ...options } : options);
   };
 
-  const pressed = takeClickIntent(core);
   const slot = pressed ? slotOf(core.queue, pressed.id, index) : index;
   if (pressed && slot < 0) return pressed.track ? loadWhenFree(pressed.track) : false;
   const track = core.queue[slot];
@@ -104,6 +121,7 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
 
   core.index = slot;
   core.track = track;
+  core.picked = pressed && track;
   if (pressed || track._lmrSlotOwner === 'random') core.headStart.begin(track);
   window.LmrCoverColorExtractor?.noteTrack(core);
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
@@ -131,7 +149,10 @@ function takeClickIntent(core: PlayerCore): { id: string; track: WorkTrack | nul
 export async function prev(core: PlayerCore): Promise<boolean> {
   if (!core.queue.length) return false;
   if (core.queue.length === 1) return core._replayCurrent();
-  return core.playAt(core.index > 0 ? core.index - 1 : core.queue.length - 1);
+  const index = core.index > 0 ? core.index - 1 : core.queue.length - 1;
+  const playing = core.playAt(index);
+  record(core, core.queue[index]);
+  return playing;
 }
 
 export async function next(core: PlayerCore): Promise<boolean> {
@@ -152,7 +173,7 @@ export function advanceTo(core: PlayerCore, index: number): Promise<boolean> {
   enterQueueAhead(core);
   const track = core.queue[index];
   const playing = core.playAt(index);
-  if (idOf(track)) core.headStart.after(() => void window.LumoraUserWorks?.recordPlay(track!));
+  record(core, track);
   const generation = core._playAtGeneration;
   const settled = () => {
     if (core._playAtGeneration === generation) window.LmrRandomPage?.afterAdvance(core);

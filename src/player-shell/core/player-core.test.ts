@@ -330,14 +330,26 @@ test('an emptied player stays silent when the address comes after all', async ()
 
 test('a work that could not be loaded begins where it was left at the next press', async () => {
   let isDown = true;
-  const { core } = setUpPlayer(async () => {
+  const refuse = async () => {
     if (isDown) throw new Error('no server');
-  });
+  };
+  const { core } = setUpPlayer(refuse, 20);
   await core.load(works(1)[0]!, { autoplay: false, from: 12 });
   isDown = false;
-  const load = vi.spyOn(core, 'load');
   core.toggle();
-  expect(load.mock.calls[0]![1]).toMatchObject({ from: 12 });
+  await heard(core, 1);
+  expect(core.getState().currentTime).toBeGreaterThanOrEqual(12);
+});
+
+test('a work begins at its start, also right after one that was to go on further in', async () => {
+  const { core } = setUpPlayer(undefined, 20);
+  const [first, second] = works(1, 2);
+  core.on('trackchange', track => {
+    if (track === first && core.audio.src.endsWith('-1')) void core.load(second!);
+  });
+  await core.load(first!, { from: 12 });
+  await heard(core, 2);
+  expect(core.getState().currentTime).toBeLessThan(5);
 });
 
 test('a mode that is chosen while a recording plays is the one that stays', async () => {
@@ -459,7 +471,7 @@ test('a press goes on where a lost connection has cut the sound off, also when i
   vi.spyOn(core, '_resolvePlayUrl').mockResolvedValueOnce(`${location.origin}/refused`);
   core.toggle();
   Reflect.deleteProperty(broken, 'error');
-  await vi.waitFor(() => expect(core.audio.error?.code).toBe(4));
+  await vi.waitFor(() => expect([core.audio.error?.code, core.audio.paused]).toEqual([4, true]));
   core.toggle();
   await heard(core, 1);
   expect(core.audio.currentTime).toBeGreaterThan(1.4);

@@ -8,7 +8,7 @@ import { bufferedEnd, elementHolds } from './html-engine';
 import { load } from './load-track';
 import { LOOP_META, type LoopMode, type LoopRow, readStoredLoopMode } from './loop-modes';
 import { PlayFailure } from './play-failure';
-import { advanceTo, next, playAt, prev, setQueue } from './play-queue';
+import { advanceTo, next, playAt, prev, recordPick, setQueue } from './play-queue';
 import {
   isSignedUrlStale,
   resolvePlayUrl,
@@ -59,8 +59,11 @@ export class PlayerCore {
   _queueGen = 0;
   /** Token of the load whose address is being resolved, 0 for none. */
   inFlight = 0;
-  /** Where a load that failed was to begin, or a sound broke off: the next press begins there. */
-  missedStart: { track: WorkTrack; from: number } | null = null;
+  /**
+   * Where the work is to begin, until an engine has it, or where its sound broke off. A load that is told
+   * nothing else begins there.
+   */
+  dueStart: { track: WorkTrack; from: number | Promise<number> } | null = null;
   _lastLoadMark: { token: number; trackId: string; mark: LoadMark | null } | null = null;
   _pfNextTimer = 0;
   /** After the first queue only a submission replaces it. */
@@ -70,6 +73,8 @@ export class PlayerCore {
   _playWantId = '';
   _playWantTrack: WorkTrack | null = null;
   _playWantAt = 0;
+  /** The work that the user has picked, until it sounds. */
+  picked: WorkTrack | null = null;
   /** Token of the newest list play; activations with an older one are dropped. */
   _homeActivateTok = 0;
 
@@ -246,6 +251,11 @@ export class PlayerCore {
   }
   seekRatio(ratio: number): void {
     seekRatio(this, ratio);
+  }
+  /** The current work is heard. */
+  heard(): void {
+    this.failure.heard();
+    recordPick(this);
   }
   _replayCurrent(): Promise<boolean> {
     return replay(this);

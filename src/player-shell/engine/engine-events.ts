@@ -149,7 +149,7 @@ export class EngineEvents {
     core._nativeStartedId = id;
     core._keepPlayUntil = Date.now() + START_GRACE_MS;
     core._nativeEndedHandled = false;
-    core.failure.heard();
+    core.heard();
     if (core._cutPending) cut.release();
     poll.start();
     void poll.pull();

@@ -580,3 +580,37 @@ test('a pause between two sentences outlives what the engine told before it, and
   await core.pause('reading');
   expect(core.pausedBy).toBe('reading');
 });
+
+test.each([false, true])(
+  'a picked work goes on where it was left, also when the press has made it ready: %o',
+  async isReady => {
+    const { core, phone } = await setUpEngine({ seconds: 60 });
+    window.LumoraSync = { loadProgress: async id => (id ? 20 : 0) } as typeof window.LumoraSync;
+    onTestFinished(() => void delete window.LumoraSync);
+    const [first, second] = works(1, 2);
+    const arm = async (track: WorkTrack) => {
+      const engine = core.engine as PhoneEngine;
+      // A phone may answer only when it has loaded the work.
+      const asked = vi.spyOn(engine, 'state').mockImplementation(async () => {
+        await vi.waitFor(() => expect(phone.engine.state().ready).toBe(true));
+        return phone.engine.state();
+      });
+      await engine.arm.start(track, { press: 1 });
+      asked.mockRestore();
+    };
+    const pick = async (index: number) => {
+      const track = core.queue[index]!;
+      if (isReady) await arm(track);
+      core.stampClick(track);
+      await core.playAt(index);
+      await heardAlone(phone, Number(track.id));
+      return phone.engine.state().currentTime;
+    };
+    core.queue = [first!, second!];
+    expect(await pick(0)).toBeGreaterThanOrEqual(20);
+    expect(await pick(1)).toBeGreaterThanOrEqual(20);
+    await core.prev();
+    await heardAlone(phone, 1);
+    expect(phone.engine.state().currentTime).toBeLessThan(15);
+  },
+);

@@ -1,13 +1,13 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { nextIndex } from '../core/next-track';
-import { setUpPlayer, works } from '../core/player-fixture';
+import { heard, setUpPlayer, works } from '../core/player-fixture';
 import { installPlayEntries, type PlayEntries, type PlayHost } from './play-entries';
 import { installPlayWork } from './play-work';
 
 /** The entries on a content app that notes what they ask of it. */
-function setUpEntries({ guest = false } = {}) {
-  const { core, told } = setUpPlayer();
+function setUpEntries({ guest = false, address = () => {}, seconds = 3 } = {}) {
+  const { core, told } = setUpPlayer(address, seconds);
   const activated: { id: string; tok?: number }[] = [];
   window.LmrQueueActivate = {
     fromHomePlay: async (track, _core, source) =>
@@ -22,16 +22,19 @@ function setUpEntries({ guest = false } = {}) {
     openLoginForOtherWork: vi.fn(async () => false),
     setTingdanCtx: vi.fn(),
     toast: vi.fn(),
-    loadProgress: async () => 0,
     markWxGuestPlayerUsed() {},
-    userWorks: { recordPlay: vi.fn() },
   };
+  const recorded: string[] = [];
+  window.LumoraUserWorks = {
+    recordPlay: async (track: WorkTrack) => void recorded.push(idOf(track)),
+  } as typeof window.LumoraUserWorks;
+  onTestFinished(() => void delete window.LumoraUserWorks);
   const box = host as typeof host & PlayHost & PlayEntries;
   installPlayWork();
   installPlayEntries(() => null);
   window.LmrContentPlay!.install(box);
   box.playWorkApi = window.LmrPlayWork!.attach(host);
-  return { core, told, box, activated };
+  return { core, told, box, activated, recorded };
 }
 
 test('a guest is sent to sign in, and nothing of what plays changes', async () => {
@@ -45,13 +48,13 @@ test('a guest is sent to sign in, and nothing of what plays changes', async () =
 });
 
 test('a home card goes on with works of its kind, unless a newer pick came', async () => {
-  const { core, box, activated } = setUpEntries();
+  const { core, box, activated, recorded } = setUpEntries();
   await box.playHomeWork(works(1)[0]!);
   expect(activated).toEqual([{ id: '1', tok: core._homeActivateTok }]);
   await box.playQueue(works(4, 5), 1);
   expect(activated[1]).toEqual({ id: '5', tok: core._homeActivateTok });
   expect(activated[0]!.tok).toBeLessThan(core._homeActivateTok);
-  expect(box.userWorks.recordPlay).toHaveBeenCalledTimes(2);
+  expect(recorded).toEqual(['1', '5']);
 });
 
 test('a listening list stays the queue and goes round', async () => {
@@ -78,6 +81,45 @@ test('own recordings are played as such, and the next pick is a reading again', 
   expect(core.audio.src).toContain('myRead-1');
   await box.playQueue(works(1, 2), 0);
   expect(core.audio.src).toContain('work-1');
+});
+
+test('a picked work goes on where it was left, also when its sound comes later; the next begins at its start', async () => {
+  let isOnline = true;
+  const address = () => {
+    if (!isOnline) throw new TypeError('Failed to fetch');
+  };
+  const { core, box, recorded } = setUpEntries({ address, seconds: 60 });
+  const places: Record<string, number> = { 1: 20, 2: 30 };
+  window.LumoraSync = { loadProgress: async id => places[id] ?? 0 } as typeof window.LumoraSync;
+  onTestFinished(() => void delete window.LumoraSync);
+  const second = async (id: number) => {
+    await heard(core, id);
+    // The element stands there before it sounds.
+    await expect.poll(() => core.getState().currentTime % 10).toBeGreaterThan(0);
+    // A busy machine looks some seconds later.
+    return Math.floor(core.getState().currentTime / 10) * 10;
+  };
+  const list = works(1, 2, 3);
+  const pick = (index: number) => box.playQueue(list, index, { type: 'tingdan' });
+
+  await pick(0);
+  expect(await second(1)).toBe(20);
+  await pick(1);
+  expect(await second(2), 'a row of the running list').toBe(30);
+  await core.prev();
+  expect(await second(1), '"previous"').toBe(0);
+
+  const comeBack = [() => core.toggle(), () => window.dispatchEvent(new Event('online'))];
+  for (const soundReturns of comeBack) {
+    isOnline = false;
+    expect(await pick(1)).toBe(false);
+    isOnline = true;
+    soundReturns();
+    expect(await second(2)).toBe(30);
+    await core.next();
+    expect(await second(3)).toBe(0);
+  }
+  expect(recorded, 'the history').toEqual(['1', '2', '1', '2', '3', '2', '3']);
 });
 
 test('what the server knows of a work fills its row, except what the app keeps there itself', () => {

@@ -3,6 +3,7 @@ import { createPartRegistry, type PartRegistry } from '../../kernel/part-registr
 import { probe } from '../../kernel/probe';
 import { withinOrNull } from '../../kernel/request/within';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { leftAt } from '../core/left-at';
 import type { PlayerCore } from '../core/player-core';
 import type { PhoneEngine } from '../engine/phone-engine';
 
@@ -124,15 +125,16 @@ export class PressArm {
     }
   }
 
-  /** Nothing plays yet, so the engine can stand on the work already. */
+  /** Nothing plays yet, so the engine can stand on the work already, where the user left it. */
   private async prepare(track: WorkTrack, url: string): Promise<boolean> {
     const { core, items } = this.engine;
     const mine = ++this.newestPrepare;
     const token = core._loadToken;
-    await items.prepareIdle(track, url);
+    const isNewest = () => mine === this.newestPrepare && token === core._loadToken;
+    const [seconds] = await Promise.all([leftAt(core, track), items.prepareIdle(track, url)]);
+    if (seconds && isNewest()) await this.engine.plug()?.seek?.({ seconds });
     const state = await this.engine.state();
-    if (mine === this.newestPrepare && token === core._loadToken)
-      this.engine.adoptPrepared(state, track, url);
+    if (isNewest()) this.engine.adoptPrepared(state, track, url);
     return true;
   }
 }

@@ -1,10 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { publishLayers } from '../../native/layers/overlay-stack';
 import type { AudioCache } from '../core/address/offline-audio';
 import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
 import { readQueueSnapshot } from '../core/queue-snapshot';
+import { installSleepTimer } from '../sheets/sleep-timer';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
 import { PhoneEngine } from './phone-engine';
 
@@ -54,6 +56,24 @@ test.for([
   );
   await heardAlone(phone, 5);
   expect(shown(core), 'the page has gone on, not the engine').toBe('5');
+});
+
+test('with the screen dark the sleep timer ends a long work, and the page knows where that stood', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  publishLayers();
+  installSleepTimer();
+  const timer = window.LmrSleepTimer!.create({ core, onToast() {} });
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  phone.sleep();
+  phone.engine.seek(20);
+  timer.setSeconds(2);
+  await vi.waitFor(() => expect(core.pausedBy).toBe('timer'), 6000);
+  expect(phone.engine.state().isPlaying).toBe(false);
+  expect(core.getState().currentTime).toBeGreaterThan(20);
+  phone.wake();
+  await polled(core, 2);
+  expect([phone.engine.state().isPlaying, core.wantsPlaying()]).toEqual([false, false]);
 });
 
 test('with the screen dark and no network, downloaded works play on', async () => {

@@ -251,6 +251,24 @@ test('a work that a lost connection kept back begins by itself when the connecti
   await heardAlone(phone, 3);
 });
 
+test('while the engine rests on the work before, the screen is sent the wanted one', async () => {
+  const { core, phone } = await setUpEngine({
+    address: () => {
+      if (!phone.state.online) throw new TypeError('Failed to fetch');
+    },
+  });
+  const sent = vi.fn(async (_track: WorkTrack | null) => {});
+  window.LumoraNativeApp!.updateNativePlayerUi = sent;
+  const rows = works(1, 2, 3).map(row => ({ ...row, yuanwen: '床前明月光' }));
+  core.submitQueue(rows, 0, 'play');
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  phone.setOnline(false);
+  await core.playAt(2);
+  await (core.engine as PhoneEngine).lyrics.flush();
+  await vi.waitFor(() => expect(idOf(sent.mock.lastCall![0])).toBe('3'));
+});
+
 test('a page that starts anew takes over the engine that still sounds', async () => {
   const { core: before, phone } = await setUpEngine();
   await playList(before, [1, 2, 3], 1);

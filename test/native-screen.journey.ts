@@ -536,4 +536,8 @@ test('a work that the engine refuses is shown by the web player, the next one by
   await page.evaluate(() => window.__lmrMiniCore!.playAt(1));
   await page.waitForFunction(() => window.__shell!.phone.engine.state().isPlaying);
   await open();
+  // The page plays it from now on.
+  await page.evaluate(() => void window.__lmrMiniCore!.playAt(3));
+  await page.locator('#phone-player').waitFor({ state: 'hidden' });
+  await page.locator('#full-player-title', { hasText: title }).waitFor();
 });

@@ -21,6 +21,7 @@ export const QUIET_APP = {
   setNativeGlBg: nothing,
   setNativePlayerUiSuspended: nothing,
   settleWebFullPlayerAccept: nothing,
+  stopAmbient: async () => {},
   syncNativeCloudChrome: nothing,
   updateNativePlayerUi: nothing,
 };

@@ -34,8 +34,8 @@ const isNative = () => window.LmrNativeConfig!.isNative();
 /** The screen shows and steers only the phone's engine, so it is no use while the page plays by itself. */
 function isPlayedByPage(): boolean {
   const core = currentCore();
-  const fallback = core?._htmlFallbackFor ?? '';
-  return !isNativeEngineFlagOn() || (fallback !== '' && fallback === idOf(core!.track));
+  const id = idOf(core?.track);
+  return !isNativeEngineFlagOn() || (id !== '' && [core!._htmlTrackId, core!._htmlFallbackFor].includes(id));
 }
 
 const nativeOverlayCapable = () =>

@@ -2,6 +2,7 @@ import { toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { idOf } from '../../kernel/work';
 import { hasStreamFlag } from './address/play-address';
+import { isNativeEngineFlagOn } from './engine-flag';
 import type { PlayerCore } from './player-core';
 import type { GoOn, LoadRun } from './player-types';
 
@@ -30,7 +31,13 @@ async function startElement(core: PlayerCore, otherwise: string): Promise<boolea
 }
 
 /** Gives a track to the page's audio element. False: it was overtaken, or it didn't start. */
-export async function loadElement(core: PlayerCore, run: LoadRun, url: string): Promise<boolean> {
+export async function loadElement(
+  core: PlayerCore,
+  run: LoadRun,
+  url: string,
+  /** Why the phone's engine doesn't play it. */
+  reason = 'not-for-engine',
+): Promise<boolean> {
   const { track, token, from } = run;
   const overtaken = () => core._loadToken !== token;
   if (overtaken()) return false;
@@ -40,6 +47,7 @@ export async function loadElement(core: PlayerCore, run: LoadRun, url: string): 
   core.dueStart = null;
   core._htmlLoadToken = token;
   core._htmlTrackId = idOf(track);
+  if (isNativeEngineFlagOn()) core.emit('html-fallback', { reason, trackId: core._htmlTrackId });
   audio.crossOrigin = hasStreamFlag(url) ? 'anonymous' : null;
   audio.src = /^(file|content):/i.test(url) ? toPageUrl(url) : url;
   audio.load();

@@ -92,11 +92,8 @@ export class PlayFailure {
     const { core } = this;
     const trackId = idOf(run.track);
     core.emit('error', sentenceOf(error, '原生播放失败，改用网页播放器'));
-    core._setUsingNative(false);
-    core.engine.leave();
     if (trackId) core._htmlFallbackFor = trackId;
-    core.emit('html-fallback', { reason: messageOf(error) || 'native-fail', trackId });
-    return loadElement(core, run, url);
+    return loadElement(core, run, url, messageOf(error) || 'native-fail');
   }
 
   /** The engine was told to play the track, and makes no sound. Another load helps at once or not at all. */

@@ -46,6 +46,7 @@ export interface PlayerEvents {
   loopchange: [mode: LoopMode, row: LoopRow];
   /** A track ended while the sleep timer waited for it. */
   sleephalt: [];
+  /** On a phone with an engine of its own, the page's audio element plays in its place. */
   'html-fallback': [what: { reason: string; trackId: string }];
   nativeFavorite: [];
 }

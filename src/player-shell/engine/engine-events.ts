@@ -41,7 +41,9 @@ export class EngineEvents {
     this.bound = true;
     const hear = <Event extends keyof Events>(event: Event, run: (told: Events[Event]) => void) =>
       onNative('LumoraPlayback', event, told => {
-        if (this.engine.core._usingNative) run(told);
+        if (!this.engine.core._usingNative) return;
+        run(told);
+        this.engine.poll.keepUp();
       });
     const handOver = () => this.engine.ahead.handOver();
     document.addEventListener('visibilitychange', handOver);
@@ -160,6 +162,8 @@ export class EngineEvents {
     const { core } = this.engine;
     const playing = core.track;
     if (!core._usingNative || !core.getState().playing || !idOf(playing)) return;
+    // The lock screen names what the engine holds, since that is what its keys start and stop.
+    if (core._engineTrackId !== idOf(playing)) return;
     const shown = track && (!idOf(track) || idOf(track) === idOf(playing)) ? track : playing!;
     this.engine
       .plug()

@@ -7,6 +7,8 @@ const TICK_MS = 250;
 /** The bridge is left alone while a switch needs it, and while the phone draws the player screen. */
 const TICKS_IN_SWITCH = 4;
 const TICKS_UNDER_SCREEN = 8;
+/** Often enough for the sleep timer, the place that is kept and the seconds that are counted. */
+const HIDDEN_MS = 1000;
 const SILENT_MS = 7000;
 
 export function isUnderNativeScreen(): boolean {
@@ -20,6 +22,7 @@ export class EnginePoll {
   private timer = 0;
   private watchTimer = 0;
   private asking = false;
+  private askedAt = 0;
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -45,11 +48,17 @@ export class EnginePoll {
     else void this.pull();
   }
 
+  /** The timers of a page out of sight stand still, but it hears the engine: whatever that tells drives the poll. */
+  keepUp(): void {
+    if (document.hidden && Date.now() - this.askedAt >= HIDDEN_MS) void this.pull();
+  }
+
   /** Asks once, whatever the interval does. */
   async pull(): Promise<void> {
     const { core } = this.engine;
     if (!core._usingNative || this.asking) return;
     this.asking = true;
+    this.askedAt = Date.now();
     const { pausedBy } = core;
     const state = await this.engine.state();
     this.asking = false;
@@ -109,9 +118,7 @@ export class EnginePoll {
     // Later than the start of a work, it was somebody on the lock screen or a headset.
     const unsettled = this.engine.isSwitching() || this.engine.isElsewhere();
     if (works && !state.ended && !unsettled && Date.now() >= core._keepPlayUntil) core._wantPlaying = playing;
-    if (playing === core._nativePlaying) return;
-    core._nativePlaying = playing;
-    core.emit('playstate', playing);
+    this.engine.notePlaying(playing);
   }
 
   private diagnose(state: EngineState): void {

@@ -95,7 +95,7 @@ export class EngineSession {
     if (state.isPlaying) core._wantPlaying = true;
     else if (!state.playing && !this.engine.isSwitching()) core._wantPlaying = false;
     else if (!core._wantPlaying) void core.pause();
-    core._nativePlaying = state.isPlaying;
+    this.engine.notePlaying(state.isPlaying);
     core._nativeReady = state.ready;
     if (state.isPlaying && !this.engine.cut.maySound(state.trackId)) return;
     const plug = this.engine.plug();

@@ -23,8 +23,9 @@ declare global {
 }
 
 /**
- * The lyrics on the phone's own player screen belong to the work that the engine sounds. A push costs
- * the bridge tens of milliseconds, so during a switch only their beginning goes out.
+ * The lyrics on the phone's own player screen belong to the work that the engine sounds, or to the wanted one
+ * while it rests on another. A push costs the bridge tens of milliseconds, so during a switch only their
+ * beginning goes out.
  */
 export class LyricPush {
   private workId = '';
@@ -39,7 +40,8 @@ export class LyricPush {
   async flush(): Promise<boolean> {
     const { core } = this;
     const update = window.LumoraNativeApp?.updateNativePlayerUi;
-    const id = core._engineTrackId || core._loadWantId;
+    const source = core.engine.soundingTrack();
+    const id = idOf(source);
     if (!update || !id) return false;
     if (id !== this.workId) this.begin(id);
 
@@ -49,14 +51,13 @@ export class LyricPush {
       return false;
     }
     this.headPushedFor = '';
-    const source = this.source(id);
     if (!hasLyrics(source)) return this.later(BODY_RETRY_MS);
     const rest = this.pushedAt + SPACING_MS - Date.now();
     if (rest > 0) return this.later(rest, 0);
 
     const token = core._loadToken;
     const current = () =>
-      core._loadToken === token && !core._cutPending && (core._engineTrackId || core._loadWantId) === id;
+      core._loadToken === token && !core._cutPending && idOf(core.engine.soundingTrack()) === id;
     this.pushedAt = Date.now();
     try {
       await update(source, { forceRepush: true });
@@ -93,11 +94,6 @@ export class LyricPush {
     this.headPushedFor = id;
     const pushing = window.LumoraNativeApp?.updateNativePlayerUi(track, { cutHead: true, lite: true });
     Promise.resolve(pushing).catch(() => {});
-  }
-
-  private source(id: string): WorkTrack {
-    const { queue, track } = this.core;
-    return queue.find(row => idOf(row) === id) ?? (track && idOf(track) === id ? track : { id });
   }
 
   /** Whether the screen shows them. A screen that can't tell is left alone. */

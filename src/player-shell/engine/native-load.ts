@@ -27,10 +27,7 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
   if (!held) {
     core._nativeReady = false;
     core._nativeTime = 0;
-    if (core._nativePlaying) {
-      core._nativePlaying = false;
-      core.emit('playstate', false);
-    }
+    engine.notePlaying(false);
   }
   core.emit('trackchange', track);
   if (!held && !(await items.take(load))) return false;

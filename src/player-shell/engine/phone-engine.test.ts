@@ -1,10 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { publishLayers } from '../../native/layers/overlay-stack';
 import type { AudioCache } from '../core/address/offline-audio';
 import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
 import { installPlayerCore } from '../core/player-facade';
 import { readQueueSnapshot } from '../core/queue-snapshot';
+import { installSleepTimer } from '../sheets/sleep-timer';
 import { heardAlone, setUpEngine, works } from './engine-fixture';
 import { PhoneEngine } from './phone-engine';
 
@@ -54,6 +56,24 @@ test.for([
   );
   await heardAlone(phone, 5);
   expect(shown(core), 'the page has gone on, not the engine').toBe('5');
+});
+
+test('with the screen dark the sleep timer ends a long work, and the page knows where that stood', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  publishLayers();
+  installSleepTimer();
+  const timer = window.LmrSleepTimer!.create({ core, onToast() {} });
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  phone.sleep();
+  phone.engine.seek(20);
+  timer.setSeconds(2);
+  await vi.waitFor(() => expect(core.pausedBy).toBe('timer'), 6000);
+  expect(phone.engine.state().isPlaying).toBe(false);
+  expect(core.getState().currentTime).toBeGreaterThan(20);
+  phone.wake();
+  await polled(core, 2);
+  expect([phone.engine.state().isPlaying, core.wantsPlaying()]).toEqual([false, false]);
 });
 
 test('with the screen dark and no network, downloaded works play on', async () => {
@@ -229,6 +249,24 @@ test('a work that a lost connection kept back begins by itself when the connecti
   ]);
   phone.setOnline(true);
   await heardAlone(phone, 3);
+});
+
+test('while the engine rests on the work before, the screen is sent the wanted one', async () => {
+  const { core, phone } = await setUpEngine({
+    address: () => {
+      if (!phone.state.online) throw new TypeError('Failed to fetch');
+    },
+  });
+  const sent = vi.fn(async (_track: WorkTrack | null) => {});
+  window.LumoraNativeApp!.updateNativePlayerUi = sent;
+  const rows = works(1, 2, 3).map(row => ({ ...row, yuanwen: '床前明月光' }));
+  core.submitQueue(rows, 0, 'play');
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  phone.setOnline(false);
+  await core.playAt(2);
+  await (core.engine as PhoneEngine).lyrics.flush();
+  await vi.waitFor(() => expect(idOf(sent.mock.lastCall![0])).toBe('3'));
 });
 
 test('a page that starts anew takes over the engine that still sounds', async () => {

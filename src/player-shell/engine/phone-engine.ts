@@ -106,6 +106,14 @@ export class PhoneEngine implements NativeEngine {
     return this.core._wantOpen === 1 && !this.core._nativePlaying;
   }
 
+  /** The engine has begun to sound, or fallen silent: every screen hears of it. */
+  notePlaying(on: boolean): void {
+    const { core } = this;
+    if (on === core._nativePlaying) return;
+    core._nativePlaying = on;
+    core.emit('playstate', on);
+  }
+
   /** Stops the sound; what the user wants stays. */
   silence(): void {
     this.plug()

@@ -67,7 +67,7 @@ function createPlaySlots() {
     };
   }
 
-  function restorePlay(core: PlayerCore): WorkTrack | undefined {
+  function restorePlay(core: PlayerCore, maySound: boolean): WorkTrack | undefined {
     const { items, index, time, wasPlaying, ofOwnTakes, tingdan } = play;
     const track = items[index];
     window.__LMR_TINGDAN__ = tingdan;
@@ -76,7 +76,8 @@ function createPlaySlots() {
     if (!track) return void core.load(null);
     const mine = { track, time };
     restored = mine;
-    void core.playAt(index, { force: true, autoplay: wasPlaying, from: time }).then(loaded => {
+    const autoplay = wasPlaying && maySound;
+    void core.playAt(index, { force: true, autoplay, from: time }).then(loaded => {
       if (loaded && restored === mine) restored = null;
     });
     // The works that were to follow it had not come when random listening began.
@@ -121,11 +122,14 @@ function createPlaySlots() {
     seed(items: WorkTrack[]): void {
       if (items.length) random = slotOf([...items]);
     },
-    /** Random listening gives the player back, and keeps what it hasn't played. */
-    resumePlaySlot(): WorkTrack | undefined {
+    /**
+     * Random listening gives the player back, and keeps what it hasn't played. What played before it goes on
+     * only if it may sound.
+     */
+    resumePlaySlot(maySound = true): WorkTrack | undefined {
       setOwner('play');
       const { items } = play;
-      const track = restorePlay(playerCore());
+      const track = restorePlay(playerCore(), maySound);
       // Random listening began before the mini player had its first work.
       if (!track) void window.LmrHomeWarm?.bar();
       const reason = track ? 'ok' : 'empty-play';

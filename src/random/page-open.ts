@@ -45,7 +45,8 @@ export async function play(hub: LmrRandomOpenContext): Promise<boolean> {
   markRestore(shell?.fullView?.getModeId());
   window.__lmrHoldMiniBar = 1;
   try {
-    return await (resumes && shell?.fullView?.isOpen() && !ownsPlayer() ? resume(hub) : open(hub, t0));
+    const holdsIt = resumes && player.track && shell?.fullView?.isOpen() && !ownsPlayer();
+    return await (holdsIt ? resume(hub) : open(hub, t0));
   } catch (error) {
     if (ownsPlayer() && !visit.live) slots().resumePlaySlot();
     releaseMiniBar();

@@ -181,3 +181,59 @@ test('a recording that the network keeps away is not said to be missing', async 
   const said = await page.evaluate(() => (window as unknown as { said: string[] }).said.join());
   expect(said).not.toContain('还没有录音');
 });
+
+test.each([{}, { shell: true }, { screen: true }])(
+  'a work that is picked goes on where it was left, however its sound comes about, %o',
+  async options => {
+    const { page, errors } = await openApp({ user: 'demo', ...options });
+    errors.expect(/Failed to load resource/);
+    await works(page).first().waitFor();
+    const idAt = async (index: number) => (await works(page).nth(index).getAttribute('data-work-id'))!;
+    const leave = (id: string) => page.evaluate(work => window.LumoraSync!.saveProgress(work, 6), id);
+    const setOnline = async (on: boolean) => {
+      await page.context().setOffline(!on);
+      await page.evaluate(online => window.__shell?.phone.setOnline(online), on);
+    };
+    /** The first second of the work that is heard. */
+    const begins = async (id: string): Promise<number> => {
+      const sounding = await page.waitForFunction(wanted => {
+        const { track, playing, currentTime } = window.__lmrMiniCore!.getState();
+        return String(track?.id) === wanted && playing && currentTime > 0 && { at: Math.floor(currentTime) };
+      }, id);
+      return ((await sounding.jsonValue()) as { at: number }).at;
+    };
+
+    const [first, second] = [await idAt(0), await idAt(1)];
+    for (const id of [first, second]) await leave(id);
+    await works(page).first().tap();
+    expect(await begins(first)).toBe(6);
+
+    await setOnline(false);
+    await works(page).nth(1).tap();
+    await page.getByText('网络异常，请检查网络后重试').waitFor();
+    await setOnline(true);
+    expect(await begins(second), 'when the connection is back').toBe(6);
+
+    await page.waitForFunction(() => window.__lmrMiniCore!.queue.length > 3);
+    const [third, fourth] = await page.evaluate(() => {
+      const { queue, index } = window.__lmrMiniCore!;
+      return [1, 2].map(step => String(queue[(index + step) % queue.length]!.id));
+    });
+    await leave(third!);
+    await leave(fourth!);
+    await page.locator('#mini-track-info').tap();
+    if (options.screen) {
+      await page.waitForFunction(() => window.__shell!.screen!.model.queue.length > 3);
+      await page.evaluate(id => {
+        const index = window.__lmrMiniCore!.queue.findIndex(row => String(row.id) === id);
+        window.__shell!.tell('LumoraPlayerUi', 'queuePick', { index });
+      }, third!);
+    } else {
+      await page.locator('#full-btn-open-playlist').tap();
+      await page.locator(`#mini-queue-sheet [data-tab="genre"] .is-active + .mini-queue-item`).tap();
+    }
+    expect(await begins(third!), 'a row of the running list').toBe(6);
+    await page.evaluate(() => window.__lmrMiniCore!.next());
+    expect(await begins(fourth!), '"next"').toBe(0);
+  },
+);

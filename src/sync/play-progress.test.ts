@@ -24,6 +24,8 @@ test('a work goes on where it stopped, also after signing out and without a data
   saveLocal(7, 50);
   expect(await loadOne(7)).toBe(50);
   vi.restoreAllMocks();
+  vi.spyOn(store(), 'getProgressMeta').mockReturnValue(new Promise(() => {}));
+  expect(await loadOne(7), 'a database that never answers').toBe(50);
 });
 
 test('a page that ended before the database had written goes on at its last position', async () => {

@@ -1,5 +1,6 @@
 /** Where the user stopped in each work, for as long as they want it kept. */
 import { isPlainObject } from '../kernel/is-plain-object';
+import { withinOrNull } from '../kernel/request/within';
 import { readJson, readText, writeJson } from '../kernel/storage/storage';
 import { PROGRESS_KEY } from '../kernel/storage/stored-keys';
 import type { WorkId } from '../kernel/work';
@@ -33,6 +34,8 @@ export const KEEP_KEY = 'lumora_progress_keep_v1';
 /** The database may stamp a position so much later than the page did. */
 const WRITE_LAG_MS = 5000;
 const DAY_MS = 86_400_000;
+/** A sound waits for the position, and a database may never answer. */
+const ANSWER_MS = 300;
 
 const store = () => window.LumoraOfflineStore!;
 
@@ -80,9 +83,7 @@ function drop(id: string): 0 {
 export async function loadOne(workId: WorkId): Promise<number> {
   if (keepMode() === '0') return 0;
   const id = String(workId);
-  const row = await store()
-    .getProgressMeta(id)
-    .catch(() => null);
+  const row = await withinOrNull(ANSWER_MS, store().getProgressMeta(id));
   if (row?.at && !isAlive(row.at)) return drop(id);
   // The page's own copy is written at once and outlasts a sign-out; it lags only when its storage is full.
   const copy = readMap()[id];

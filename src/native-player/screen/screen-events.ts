@@ -30,11 +30,12 @@ const HANDLERS: { [Name in keyof Events]: (told: Events[Name]) => unknown } = {
   lyricChrome,
   lyricViewToggle,
   queuePick({ index }) {
+    const core = currentCore();
     const row = Number.parseInt(String(index), 10);
-    if (Number.isFinite(row))
-      currentCore()
-        ?.playAt(row)
-        .catch(() => {});
+    const track = core?.queue[row];
+    if (!track) return;
+    core.stampClick(track);
+    core.playAt(row).catch(() => {});
   },
   modeSheet: pushNativePlayerModes,
   modePick,

@@ -42,7 +42,8 @@ export async function loadElement(core: PlayerCore, run: LoadRun, url: string): 
   audio.crossOrigin = hasStreamFlag(url) ? 'anonymous' : null;
   audio.src = /^(file|content):/i.test(url) ? toPageUrl(url) : url;
   audio.load();
-  if (from) audio.currentTime = from;
+  // Also for 0: a load that was overtaken early has left its own.
+  audio.currentTime = from;
   core.emit('trackchange', track);
   core.engine.elementLoaded();
   core.headStart.after(() => window.LumoraAudioAccess?.bindReporter(audio));

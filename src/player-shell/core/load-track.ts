@@ -27,7 +27,10 @@ export async function load(
   const before = asked || core._nativeTrackId || core._htmlTrackId || idOf(core.track);
   const another = Boolean(before && idOf(track) && before !== idOf(track));
   chooseSource(core, track, another);
-  if (another && !options._cutDone) return core.engine.openCut(track, options);
+  if (another && !options._cutDone) {
+    core.dueStart = null;
+    return core.engine.openCut(track, options);
+  }
   if (!options.force && heldBy(core, track) === 'fresh') return resume(core, track, options);
   return loadAnew(core, track, options);
 }
@@ -63,12 +66,14 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   const run: LoadRun = {
     track,
     token: ++core._loadToken,
-    from: options.from ?? 0,
+    from: 0,
     mark: { t0: Date.now(), auth: 0, prep: 0, play: 0, native: 0 },
   };
+  const due = core.dueStart?.track === track ? core.dueStart.from : 0;
+  const from = options.from ?? due;
+  core.dueStart = { track, from };
   core.track = track;
   core.inFlight = run.token;
-  core.missedStart = null;
   core._lastLoadMark = { token: run.token, trackId: idOf(track), mark: run.mark };
   track._authRetry = 0;
   if (options.autoplay !== false) wantSound(core);
@@ -77,7 +82,9 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   const overtaken = () => core._loadToken !== run.token;
   let outcome = false;
   try {
-    outcome = await playResolved(core, run, options.address ?? (await core.failure.address(track)));
+    const address = options.address ?? core.failure.address(track);
+    const [url, second] = await Promise.all([address, from]);
+    outcome = await playResolved(core, { ...run, from: second }, url);
   } catch (error) {
     run.mark.auth ||= Date.now() - run.mark.t0;
     run.mark.authBag = track._authBag;
@@ -105,6 +112,7 @@ async function playResolved(core: PlayerCore, run: LoadRun, url: string): Promis
     if (await core.engine.waitForPlug(PLUGIN_WAIT_MS)) mark.nativeWait = Date.now() - asked;
     if (overtaken()) return false;
   }
+  core.dueStart = null;
   if (idOf(track) === core._htmlFallbackFor || !core.engine.canUse(url)) return loadElement(core, run, url);
   mark.native = 1;
   try {

@@ -46,7 +46,7 @@ export class PlayFailure {
     });
     window.addEventListener('online', () => {
       const lost = core._wantPlaying && heldBy(core, core.track) === 'no';
-      if (lost && Date.now() - this.toldAt < RECONNECT_MS) void this.loadElsewhere(core.track);
+      if (lost && Date.now() - this.toldAt < RECONNECT_MS) void this.loadAgain();
     });
   }
 
@@ -66,9 +66,7 @@ export class PlayFailure {
     return this.core._resolvePlayUrl(track);
   }
 
-  /** The next press begins where this load was to begin. */
-  noAddress({ track, from }: LoadRun, error: unknown): void {
-    this.core.missedStart = { track, from };
+  noAddress({ track }: LoadRun, error: unknown): void {
     if (isRefusal(error)) this.refused = track;
     this.core.emit('error', sentenceOf(error, isConnection(error) ? NO_NETWORK : '音频加载失败'));
   }
@@ -144,8 +142,8 @@ export class PlayFailure {
     const otherwise = navigator.onLine || isOfflinePlayUrl(url) ? fault : NO_NETWORK;
     const { track } = core;
     const id = idOf(track);
+    if (track) core.dueStart = { track, from: core.getState().currentTime };
     if (!track || !id || !(copy || expired || unreadable) || this.renewedFor === id) {
-      if (track) core.missedStart = { track, from: core.getState().currentTime };
       core.emit('error', otherwise);
       return false;
     }
@@ -161,16 +159,12 @@ export class PlayFailure {
     // A copy on the phone that is gone or broken would only be found again.
     if (copy) await window.LumoraAudioCache?.removeTrack(track.id).catch(() => {});
     if (this.core._usingNative) await this.core.engine.reloadFresh(track);
-    else await this.loadElsewhere(track);
+    else await this.loadAgain();
   }
 
-  private loadElsewhere(track: WorkTrack | null): Promise<boolean> {
+  private loadAgain(): Promise<boolean> {
     const { core } = this;
-    return core.load(track, {
-      force: true,
-      autoplay: core._wantPlaying,
-      from: core.getState().currentTime,
-    });
+    return core.load(core.track, { force: true, autoplay: core._wantPlaying });
   }
 }
 

@@ -1,6 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { heldBy } from './held-track';
+import { leftAt } from './left-at';
 import { enterQueueAhead, indexToGoTo, queueAhead, REPLAY, type SkipKind } from './next-track';
 import { releaseOtaHoldPlay } from './ota-hold';
 import { stateSource } from './play-source';
@@ -91,12 +92,14 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   if (options.autoplay !== false) releaseOtaHoldPlay();
   const generation = ++core._playAtGeneration;
   const standby = window.LmrAudioStandby?.drop();
+  const pressed = takeClickIntent(core);
   const loadWhenFree = async (track: WorkTrack) => {
     if (standby) await standby;
-    return core._playAtGeneration === generation ? core.load(track, options) : false;
+    if (core._playAtGeneration !== generation) return false;
+    // What the user picks goes on where they left it; what follows by itself begins at its start.
+    return core.load(track, pressed ? { from: leftAt(core, track), ...options } : options);
   };
 
-  const pressed = takeClickIntent(core);
   const slot = pressed ? slotOf(core.queue, pressed.id, index) : index;
   if (pressed && slot < 0) return pressed.track ? loadWhenFree(pressed.track) : false;
   const track = core.queue[slot];

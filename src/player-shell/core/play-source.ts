@@ -142,7 +142,7 @@ export async function setPlaybackSource(
     if (before === 'myRead') core._myReadTakeId = core._heldTakeId;
     core.end.settleLoopRule();
     if (heldBy(core, track) === 'fresh') goOn(core, autoplay);
-    else await core.load(track, { force: true, autoplay });
+    else await core.load(track, { force: true, autoplay, from: before === 'myRead' ? 0 : core._workTime });
     return false;
   }
   if (core._usingNative) core.seek(from);

@@ -330,14 +330,15 @@ test('an emptied player stays silent when the address comes after all', async ()
 
 test('a work that could not be loaded begins where it was left at the next press', async () => {
   let isDown = true;
-  const { core } = setUpPlayer(async () => {
+  const refuse = async () => {
     if (isDown) throw new Error('no server');
-  });
+  };
+  const { core } = setUpPlayer(refuse, 20);
   await core.load(works(1)[0]!, { autoplay: false, from: 12 });
   isDown = false;
-  const load = vi.spyOn(core, 'load');
   core.toggle();
-  expect(load.mock.calls[0]![1]).toMatchObject({ from: 12 });
+  await heard(core, 1);
+  expect(core.getState().currentTime).toBeGreaterThanOrEqual(12);
 });
 
 test('a mode that is chosen while a recording plays is the one that stays', async () => {

@@ -59,8 +59,8 @@ export class PlayerCore {
   _queueGen = 0;
   /** Token of the load whose address is being resolved, 0 for none. */
   inFlight = 0;
-  /** Where a load that failed was to begin, or a sound broke off: the next press begins there. */
-  missedStart: { track: WorkTrack; from: number } | null = null;
+  /** Where a load that is under way or failed was to begin, or a sound broke off: the next load begins there. */
+  dueStart: { track: WorkTrack; from: number | Promise<number> } | null = null;
   _lastLoadMark: { token: number; trackId: string; mark: LoadMark | null } | null = null;
   _pfNextTimer = 0;
   /** After the first queue only a submission replaces it. */

@@ -27,13 +27,14 @@ export function works(...ids: number[]): WorkTrack[] {
 }
 
 /**
- * A player on an audio element of its own. Every work sounds for three seconds, from an address that
- * `address` may hold back or refuse.
+ * A player on an audio element of its own. Every work sounds from an address that `address` may hold
+ * back or refuse.
  */
 export function setUpPlayer(
   address: (track: WorkTrack, source: 'work' | 'myRead' | 'square') => Promise<void> | void = () => {},
+  seconds = 3,
 ): { core: PlayerCore; told: [event: string, what: unknown][] } {
-  const url = URL.createObjectURL(tone(3));
+  const url = URL.createObjectURL(tone(seconds));
   const from = (source: 'work' | 'myRead' | 'square') => async (track: WorkTrack) => {
     await address(track, source);
     return `${url}#${source}-${idOf(track)}`;

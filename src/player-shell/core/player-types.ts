@@ -12,8 +12,8 @@ export interface LoadOptions {
   autoplay?: boolean;
   /** Load again, also when the engine holds the track. */
   force?: boolean;
-  /** Where it begins, in seconds. */
-  from?: number;
+  /** Where it begins, in seconds, or the search for that. Without it the core's `dueStart` counts. */
+  from?: number | Promise<number>;
   /** Its address, when that was signed beforehand. */
   address?: string;
   /** The switch to this work is under way: don't begin another. */

@@ -66,12 +66,11 @@ export async function goOn(core: PlayerCore, how: GoOn = { otherwise: UNPLAYABLE
   const held = heldNow(core);
   if (held === 'fresh' || !track)
     return core._usingNative ? core.engine.resume(how) : resumeElement(core, how);
-  if (how.fromStart) return core.load(track, { force: true });
+  if (how.fromStart) return core.load(track, { force: true, from: 0 });
   if (inFlight && inFlight === core._loadToken) return true;
   if (held === 'stale' && core._usingNative) return core.engine.reloadFresh(track).catch(() => false);
-  const missed = core.missedStart?.track === track ? core.missedStart.from : 0;
-  const stands = held === 'stale' && !core.audio.ended ? core.audio.currentTime : 0;
-  return core.load(track, { force: true, from: missed || stands });
+  if (held === 'no') return core.load(track, { force: true });
+  return core.load(track, { force: true, from: core.audio.ended ? 0 : core.audio.currentTime });
 }
 
 /** Goes on after an interruption that the user didn't ask for. */

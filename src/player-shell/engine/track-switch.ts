@@ -50,11 +50,12 @@ export class TrackSwitch {
     this.show(track);
 
     if (core._usingNative && !items.addressOf(track)) this.engine.silence();
+    const from = await options.from;
     // A jump within the engine begins at the start.
-    const url = options.from ? '' : await items.find(track, current);
+    const url = from || !current() ? '' : await items.find(track, current);
     if (!current()) return false;
     core._lastSeekHit = url ? 1 : 0;
-    return url ? this.land(track, url, token) : this.miss(track, options);
+    return url ? this.land(track, url, token) : this.miss(track, { ...options, from });
   }
 
   private begin(track: WorkTrack, autoplay: boolean): void {

@@ -1,13 +1,13 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { nextIndex } from '../core/next-track';
-import { setUpPlayer, works } from '../core/player-fixture';
+import { heard, setUpPlayer, works } from '../core/player-fixture';
 import { installPlayEntries, type PlayEntries, type PlayHost } from './play-entries';
 import { installPlayWork } from './play-work';
 
 /** The entries on a content app that notes what they ask of it. */
-function setUpEntries({ guest = false } = {}) {
-  const { core, told } = setUpPlayer();
+function setUpEntries({ guest = false, address = () => {}, seconds = 3 } = {}) {
+  const { core, told } = setUpPlayer(address, seconds);
   const activated: { id: string; tok?: number }[] = [];
   window.LmrQueueActivate = {
     fromHomePlay: async (track, _core, source) =>
@@ -22,7 +22,6 @@ function setUpEntries({ guest = false } = {}) {
     openLoginForOtherWork: vi.fn(async () => false),
     setTingdanCtx: vi.fn(),
     toast: vi.fn(),
-    loadProgress: async () => 0,
     markWxGuestPlayerUsed() {},
     userWorks: { recordPlay: vi.fn() },
   };
@@ -78,6 +77,41 @@ test('own recordings are played as such, and the next pick is a reading again', 
   expect(core.audio.src).toContain('myRead-1');
   await box.playQueue(works(1, 2), 0);
   expect(core.audio.src).toContain('work-1');
+});
+
+test('a picked work goes on where it was left, also when its sound comes later; the next begins at its start', async () => {
+  let isOnline = true;
+  const address = () => {
+    if (!isOnline) throw new TypeError('Failed to fetch');
+  };
+  const { core, box } = setUpEntries({ address, seconds: 60 });
+  const places: Record<string, number> = { 1: 20, 2: 30 };
+  window.LumoraSync = { loadProgress: async id => places[id] ?? 0 } as typeof window.LumoraSync;
+  onTestFinished(() => void delete window.LumoraSync);
+  const second = async (id: number) => {
+    await heard(core, id);
+    return Math.floor(core.getState().currentTime);
+  };
+  const list = works(1, 2, 3);
+  const pick = (index: number) => box.playQueue(list, index, { type: 'tingdan' });
+
+  await pick(0);
+  expect(await second(1)).toBe(20);
+  await pick(1);
+  expect(await second(2), 'a row of the running list').toBe(30);
+  await core.prev();
+  expect(await second(1), '"previous"').toBe(0);
+
+  const comeBack = [() => core.toggle(), () => window.dispatchEvent(new Event('online'))];
+  for (const soundReturns of comeBack) {
+    isOnline = false;
+    expect(await pick(1)).toBe(false);
+    isOnline = true;
+    soundReturns();
+    expect(await second(2)).toBe(30);
+    await core.next();
+    expect(await second(3)).toBe(0);
+  }
 });
 
 test('what the server knows of a work fills its row, except what the app keeps there itself', () => {

@@ -8,8 +8,6 @@ export interface PlayWorkContext {
   /** `items`: the list that becomes the queue. */
   state: { items: WorkTrack[] };
   fillTrackLyrics(track: WorkTrack, index: number): unknown;
-  /** The saved position in seconds. */
-  loadProgress(id: WorkId): Promise<number>;
   guestMustLogin(track: WorkTrack): boolean;
   openLoginForOtherWork(track: WorkTrack): Promise<boolean>;
   markWxGuestPlayerUsed(): void;
@@ -45,12 +43,6 @@ function attach(context: PlayWorkContext): PlayWorkApi {
     return player.playAt(index);
   }
 
-  /** Goes on where the user stopped last time. The start doesn't wait for it. */
-  async function restorePosition(track: WorkTrack, starting: Promise<boolean>): Promise<void> {
-    const [seconds, started] = await Promise.all([context.loadProgress(track.id), starting]);
-    if (started) await window.LmrLyricRetry?.seekProgress(player, seconds, track.id);
-  }
-
   async function playWork(track: WorkTrack, index = 0, from?: 'myread'): Promise<boolean> {
     const clicked = Date.now();
     if (context.guestMustLogin(track)) return context.openLoginForOtherWork(track);
@@ -70,7 +62,6 @@ function attach(context: PlayWorkContext): PlayWorkApi {
     const began = Date.now();
     const starting = start(track, slot, from === 'myread');
     context.fillTrackLyrics(track, slot);
-    restorePosition(track, starting).catch(error => console.error('The saved position was not found', error));
     const started = await starting;
     if (started) context.userWorks?.recordPlay?.(track);
     window.LmrNativePlayDiag?.cut(player, previousId, idOf(track));

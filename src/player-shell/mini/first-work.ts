@@ -3,10 +3,11 @@ import { isMember, watchAccount } from '../../kernel/account';
 import { onAccountChange, onPageEvent } from '../../kernel/page-events';
 import { pause } from '../../kernel/pause';
 import type { ServerAnswer } from '../../kernel/request/request';
-import { sameWork, WORTH_SEEKING_S, type WorkTrack } from '../../kernel/work';
+import { sameWork, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { ownsPlayer } from '../../random/play-slots';
 import { currentCore } from '../core/current-core';
+import { leftAt } from '../core/left-at';
 import type { PlayerCore } from '../core/player-core';
 
 interface FirstWork {
@@ -43,11 +44,6 @@ async function homeRests(): Promise<void> {
   while (window.LmrPageDirectFetch!.liveN()) await pause(REST_MS);
 }
 
-async function leftAt(track: WorkTrack): Promise<number> {
-  const seconds = (await window.LumoraSync?.loadProgress(track.id)) ?? 0;
-  return seconds > WORTH_SEEKING_S ? seconds : 0;
-}
-
 /**
  * The work shows before the cloud has answered. Until it is touched it goes where another phone has
  * left it, and it leaves with its account.
@@ -71,9 +67,9 @@ function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number, loadin
   onAccountChange(leave, { once: true });
   const follow = async () => {
     await loading;
-    const left = await leftAt(track);
+    const left = await leftAt(core, track);
     if (!isWaiting() || !sameAccount()) return;
-    if (core.missedStart && left !== core.missedStart.from) {
+    if (core.dueStart && left !== core.dueStart.from) {
       at = left;
       return void core.load(track, { autoplay: false, force: true, from: left });
     }
@@ -99,7 +95,7 @@ export function createFirstWork(scrollRests: () => Promise<void>): FirstWork {
     // The work brings much to draw, too.
     await scrollRests();
     const core = currentCore();
-    const from = await leftAt(track);
+    const from = await leftAt(core, track);
     // The phone's engine may still sound from before, and a quick finger has chosen already.
     await core?.tryAdoptNativeSession();
     // Random listening only borrows the player: the next look at the home page tries again.

@@ -112,7 +112,6 @@ async function playResolved(core: PlayerCore, run: LoadRun, url: string): Promis
     if (await core.engine.waitForPlug(PLUGIN_WAIT_MS)) mark.nativeWait = Date.now() - asked;
     if (overtaken()) return false;
   }
-  core.dueStart = null;
   if (idOf(track) === core._htmlFallbackFor || !core.engine.canUse(url)) return loadElement(core, run, url);
   mark.native = 1;
   try {

@@ -36,6 +36,7 @@ export async function loadNative(engine: PhoneEngine, run: LoadRun, address: str
   if (!held && !(await items.take(load))) return false;
   if (overtaken()) return false;
   core._nativeTrackId = id;
+  core.dueStart = null;
   if (from) {
     core._nativeTime = from;
     plug.seek?.({ seconds: from }).catch(() => {});

@@ -435,6 +435,17 @@ test('who taps 随机 while the home page still loads finds a work in the mini p
   expect(await state(page)).toMatchObject({ id: expect.stringMatching(/^\d+$/), playing: false });
 });
 
+test('the page does not open over the tab that the user has gone on to', async () => {
+  const { page } = await paused();
+  await warmed(page);
+  await page.evaluate(() => {
+    void window.LmrContentApp!.playRandom();
+    void window.LmrContentApp!.switchTab('discover');
+  });
+  await page.waitForTimeout(1500);
+  await ownIsBack(page);
+});
+
 test('the next account has neither the queues nor the tags of the one before', async () => {
   const { page, server } = await paused({ shell: true });
   await enter(page);

@@ -12,7 +12,7 @@ import { NO_WORKS, poolTrouble, statusOf, unheard, without } from './pool';
 import { fill, rearm } from './refill';
 import { NOT_READY } from './standby-player';
 import { chosenTags } from './tag-list';
-import { accept, markRestore, tell, visit } from './visit';
+import { accept, isElsewhere, markRestore, tell, visit } from './visit';
 import { paintFogHex } from './web-page';
 
 export type LmrRandomOpenContext = Pick<
@@ -83,7 +83,7 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
     const { _homeActivateTok: pick } = player;
     isDry = await withinOrNull(PATIENCE_MS, window.LmrHomeWarm!.pending());
     if (!isNewest()) return false;
-    isWanted = sameAccount() && pick === player._homeActivateTok;
+    isWanted = sameAccount() && pick === player._homeActivateTok && !isElsewhere();
   }
   const items = itemsToShow();
   if (!isWanted || !items.length) {
@@ -157,6 +157,7 @@ async function showPage({ player, shell, openFullPlayer }: LmrRandomOpenContext)
   await new Promise<void>(resolve => player.headStart.after(resolve));
   // On a closed page the phone's own answers no, and shows it all the same when it opens.
   await view?.setMode('random', false, true).catch(() => false);
+  if (ownsPlayer() && isElsewhere()) slots().resumePlaySlot();
   if (!ownsPlayer()) {
     await window.LmrRandomPage!.leave(view);
     return false;

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { NO_NETWORK } from '../src/kernel/request/request.ts';
 import { type AppOptions, openApp, serve } from './journey.ts';
 import { switchAccount } from './users.ts';
 
@@ -181,6 +182,89 @@ test('a second tap on "next" does not wait for the pool, and an own queue that p
   await expect.poll(() => state(page), SOON).toMatchObject({ id: OWN.id, playing: true });
 });
 
+/** Each silences the random work in its way. */
+const STOPS: [string, (page: Page) => Promise<unknown>][] = [
+  ['the play key', page => page.evaluate(() => window.__lmrMiniCore!.toggle())],
+  ['the sleep timer', page => page.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(1))],
+  [
+    'a headset or a call',
+    page =>
+      page.evaluate(() =>
+        (window.__shell ? window.__shell.phone.engine : window.__lmrMiniCore!.audio).pause(),
+      ),
+  ],
+];
+
+test.each(ROADS)('what has silenced random listening silences the own work too, %o', async options => {
+  const { page } = await paused(options);
+  const leave = [
+    () => page.locator('#full-player-close').tap(),
+    () => page.goBack(),
+    () => page.evaluate(() => window.LmrContentApp!.switchTab('discover')),
+  ];
+  for (const [at, [what, stop]] of STOPS.entries()) {
+    await page.evaluate(() => window.LmrContentApp!.switchTab('home'));
+    await page.locator('#mini-play').tap();
+    await sounds(page);
+    const { time } = await state(page);
+    await enter(page);
+    await stop(page);
+    await expect.poll(async () => (await state(page)).playing, SOON).toBe(false);
+    await leave[at]!();
+    await page.locator('#panel-player').waitFor({ state: 'hidden' });
+    await expect.poll(async () => (await state(page)).time, SOON).toBeGreaterThanOrEqual(Math.floor(time));
+    // Long enough for a start that comes late.
+    await page.waitForTimeout(700);
+    expect(await state(page), what).toMatchObject({ id: OWN.id, playing: false });
+  }
+});
+
+test('without a network the first random work says so in words, and sounds when it is back', async () => {
+  const { page, errors } = await paused();
+  errors.expect(/Failed to load resource/);
+  await warmed(page);
+  // The work is not asked for again when its address is at hand.
+  await page.waitForFunction(() =>
+    window.LumoraAudioAccess!.prefetchTrackUrl(window.LmrPlaySlots!.slotRandom().items[0] ?? null),
+  );
+  await page.evaluate(() => {
+    const told: string[] = [];
+    document.addEventListener('lmr-toast', event => told.push((event as CustomEvent).detail));
+    Object.assign(window, { told });
+  });
+  await page.context().setOffline(true);
+  await tapRandom(page);
+  await page.locator('.panel-player.is-random.is-expanded').waitFor();
+  const told = () => page.evaluate(() => [...new Set((window as unknown as { told: string[] }).told)]);
+  await expect.poll(told, SOON).toEqual([NO_NETWORK]);
+  await page.context().setOffline(false);
+  await sounds(page, OWN.id);
+  expect(await told()).toEqual([NO_NETWORK]);
+});
+
+test('tags that were chosen without a network hold: nothing of the old choice follows', async () => {
+  const { page, errors } = await paused();
+  errors.expect(/Failed to load resource/);
+  await enter(page);
+  const before = await state(page);
+  await page.locator('#full-btn-random-pick').tap();
+  const chip = page.locator(`.random-pick-chip:not([data-key="a:${before.zid}"])`).first();
+  const key = await chip.getAttribute('data-key');
+  await chip.tap();
+  await page.context().setOffline(true);
+  await page.locator('#random-pick-close').tap();
+  await page.getByText(NO_NETWORK).waitFor();
+  await page.evaluate(() => window.__lmrMiniCore!.next());
+  expect(await state(page)).toMatchObject({ id: before.id, ids: [before.id] });
+
+  // With the picker's next closing the user tries again.
+  await page.context().setOffline(false);
+  await page.locator('#full-btn-random-pick').tap();
+  await page.locator('#random-pick-close').tap();
+  await expect.poll(async () => `a:${(await state(page)).zid}`, SOON).toBe(key);
+  await sounds(page, before.id);
+});
+
 test('the fog comes with the next work when its script has failed once', async () => {
   const { page, errors } = await paused();
   errors.expect(/divineModeEarlyInit|ERR_FAILED/);
@@ -349,6 +433,17 @@ test('who taps 随机 while the home page still loads finds a work in the mini p
   await page.locator('#panel-player').waitFor({ state: 'hidden' });
   await page.locator('#mini-player').waitFor();
   expect(await state(page)).toMatchObject({ id: expect.stringMatching(/^\d+$/), playing: false });
+});
+
+test('the page does not open over the tab that the user has gone on to', async () => {
+  const { page } = await paused();
+  await warmed(page);
+  await page.evaluate(() => {
+    void window.LmrContentApp!.playRandom();
+    void window.LmrContentApp!.switchTab('discover');
+  });
+  await page.waitForTimeout(1500);
+  await ownIsBack(page);
 });
 
 test('the next account has neither the queues nor the tags of the one before', async () => {

@@ -31,6 +31,7 @@ function follow(core: PlayerCore): void {
   });
   // The phone's engine moves on by itself.
   core.on('engine-track', () => void afterAdvance(core));
+  window.addEventListener('online', () => void afterAdvance(core));
 }
 
 export function installRandomPage(): void {

@@ -1,5 +1,7 @@
 /** Out of the random page: the user's own queue, the mini player and the player's look come back. */
 import { flag } from '../kernel/probe';
+import { heldBy } from '../player-shell/core/held-track';
+import type { PlayerCore } from '../player-shell/core/player-core';
 import { ownsPlayer, playerCore, slots } from './play-slots';
 import { accept, MODE_CLASS, visit } from './visit';
 
@@ -23,6 +25,10 @@ function releaseLanes(): void {
   window.LmrAheadBuffer?.releaseLane();
 }
 
+/** A call or a headset silences the audio element without a word to the player. */
+const stillSounds = (core: PlayerCore) =>
+  core.wantsPlaying() && (core.getState().playing || heldBy(core, core.track) === 'no');
+
 /** Without a second player to give back it is through in the same turn: the page's close counts on that. */
 async function leaveRun(): Promise<void> {
   if (visit.hasLeft) return;
@@ -30,13 +36,14 @@ async function leaveRun(): Promise<void> {
   const core = playerCore();
   const standby = window.LmrAudioStandby!;
   const handed = standby.holding();
+  const maySound = stillSounds(core);
   window.LmrPlayResume!.markLeave();
   if (handed) await standby.drop();
   else void core.pause();
   const playing = flag(core.wantsPlaying());
   releaseLanes();
   document.body.classList.remove(MODE_CLASS);
-  slots().resumePlaySlot();
+  slots().resumePlaySlot(maySound);
   window.__lmrForceMiniBar = 1;
   window.__lmrMiniBar?.syncNow();
   releaseMiniBar();

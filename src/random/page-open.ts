@@ -8,11 +8,11 @@ import { withinOrNull } from '../kernel/request/within';
 import { idOf, type WorkTrack } from '../kernel/work';
 import { releaseMiniBar } from './page-leave';
 import { ownsPlayer, playerCore, slots } from './play-slots';
-import { NO_WORKS, statusOf, unheard, without } from './pool';
+import { NO_WORKS, poolTrouble, statusOf, unheard, without } from './pool';
 import { fill, rearm } from './refill';
 import { NOT_READY } from './standby-player';
 import { chosenTags } from './tag-list';
-import { accept, markRestore, tell, visit } from './visit';
+import { accept, isElsewhere, markRestore, tell, visit } from './visit';
 import { paintFogHex } from './web-page';
 
 export type LmrRandomOpenContext = Pick<
@@ -45,7 +45,8 @@ export async function play(hub: LmrRandomOpenContext): Promise<boolean> {
   markRestore(shell?.fullView?.getModeId());
   window.__lmrHoldMiniBar = 1;
   try {
-    return await (resumes && shell?.fullView?.isOpen() && !ownsPlayer() ? resume(hub) : open(hub, t0));
+    const holdsIt = resumes && player.track && shell?.fullView?.isOpen() && !ownsPlayer();
+    return await (holdsIt ? resume(hub) : open(hub, t0));
   } catch (error) {
     if (ownsPlayer() && !visit.live) slots().resumePlaySlot();
     releaseMiniBar();
@@ -82,7 +83,7 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
     const { _homeActivateTok: pick } = player;
     isDry = await withinOrNull(PATIENCE_MS, window.LmrHomeWarm!.pending());
     if (!isNewest()) return false;
-    isWanted = sameAccount() && pick === player._homeActivateTok;
+    isWanted = sameAccount() && pick === player._homeActivateTok && !isElsewhere();
   }
   const items = itemsToShow();
   if (!isWanted || !items.length) {
@@ -95,7 +96,7 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
       persist: true,
       key: 'random-empty',
     });
-    tell(NO_WORKS);
+    tell(isDry === false ? poolTrouble() : NO_WORKS);
     // The key for the tags is on the page that they keep from opening.
     if (isDry && chosenTags().length) window.LmrRandomPick!.open();
     return false;
@@ -111,6 +112,11 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
 async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number): Promise<boolean> {
   const { player } = hub;
   const tLoad = Date.now();
+  let why = NOT_READY;
+  const hear = (message: string) => {
+    why = message;
+  };
+  player.on('error', hear);
   const playing = player.playAt(0, { force: true });
   const request = player._playAtGeneration;
   window.LmrCoverColorExtractor!.ingestPoolFog({ items });
@@ -124,6 +130,7 @@ async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number)
   });
   const failure = { reason: 'play-fail', persist: true, key: 'random-play' };
   const [outcome] = await Promise.all([playing.catch((error: unknown) => ({ error })), showing]);
+  player.off('error', hear);
   // Who has skipped or left meanwhile misses nothing.
   if (request !== player._playAtGeneration || !ownsPlayer()) return false;
   if (typeof outcome === 'object') {
@@ -135,7 +142,8 @@ async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number)
   hub.fillTrackLyrics(items[0]!, 0);
   if (!outcome) {
     accept('random.page', { ...failure, copy: NOT_READY, ready: 0 });
-    tell(NOT_READY);
+    // Told already, but perhaps under the page that was about to open.
+    tell(why);
     return false;
   }
   window.LumoraUserWorks?.recordPlay(items[0]!);
@@ -149,6 +157,7 @@ async function showPage({ player, shell, openFullPlayer }: LmrRandomOpenContext)
   await new Promise<void>(resolve => player.headStart.after(resolve));
   // On a closed page the phone's own answers no, and shows it all the same when it opens.
   await view?.setMode('random', false, true).catch(() => false);
+  if (ownsPlayer() && isElsewhere()) slots().resumePlaySlot();
   if (!ownsPlayer()) {
     await window.LmrRandomPage!.leave(view);
     return false;

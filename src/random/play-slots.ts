@@ -7,8 +7,8 @@ import type { QueueOwner } from '../player-shell/core/player-types';
 interface PlaySlot {
   items: WorkTrack[];
   index: number;
-  /** Where the current work stood, in seconds. */
-  time: number;
+  /** Where the current work stood, in seconds. It may still be looked up. */
+  time: number | Promise<number>;
   wasPlaying: boolean;
 }
 
@@ -35,8 +35,6 @@ function createPlaySlots() {
   let isArmedEmpty = false;
   let play: Parked = slotOf();
   let random = slotOf();
-  /** What was put back last. Until it has loaded, the player can't tell where it stands. */
-  let restored: { track: WorkTrack; time: number } | null = null;
   let onTakenOver = () => {};
 
   function setOwner(next: QueueOwner, armEmpty = false): void {
@@ -47,11 +45,11 @@ function createPlaySlots() {
     if (next === 'play') random = slotOf(random.items.slice(random.index + 1));
   }
 
-  function positionOf(core: PlayerCore): number {
+  function positionOf(core: PlayerCore): number | Promise<number> {
     // A take in place of the work's reading isn't put back: the reading goes on where it was left.
     if (core.playbackSource === 'myRead' && !core._queueFromMyRead) return core._workTime;
-    const { currentTime } = core.getState();
-    return currentTime || (restored?.track === core.track ? restored.time : 0);
+    // A work that hasn't loaded yet stands nowhere.
+    return core.dueStart?.track === core.track ? core.dueStart.from : core.getState().currentTime;
   }
 
   /** From the player, not the slot: the phone's engine moves on without telling the slots. */
@@ -67,18 +65,14 @@ function createPlaySlots() {
     };
   }
 
-  function restorePlay(core: PlayerCore): WorkTrack | undefined {
+  function restorePlay(core: PlayerCore, maySound: boolean): WorkTrack | undefined {
     const { items, index, time, wasPlaying, ofOwnTakes, tingdan } = play;
     const track = items[index];
     window.__LMR_TINGDAN__ = tingdan;
     core.stateSource(ofOwnTakes ? 'myRead' : 'work');
     core.submitQueue(items, track ? index : -1, 'play');
     if (!track) return void core.load(null);
-    const mine = { track, time };
-    restored = mine;
-    void core.playAt(index, { force: true, autoplay: wasPlaying, from: time }).then(loaded => {
-      if (loaded && restored === mine) restored = null;
-    });
+    void core.playAt(index, { force: true, autoplay: wasPlaying && maySound, from: time });
     // The works that were to follow it had not come when random listening began.
     if (items.length === 1 && !window.__lmrUserQueueTab) {
       void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok: core._homeActivateTok });
@@ -121,11 +115,14 @@ function createPlaySlots() {
     seed(items: WorkTrack[]): void {
       if (items.length) random = slotOf([...items]);
     },
-    /** Random listening gives the player back, and keeps what it hasn't played. */
-    resumePlaySlot(): WorkTrack | undefined {
+    /**
+     * Random listening gives the player back, and keeps what it hasn't played. What played before it goes on
+     * only if it may sound.
+     */
+    resumePlaySlot(maySound = true): WorkTrack | undefined {
       setOwner('play');
       const { items } = play;
-      const track = restorePlay(playerCore());
+      const track = restorePlay(playerCore(), maySound);
       // Random listening began before the mini player had its first work.
       if (!track) void window.LmrHomeWarm?.bar();
       const reason = track ? 'ok' : 'empty-play';

@@ -7,7 +7,7 @@ import { numberOf, rowsOf, textOf } from '../kernel/text/ragged';
 import { idOf, type WorkTrack } from '../kernel/work';
 import { isAbort } from '../lanes/fetch-abort';
 import { heardWorks } from './recent-lists';
-import { appendQuery, chosenTags } from './tag-list';
+import { appendQuery, chosenSet, chosenTags } from './tag-list';
 
 interface RandomPoolReply {
   items: WorkTrack[];
@@ -40,6 +40,8 @@ export function statusOf(error: unknown): number {
 /** Joined requests share one answer, and the rows of a queue get marks of their own: hence the copies. */
 export async function askPool(url: string, scope: string): Promise<RandomPoolReply> {
   const start = window.LmrPageDirectFetch!.startAbort<Answer | null>(url);
+  // Until the answer says something else.
+  trouble = NO_NETWORK;
   const answer = await window.LmrFetchLane!.run(url, 1, start, scope).fresh;
   const httpStatus = numberOf(answer?.['_httpStatus']);
   if (!answer || httpStatus >= 400) throw new Error(`HTTP ${httpStatus}`);
@@ -47,18 +49,19 @@ export async function askPool(url: string, scope: string): Promise<RandomPoolRep
     .filter(row => idOf(row))
     .map(row => ({ ...row, title: textOf(row.title), artist: textOf(row.artist) }));
   const counts = Object.fromEntries(COUNTS.map(name => [name, numberOf(answer[name])]));
-  return { items, empty: textOf(answer['empty']), facts: { ...counts, source: textOf(answer['source']) } };
+  const empty = textOf(answer['empty']);
+  trouble = empty || NO_WORKS;
+  return { items, empty, facts: { ...counts, source: textOf(answer['source']) } };
 }
 
-/** Null when it fails, or when the account has changed meanwhile. */
+/** Null when it fails, or when the account or its tags have changed meanwhile. */
 export async function fetchPool(url: string, key: string): Promise<RandomPoolReply | null> {
   const sameAccount = watchAccount();
+  const tags = chosenSet();
   try {
     const reply = await askPool(url, 'random');
-    trouble = reply.empty || NO_WORKS;
-    return sameAccount() ? reply : null;
+    return sameAccount() && tags === chosenSet() ? reply : null;
   } catch (error) {
-    trouble = NO_NETWORK;
     const facts = { err: messageOf(error), httpStatus: statusOf(error), url };
     if (!isAbort(error)) probe('random.queue', { reason: 'fetch-fail', ...facts, persist: true, key });
     return null;

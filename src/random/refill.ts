@@ -3,7 +3,6 @@ import { idOf, type WorkTrack } from '../kernel/work';
 import type { PlayerCore } from '../player-shell/core/player-core';
 import { ownsPlayer, slots } from './play-slots';
 import { fetchPool, poolUrl, unheard, without } from './pool';
-import { chosenTags } from './tag-list';
 
 const FEW_LEFT = 5;
 const MOST = 100;
@@ -22,7 +21,16 @@ const keptBehind = ({ queue, index }: PlayerCore) =>
 
 const room = (core: PlayerCore) => MOST - (core.queue.length - core.index + keptBehind(core));
 
-function append(core: PlayerCore, items: WorkTrack[]): boolean {
+/** Nothing follows the current work any longer. The answer is what would have. */
+export function dropAhead(core: PlayerCore): WorkTrack[] {
+  const { queue, index } = core;
+  const dropped = queue.slice(index + 1);
+  core.submitQueue(queue.slice(0, index + 1), index, 'random');
+  rearm();
+  return dropped;
+}
+
+export function append(core: PlayerCore, items: WorkTrack[]): boolean {
   const { queue, index } = core;
   const ahead = queue.slice(index);
   const fresh = without(unheard(items), ahead.map(idOf)).slice(0, room(core));
@@ -42,8 +50,7 @@ function keepForNextVisit(items: WorkTrack[]): boolean {
 /** True when works were added. */
 export async function fill(core: PlayerCore): Promise<boolean> {
   if (!ownsPlayer() || core.queue.length - core.index - 1 >= FEW_LEFT) return false;
-  const tags = chosenTags().join();
   const reply = await fetchPool(poolUrl(Math.min(BATCH, room(core))), 'slot-refill');
-  if (!reply?.items.length || tags !== chosenTags().join()) return false;
+  if (!reply?.items.length) return false;
   return ownsPlayer() ? append(core, reply.items) : keepForNextVisit(reply.items);
 }

@@ -12,6 +12,8 @@ let changes = 0;
 let posts: Promise<void> = Promise.resolve();
 
 export const chosenTags = stored.read;
+/** The order in which they were chosen says nothing. */
+export const chosenSet = () => [...chosenTags()].sort().join();
 export const pickLabel = () => (chosenTags().length ? '自选' : '随机');
 
 export function appendQuery(url: string): string {

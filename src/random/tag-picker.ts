@@ -14,7 +14,8 @@ import type { Leaving } from '../native/layers/layers';
 import { itemsToShow } from './page-open';
 import { ownsPlayer, playerCore, slots } from './play-slots';
 import { fetchPool, poolTrouble, poolUrl } from './pool';
-import { chooseTags, chosenTags, pickLabel, toggleTag } from './tag-list';
+import { append, dropAhead } from './refill';
+import { chooseTags, chosenSet, chosenTags, pickLabel, toggleTag } from './tag-list';
 import { tell } from './visit';
 
 interface RankItem {
@@ -83,22 +84,31 @@ function chipOf(item: RankItem, prefix: string) {
 const report = (via: string, reason: string, facts: object = {}) =>
   probe('random.pick', { via, reason, tagsN: chosenTags().length, btnLabel: pickLabel(), ...facts });
 
-const chosenSet = () => [...chosenTags()].sort().join();
+/** The works for the chosen tags haven't come, and none of the old ones follow. */
+const isOwed = () =>
+  ownsPlayer() && !playerCore().queue[playerCore().index + 1] && poolTrouble() === NO_NETWORK;
 
-/** The queue was drawn for other tags. Where the new ones bring nothing, what plays goes on. */
+/** The queue was drawn for other tags. Only where the new ones hold no works does it go on. */
 async function replay(): Promise<void> {
   const core = playerCore();
+  const { track } = core;
+  const sounded = core.wantsPlaying();
   const sameAccount = watchAccount();
+  const dropped = ownsPlayer() ? dropAhead(core) : [];
   const asked = { tags: chosenSet(), generation: slots().generation(), pick: core._homeActivateTok };
   const reply = await fetchPool(poolUrl(NEW_QUEUE), 'random-pick');
   if (!sameAccount() || asked.tags !== chosenSet()) return;
   const hasMovedOn = asked.generation !== slots().generation() || asked.pick !== core._homeActivateTok;
   if (hasMovedOn && ownsPlayer()) return;
+  const items = reply?.items ?? [];
+  const hasStopped = sounded && !core.wantsPlaying();
+  // Who has skipped or stopped the sound meanwhile isn't interrupted: they come next.
+  if (ownsPlayer() && (core.track !== track || hasStopped) && append(core, items)) return;
   // Who has left meanwhile finds them at the next visit.
-  slots().seed(reply?.items ?? []);
+  slots().seed(items);
   if (hasMovedOn) return;
-  if (reply?.items.length && itemsToShow().length) return void window.LmrContentApp!.playRandom();
-  if (ownsPlayer()) core.submitQueue(core.queue, core.index, 'random');
+  if (items.length && itemsToShow().length) return void window.LmrContentApp!.playRandom();
+  if (ownsPlayer()) core.submitQueue([...core.queue, ...(reply ? dropped : [])], core.index, 'random');
   tell(poolTrouble());
 }
 
@@ -194,7 +204,7 @@ export function installTagPicker(): void {
     neededElement(OVERLAY).classList.remove('is-open');
     // The next account's tags are no change, and who has left the player wants no sound.
     if (how !== 'closed') return;
-    if (setAtOpening === chosenSet()) probe('random.pick', { reason: 'same' });
+    if (setAtOpening === chosenSet() && !isOwed()) probe('random.pick', { reason: 'same' });
     else void replay();
   }
 

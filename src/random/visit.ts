@@ -18,13 +18,20 @@ export const visit = {
   /** The look that the player had before. */
   restoreId: 'color',
   hasLeft: false,
+  /** Where it was asked for. */
+  tab: '',
 };
+
+const tabInView = () => window.LmrFetchLane!.focus();
+/** The user has gone on to another tab before the page was there. */
+export const isElsewhere = () => visit.tab !== tabInView();
 
 export const isRandomLive = () => document.body.classList.contains(MODE_CLASS);
 
 export function markRestore(modeId = 'color'): void {
   if (modeId && modeId !== 'random') visit.restoreId = modeId;
   visit.hasLeft = false;
+  visit.tab = tabInView();
 }
 
 export function accept(name: string, fields: ProbeExtra): void {

@@ -46,5 +46,6 @@ function broke(core: PlayerCore): void {
   const copy = isOfflinePlayUrl(audio.src) && !/AUDIO_RENDERER/.test(audio.error?.message ?? '');
   const otherwise = code ? `音频播放失败（${code}）` : '音频播放失败';
   const unreadable = code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED && audio.crossOrigin !== null;
-  core.failure.sourceBroke({ copy, expired: core._isSignedUrlStale(track), unreadable }, otherwise);
+  const expired = core._isSignedUrlStale(track);
+  core.failure.sourceBroke({ url: audio.src, copy, expired, unreadable }, otherwise);
 }

@@ -53,6 +53,7 @@ export async function loadElement(
   audio.load();
   // Also for 0: a load that was overtaken early has left its own.
   audio.currentTime = from;
+  core.dueStart = null;
   core.emit('trackchange', track);
   core.engine.elementLoaded();
   core.headStart.after(() => window.LumoraAudioAccess?.bindReporter(audio));

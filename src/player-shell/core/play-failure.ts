@@ -1,7 +1,7 @@
 import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { NO_NETWORK } from '../../kernel/request/request';
 import { idOf, type WorkTrack } from '../../kernel/work';
-import { isUnsignedYpUrl } from './address/play-address';
+import { isOfflinePlayUrl, isUnsignedYpUrl } from './address/play-address';
 import { heldBy } from './held-track';
 import { loadElement } from './html-engine';
 import type { PlayerCore } from './player-core';
@@ -15,6 +15,8 @@ const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 
 /** A source that stopped working. */
 interface BrokenSource {
+  /** Where it was. */
+  url: string;
   /** It is a copy on the phone, which is gone or can't be read. */
   copy: boolean;
   /** Its address has run out. */
@@ -132,8 +134,9 @@ export class PlayFailure {
   }
 
   /** A source that breaks for a reason that passes is loaded again from where it stood. False: the next press does that. */
-  sourceBroke({ copy, expired, unreadable }: BrokenSource, otherwise: string): boolean {
+  sourceBroke({ url, copy, expired, unreadable }: BrokenSource, fault: string): boolean {
     const { core } = this;
+    const otherwise = navigator.onLine || isOfflinePlayUrl(url) ? fault : NO_NETWORK;
     const { track } = core;
     const id = idOf(track);
     if (track) core.dueStart = { track, from: core.getState().currentTime };

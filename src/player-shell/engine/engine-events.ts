@@ -81,7 +81,7 @@ export class EngineEvents {
     const copy = isOfflinePlayUrl(url) && isFileFault(told);
     const renewable = refused && (/OSSAccessKeyId=|Expires=/i.test(url) || isUnsignedYpUrl(url));
     const otherwise = refused && !runsOut(exp) ? UNPLAYABLE : sentence(told.message);
-    const renews = core.failure.sourceBroke({ copy, expired: renewable }, otherwise);
+    const renews = core.failure.sourceBroke({ url, copy, expired: renewable }, otherwise);
     const key = 'yp403-reload';
     if (renews && !copy) probe('native-play.cut', { reason: key, persist: true, wantId, exp, key });
   }

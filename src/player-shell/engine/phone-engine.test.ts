@@ -267,6 +267,8 @@ test('while the engine rests on the work before, the screen is sent the wanted o
   await core.playAt(2);
   await (core.engine as PhoneEngine).lyrics.flush();
   await vi.waitFor(() => expect(idOf(sent.mock.lastCall![0])).toBe('3'));
+  phone.setOnline(true);
+  await heardAlone(phone, 3);
 });
 
 test('a page that starts anew takes over the engine that still sounds', async () => {

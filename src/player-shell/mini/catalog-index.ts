@@ -12,10 +12,10 @@ import { readAnswer, writeJson } from '../../kernel/storage/storage';
 import { watchScroll } from '../../kernel/watch-scroll';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
-import type { Shelf } from './playlist-tabs';
+import { SHELVES, type Shelf } from './playlist-tabs';
 
 /** A work stands on one shelf of its genre, and on up to four of the other kinds. */
-interface IndexRow extends WorkTrack {
+export interface IndexRow extends WorkTrack {
   updated_at?: string;
   zid2?: number;
   sid2?: number;
@@ -48,13 +48,6 @@ const REACH = 10;
 
 /** Too long to keep, or signed for an hour. */
 const LEFT_OUT = ['playback_url', '_audioExpiresAt', 'srt', 'yuanwen', 'yiwen'];
-
-const FIELDS = {
-  genre: ['cid'],
-  author: ['zid', 'zid2'],
-  collection: ['sid', 'sid2', 'sid3', 'sid4'],
-  book: ['gid', 'gid2', 'gid3', 'gid4'],
-} as const;
 
 let index: CatalogIndex | undefined;
 
@@ -99,8 +92,9 @@ export function withShelves(track: WorkTrack): WorkTrack {
 /** The works around one on its shelf, in the order of the index; none when it isn't stored. */
 export function storedAround(shelf: Shelf, track: WorkTrack): WorkTrack[] {
   const { items, order } = open();
-  const wanted = Number(withShelves(track)[FIELDS[shelf][0]]);
-  const isThere = (row: IndexRow) => FIELDS[shelf].some(field => Number(row[field]) === wanted);
+  const { fields } = SHELVES[shelf];
+  const wanted = Number(withShelves(track)[fields[0]]);
+  const isThere = (row: IndexRow) => fields.some(field => Number(row[field]) === wanted);
   const works = order.map(id => items[id]!).filter(isThere);
   const at = works.findIndex(row => idOf(row) === idOf(track));
   return at < 0 ? [] : works.slice(Math.max(0, at - REACH), at + REACH + 1);

@@ -1,11 +1,13 @@
 import type { AccountChange } from '../../kernel/page-events';
 import { chooseList } from '../core/next-track';
 import type { PlayerCore } from '../core/player-core';
+import { isShelf } from './playlist-tabs';
 
 /** The next account doesn't go on with the lists of the last one, and has no right to its recordings. */
 export function leaveOwnLists(core: PlayerCore, { from }: AccountChange): void {
-  const tab = window.__lmrUserQueueTab;
-  if (tab === 'history' || tab === 'favorite' || tab === 'myread') chooseList(tab, []);
+  const tab = window.__lmrUserQueueTab ?? '';
+  // The catalogue is everybody's.
+  if (tab !== 'tingdan' && !isShelf(tab)) chooseList(tab, []);
   // A guest's is one that everybody may hear.
   if (from) {
     window.__LMR_TINGDAN__ = null;

@@ -5,12 +5,11 @@ import { NO_NETWORK } from '../../kernel/request/request';
 import type { WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { demand } from '../../sync/ask';
-import { favourites, plays, recordings } from '../../sync/list-storage';
 import { loadSquareMine, type SquareStates } from '../../sync/square-share';
 import { onceSounding } from '../core/once-sounding';
 import { storedAround } from './catalog-index';
 import { askAround, type RowsAnswer, rowsOf, type SheetRow, type Side } from './catalog-window';
-import { isShelf, type OwnList, type SheetTab } from './playlist-tabs';
+import { isShelf, OWN_LISTS, type OwnList, type SheetTab } from './playlist-tabs';
 
 export interface TabRows {
   items: SheetRow[];
@@ -26,30 +25,6 @@ export interface TabRows {
 
 const NOTHING = '暂无内容';
 const SIGN_IN = /登录|401/;
-
-const OWN_LISTS = {
-  history: {
-    url: 'api/library/history.php',
-    stored: plays,
-    empty: '暂无播放历史',
-    guest: '登录后查看播放历史',
-    failed: '播放记录加载失败',
-  },
-  favorite: {
-    url: 'api/library/favorites.php',
-    stored: favourites,
-    empty: '暂无收藏',
-    guest: '登录后查看收藏',
-    failed: '收藏加载失败',
-  },
-  myread: {
-    url: 'api/follow-read/list.php',
-    stored: recordings,
-    empty: '还没有录音',
-    guest: '登录后查看录音',
-    failed: '录音加载失败',
-  },
-};
 
 const tabRows = (items: SheetRow[], more?: Partial<TabRows>): TabRows => ({
   items,

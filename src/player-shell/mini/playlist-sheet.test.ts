@@ -14,6 +14,7 @@ import { setUpPlayer } from '../core/player-fixture';
 import { installPlayerSheets } from '../sheets/player-sheets';
 import { installCatalogIndex } from './catalog-index';
 import { createMiniBar, type MiniBar } from './mini-player-bar';
+import { OWN_LISTS } from './playlist-tabs';
 
 /** A shelf of the catalogue with sixty works, and an author who wrote the first two. */
 const SHELF: WorkTrack[] = Array.from({ length: 60 }, (_, i) => ({
@@ -279,15 +280,16 @@ test.each([
   expect(topOf(read)).toBeCloseTo(place, 0);
 });
 
-test('playback does not go on with the lists of an account that has left', async () => {
-  server();
+test.each(Object.keys(OWN_LISTS))('the %s of an account that has left does not play on', async tab => {
+  const takes = SHELF.slice(2, 4).map(work => ({ ...work, take_id: 90 + Number(work.id) }));
+  server({ 'list.php': { success: true, items: takes }, 'mine.php': { success: true, items: [] } });
   await open(SHELF[0]);
-  tapTab('favorite');
+  tapTab(tab);
   await vi.waitFor(() => expect(window.__lmrUserQueueItems).toHaveLength(2));
   core.stateSource('myRead');
   await core.setPlaybackSource('myRead', { takeId: 5 });
   const pause = vi.spyOn(core, 'pause');
-  server({ 'favorites.php': noNetwork });
+  server({ 'history.php': noNetwork, 'favorites.php': noNetwork, 'list.php': noNetwork });
   emitPageEvent('lmr-account-changed', { from: 1, to: 0 });
   expect(window.__lmrUserQueueItems).toEqual([]);
   expect(core.getPlaybackSource()).toBe('work');

@@ -16,6 +16,7 @@ import { takeOf } from '../core/held-track';
 import { onceSounding } from '../core/once-sounding';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
+import { withShelves } from './catalog-index';
 import type { SheetRow } from './catalog-window';
 import { playRow } from './play-row';
 import { askRows, rowsAtHand, type TabRows } from './playlist-rows';
@@ -74,7 +75,8 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   /** A page that is open stays on show until its new rows have come. */
   function rebuild(isOpen = slide.isOpen()): void {
     const old = pages;
-    const tabs = tabsOf(currentTrack());
+    const track = currentTrack();
+    const tabs = tabsOf(track && withShelves(track));
     noteRange(rangeOf(tabs), isOpen);
     pages = tabs.map(tab => {
       const isSame = ({ tab: { type, scope } }: TabPage) =>

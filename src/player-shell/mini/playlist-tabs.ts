@@ -2,12 +2,56 @@
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkTrack } from '../../kernel/work';
-import { withShelves } from './catalog-index';
+import { favourites, plays, recordings } from '../../sync/list-storage';
+import type { IndexRow } from './catalog-index';
 
-const SHELVES = ['genre', 'author', 'collection', 'book'] as const;
+/** The user's own lists. The next account finds none of them. */
+export const OWN_LISTS = {
+  history: {
+    name: '播放历史',
+    url: 'api/library/history.php',
+    stored: plays,
+    empty: '暂无播放历史',
+    guest: '登录后查看播放历史',
+    failed: '播放记录加载失败',
+  },
+  favorite: {
+    name: '我的收藏',
+    url: 'api/library/favorites.php',
+    stored: favourites,
+    empty: '暂无收藏',
+    guest: '登录后查看收藏',
+    failed: '收藏加载失败',
+  },
+  myread: {
+    name: '我的录音',
+    url: 'api/follow-read/list.php',
+    stored: recordings,
+    empty: '还没有录音',
+    guest: '登录后查看录音',
+    failed: '录音加载失败',
+  },
+};
+
+interface ShelfRow {
+  /** Where a work names its shelves of this kind. The sheet shows the first. */
+  fields: readonly [keyof WorkTrack, ...(keyof IndexRow)[]];
+  name(work: WorkTrack): string;
+}
+
 /** The lists of the catalogue that a work stands in. */
-export type Shelf = (typeof SHELVES)[number];
-export type OwnList = 'history' | 'favorite' | 'myread';
+export const SHELVES = {
+  genre: { fields: ['cid'], name: ({ genre_name }) => genre_name || '体裁' },
+  author: { fields: ['zid', 'zid2'], name: ({ author_name, artist }) => author_name || artist || '作者' },
+  collection: {
+    fields: ['sid', 'sid2', 'sid3', 'sid4'],
+    name: ({ collection_name }) => collection_name || '合集',
+  },
+  book: { fields: ['gid', 'gid2', 'gid3', 'gid4'], name: ({ book_name }) => book_name?.trim() || '古籍' },
+} satisfies Record<string, ShelfRow>;
+
+export type OwnList = keyof typeof OWN_LISTS;
+export type Shelf = keyof typeof SHELVES;
 export type TabType = 'tingdan' | OwnList | Shelf;
 
 export interface SheetTab {
@@ -17,25 +61,16 @@ export interface SheetTab {
   scope: string;
 }
 
-const OWN_LISTS: SheetTab[] = [
-  { type: 'history', name: '播放历史', scope: '' },
-  { type: 'favorite', name: '我的收藏', scope: '' },
-  { type: 'myread', name: '我的录音', scope: '' },
-];
+const ownTypes = () => Object.keys(OWN_LISTS) as OwnList[];
+const shelfTypes = () => Object.keys(SHELVES) as Shelf[];
 
-export const isShelf = (type: TabType): type is Shelf => SHELVES.includes(type as Shelf);
+export const isShelf = (type: string): type is Shelf => type in SHELVES;
 
 function shelvesOf(track: WorkTrack): SheetTab[] {
-  const { cid, zid, sid, gid, genre_name, author_name, artist, collection_name, book_name = '' } = track;
-  const shelves = {
-    genre: ['cid', cid, genre_name || '体裁'],
-    author: ['zid', zid, author_name || artist || '作者'],
-    collection: ['sid', sid, collection_name || '合集'],
-    book: ['gid', gid, book_name.trim() || '古籍'],
-  } as const;
-  return SHELVES.filter(type => wholeNumber(shelves[type][1]) > 0).map(type => {
-    const [field, id, name] = shelves[type];
-    return { type, name, scope: `${field}=${id}` };
+  return shelfTypes().flatMap(type => {
+    const { fields, name } = SHELVES[type];
+    const id = track[fields[0]];
+    return wholeNumber(id) > 0 ? { type, name: name(track), scope: `${fields[0]}=${id}` } : [];
   });
 }
 
@@ -45,21 +80,21 @@ function reportBook({ gid, book_name = '' }: WorkTrack): void {
   probe('playlist.book-tab', { reason, n: 1, hid: 0, name, gid, key: `book-${gid}` });
 }
 
-export function tabsOf(current: WorkTrack | null): SheetTab[] {
+export function tabsOf(track: WorkTrack | null): SheetTab[] {
   const list = window.__LMR_TINGDAN__;
   const playing: SheetTab[] = list?.items.length
     ? [{ type: 'tingdan', name: list.name || '当前听单', scope: String(list.id) }]
     : [];
-  const track = current && withShelves(current);
+  const own = ownTypes().map(type => ({ type, name: OWN_LISTS[type].name, scope: '' }));
   const shelves = track ? shelvesOf(track) : [];
   if (track && shelves.some(({ type }) => type === 'book')) reportBook(track);
-  return [...playing, ...OWN_LISTS, ...shelves];
+  return [...playing, ...own, ...shelves];
 }
 
-/** Names the lists behind the tabs: four shelves and the listening list. */
+/** Names the lists behind the tabs: the shelves and the listening list. */
 export function rangeOf(tabs: readonly SheetTab[]): string {
   const scope = (type: TabType) => tabs.find(tab => tab.type === type)?.scope;
-  return [...SHELVES.map(shelf => scope(shelf) ?? ''), scope('tingdan') ?? '0'].join(':');
+  return [...shelfTypes().map(shelf => scope(shelf) ?? ''), scope('tingdan') ?? '0'].join(':');
 }
 
 /** The list that playback goes on with, else the one that was open last. */

@@ -1,4 +1,5 @@
 /** The lines that sound now, and their fading shortly before they end. */
+import { isAtEnd } from '../kernel/work';
 import { wrapSingleLine } from './char-wrap';
 import { DIVINE_MODE } from './constants';
 import { playerCore } from './player-core';
@@ -26,8 +27,6 @@ const SCOPES: Record<string, string> = { fullscreen: SELECTOR.FULLSCREEN, landsc
 
 const FADE_LEAD_S = 1;
 const FADE_STEP_MS = 20;
-/** A player that stands this near the end has finished the work, rather than been paused. */
-const END_S = 0.25;
 
 export function getActiveLyricLinesSelector(options: LineOptions = {}): string {
   const { includeTranslation = true, excludeModeSwitching, excludeWrapped, mode = 'all' } = options;
@@ -58,7 +57,7 @@ function readClock(): { currentTime: number; duration: number; playing: boolean 
 /** Whoever pauses, or goes back inside a line, wants to read it: a faded line comes in again. */
 export function checkAndTriggerEarlyFadeOut(): void {
   const { currentTime, duration, playing } = readClock();
-  const isPaused = !playing && !(duration && currentTime >= duration - END_S);
+  const isPaused = !playing && !isAtEnd(currentTime, duration);
   for (const line of getActiveLyricLines()) {
     const isDue =
       !isPaused && currentTime >= Number.parseFloat(line.getAttribute(ATTR.END) ?? '') - FADE_LEAD_S;

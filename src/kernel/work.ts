@@ -65,6 +65,11 @@ export function sameWork(
   return a?.id !== undefined && b?.id !== undefined && String(a.id) === String(b.id);
 }
 
+/** This near its end a work that is silent has run out, rather than been paused. */
+const END_S = 0.25;
+
+export const isAtEnd = (seconds: number, duration: number) => duration > 0 && duration - seconds <= END_S;
+
 /** Fills a list's row with the whole work. Its address and the app's own fields stay. */
 export function fillRow(row: WorkTrack, work: WorkTrack): WorkTrack {
   const news = Object.entries(work).filter(([field]) => field !== 'playback_url' && !field.startsWith('_'));

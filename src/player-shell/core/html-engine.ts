@@ -1,12 +1,10 @@
 import { toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { idOf } from '../../kernel/work';
+import { idOf, isAtEnd } from '../../kernel/work';
 import { hasStreamFlag } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';
 import type { PlayerCore } from './player-core';
 import type { GoOn, LoadRun } from './player-types';
-
-const END_S = 0.25;
 
 /** A start that a pause or another source cut off. */
 function isIgnorableStart(error: unknown): boolean {
@@ -76,7 +74,7 @@ function dropOvertaken(core: PlayerCore, { track, token }: LoadRun): void {
 /** Goes on with the element's track, from its start when it had ended. */
 export async function resumeElement(core: PlayerCore, { fromStart, otherwise }: GoOn): Promise<boolean> {
   const { audio } = core;
-  if (fromStart || audio.ended || audio.duration - audio.currentTime <= END_S) audio.currentTime = 0;
+  if (fromStart || audio.ended || isAtEnd(audio.currentTime, audio.duration)) audio.currentTime = 0;
   return !audio.paused || startElement(core, otherwise);
 }
 

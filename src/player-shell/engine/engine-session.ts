@@ -1,5 +1,5 @@
 import type { EngineState } from '../../kernel/native-bridge';
-import { idOf, sameWork, type WorkTrack } from '../../kernel/work';
+import { idOf, isAtEnd, sameWork, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
 import type { GoOn } from '../core/player-types';
@@ -8,7 +8,6 @@ import { skip } from './engine-events';
 import { noteEngineTrack } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
 
-const END_S = 0.25;
 const GO_BACK_FROM_S = 0.5;
 
 /** What happens when the page meets an engine that has a life of its own: after a restart, a sleep, an hour. */
@@ -126,7 +125,7 @@ export class EngineSession {
 
   private hasEnded(): boolean {
     const { _nativeDuration: duration, _nativeTime: time, _nativeEndedHandled: ended } = this.engine.core;
-    return ended || (duration > 0 && duration - time <= END_S);
+    return ended || isAtEnd(time, duration);
   }
 
   isReloading(): boolean {

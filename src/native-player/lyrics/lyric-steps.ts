@@ -22,8 +22,16 @@ export interface LyricSteps {
   warm(track: WorkTrack): Promise<boolean>;
   /** Whether the engine in use is on this work. */
   progressOnWant(core: PlayerCore | null, workId: WorkId): Promise<boolean>;
-  /** Goes to the position where the user left the work, if the engine is there already. */
-  seekProgress(core: PlayerCore, seconds: number, workId: WorkId): Promise<void>;
+  /**
+   * Goes to the position where the user left the work, if the engine is there already, and answers what
+   * `after` does. For other pages: the app's own starts know their place before they load.
+   */
+  seekProgress(
+    core: PlayerCore | null,
+    seconds: number,
+    workId: WorkId,
+    after?: () => unknown,
+  ): Promise<unknown>;
   uiAfterPush(core: PlayerCore): Promise<LyricReadBack>;
 }
 
@@ -87,10 +95,11 @@ export function installLyricSteps(): void {
     warm,
     progressOnWant,
     uiAfterPush,
-    async seekProgress(core, seconds, workId) {
+    async seekProgress(core, seconds, workId, after = () => true) {
       // Recordings of the work have the same id, but a time of their own.
-      const worth = seconds > WORTH_SEEKING_S && core.playbackSource === 'work';
+      const worth = seconds > WORTH_SEEKING_S && core?.playbackSource === 'work';
       if (worth && (await progressOnWant(core, workId))) core.seek(seconds);
+      return after();
     },
   };
 }

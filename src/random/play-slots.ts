@@ -172,8 +172,9 @@ declare global {
   }
 }
 
+export { randomOwnsPlayer as ownsPlayer } from '../player-shell/core/current-core';
+
 export const slots = () => window.LmrPlaySlots!;
-export const ownsPlayer = () => window.LmrPlaySlots?.owner() === 'random';
 
 export function installPlaySlots(): void {
   window.LmrPlaySlots = createPlaySlots();

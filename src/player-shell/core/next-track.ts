@@ -1,5 +1,6 @@
 import { probe } from '../../kernel/probe';
 import { sameWork, type WorkTrack } from '../../kernel/work';
+import { randomOwnsPlayer } from './current-core';
 import type { PlayerCore } from './player-core';
 
 declare global {
@@ -27,7 +28,7 @@ export function chooseList(tab: string, items: WorkTrack[]): void {
 }
 
 function isRandom(): boolean {
-  return Boolean(window.LmrRandomPage?.isRandomLive()) || window.LmrPlaySlots?.owner() === 'random';
+  return Boolean(window.LmrRandomPage?.isRandomLive()) || randomOwnsPlayer();
 }
 
 /** Without a press, playback stays with the current track in the other modes. */

@@ -1,5 +1,6 @@
 import { probe } from '../../kernel/probe';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { queueOwner } from './current-core';
 import { heldBy } from './held-track';
 import { leftAt } from './left-at';
 import { enterQueueAhead, indexToGoTo, queueAhead, REPLAY, type SkipKind } from './next-track';
@@ -93,7 +94,7 @@ export function recordPick(core: PlayerCore): void {
 /** The engine may hold an older queue, and would go on with that. */
 function submitAgain(core: PlayerCore, index: number): void {
   if (core.queue.length < 2 || !core.queue[index]) return;
-  core.submitQueue(core.queue, index, window.LmrPlaySlots?.owner() ?? 'play');
+  core.submitQueue(core.queue, index, queueOwner());
   probe('playlist.pick', {
     reason: 'ok',
     qN: core.queue.length,

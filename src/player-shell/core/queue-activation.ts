@@ -1,6 +1,7 @@
 import { probe } from '../../kernel/probe';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
+import { randomOwnsPlayer } from './current-core';
 import { chooseList } from './next-track';
 import { onceSounding } from './once-sounding';
 import type { PlayerCore } from './player-core';
@@ -81,7 +82,7 @@ const fromHomePlay: QueueActivation['fromHomePlay'] = async (track, core, source
 /** Whether the user has gone elsewhere since. */
 function refuseStale(core: PlayerCore, { tab, items, track, activateTok, queue }: Activation): boolean {
   const n = items.length;
-  if (window.LmrPlaySlots?.owner() === 'random' || core.queue !== queue) return true;
+  if (randomOwnsPlayer() || core.queue !== queue) return true;
   if (activateTok !== undefined) {
     const newest = core._homeActivateTok;
     if (newest === activateTok) return false;

@@ -1,6 +1,7 @@
 import { isMember } from '../../kernel/account';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import { randomOwnsPlayer } from '../core/current-core';
 import type { PlayerCore } from '../core/player-core';
 import type { PhoneEngine } from '../engine/phone-engine';
 
@@ -51,7 +52,7 @@ export function installHomeLookAhead(engine: () => PhoneEngine | null): void {
 
   async function pump(): Promise<void> {
     const phone = engine();
-    const rests = window.LmrPlaySlots?.owner() !== 'random' && !window.__lmrHomePrefetchClaimed;
+    const rests = !randomOwnsPlayer() && !window.__lmrHomePrefetchClaimed;
     if (!phone || !isMember() || !rests || phone.core._cutPending) return;
     if (busy) {
       again = true;

@@ -5,6 +5,7 @@ import { paintIcon } from '../../kernel/paint-icon';
 import { probe } from '../../kernel/probe';
 import type { ProbeExtra } from '../../kernel/telemetry/probe-channel';
 import type { WorkTrack } from '../../kernel/work';
+import { randomOwnsPlayer } from '../core/current-core';
 import type { PlayerCore } from '../core/player-core';
 import type { PlayerShellHost } from '../player-shell';
 import { lateSheet, onceSheets } from '../sheets/late-sheets';
@@ -50,7 +51,7 @@ function isHeld(): boolean {
 }
 
 function isOfRandomListening(track: WorkTrack | null): boolean {
-  return track?._lmrSlotOwner === 'random' || window.LmrPlaySlots?.owner() === 'random';
+  return track?._lmrSlotOwner === 'random' || randomOwnsPlayer();
 }
 
 export function createMiniBar(options: MiniBarOptions): MiniBar {

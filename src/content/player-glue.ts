@@ -5,6 +5,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
 import { idOf, sameWork, type WorkTrack } from '../kernel/work';
+import { queueOwner } from '../player-shell/core/current-core';
 import { onceSounding } from '../player-shell/core/once-sounding';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerShell } from '../player-shell/player-shell';
@@ -96,7 +97,7 @@ export function playerGlue(hub: Hub): PlayerGlue {
 
   function onTrackChange(track: WorkTrack | null): void {
     const { player } = hub;
-    const owner = track?._lmrSlotOwner ?? window.LmrPlaySlots!.owner() ?? 'play';
+    const owner = track?._lmrSlotOwner ?? queueOwner();
     // While one work takes over from another, the mark follows what was asked for.
     const playing = track !== null && (player._cutPending ? player._wantPlaying : isPlayerPlaying());
     if (owner === 'play') notifyHomePlaying(Boolean(playing), track);

@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
-const INCLUDE = /^([ \t]*)<!-- include (\S+) -->/gm;
+const INCLUDE = /([ \t]*)<!-- include (\S+) -->/g;
 const SCRIPT = /<!-- script (\S+) (\S+) -->/g;
 
 /** Compiles a script that calls one function of a module. */
 export type CompileScript = (path: string, run: string) => Promise<string>;
 
-/** Joins a page from its rooms: `<!-- include room/part.html -->`, paths from the source folder. */
+/** Joins a page from its rooms: `<!-- include room/part.html -->`, also within a line, with paths from the source folder. */
 export async function joinMarkup(source: string, path: string): Promise<string> {
   const text = (await readFile(join(source, path), 'utf8')).trimEnd();
   const parts = await Promise.all(

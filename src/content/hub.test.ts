@@ -100,7 +100,7 @@ test('a genre or an author without an id opens nothing', () => {
 });
 
 test('a download that ends takes no other row from under the finger', async () => {
-  const host = await mountMarkup('profile/settings.html');
+  const host = await mountMarkup('profile/playback.html');
   const kept = [{ work_id: '7', title: '春晓' }];
   const removeTrack = vi.fn(async () => {});
   vi.stubGlobal('LumoraAudioCache', { listCached: async () => kept, getWifiOnly: () => false, removeTrack });

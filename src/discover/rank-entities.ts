@@ -4,23 +4,22 @@ import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkTrack } from '../kernel/work';
 
 interface Rank {
-  empty: string;
   /** The catalogue that its rows open. Ranks without one hold works. */
   catalog?: string;
   /** Names wrap instead of being cut. */
   fullTitle?: true;
 }
 
-/** In the order of the tabs. */
+/** In the order of the tabs. `discover.html` names them, and says what an empty one says. */
 const TABLE = {
-  works: { empty: '还没有热门作品' },
-  authors: { empty: '还没有热门作者', catalog: 'author' },
-  likes: { empty: '还没有点赞榜' },
-  favs: { empty: '还没有收藏榜' },
-  genres: { empty: '还没有热门体裁', catalog: 'genre' },
-  types: { empty: '还没有热门类型', catalog: 'type', fullTitle: true },
-  guji: { empty: '还没有热门古籍', catalog: 'ancient', fullTitle: true },
-  heji: { empty: '还没有热门合集', catalog: 'collection', fullTitle: true },
+  works: {},
+  authors: { catalog: 'author' },
+  likes: {},
+  favs: {},
+  genres: { catalog: 'genre' },
+  types: { catalog: 'type', fullTitle: true },
+  guji: { catalog: 'ancient', fullTitle: true },
+  heji: { catalog: 'collection', fullTitle: true },
 } satisfies Record<string, Rank>;
 
 export type RankKind = keyof typeof TABLE;

@@ -108,6 +108,8 @@ export function createRankPages(app: DiscoverContext): RankPages {
   const block = neededElement('discover-rank');
   const retry = neededElement('btn-discover-rank-retry');
   const once = createSharedRuns<void>();
+  const pageOf = (kind: RankKind) => block.querySelector(`.mini-queue-page[data-rank="${kind}"]`);
+  const emptyTexts = new Map(RANK_KINDS.map(kind => [kind, pageOf(kind)!.textContent]));
   const held = new Map<RankKind, { rows: DiscoverRankRow[]; look: RankLook }>();
 
   const actions = {
@@ -128,7 +130,7 @@ export function createRankPages(app: DiscoverContext): RankPages {
   }
 
   function drawPlain(kind: RankKind, rows: DiscoverRankRow[], look: RankLook): void {
-    const page = block.querySelector(`.mini-queue-page[data-rank="${kind}"]`);
+    const page = pageOf(kind);
     if (!page) return;
     if (!rows.length)
       return page.replaceChildren(toElement(html`<p class="discover-empty">${look.empty}</p>`));
@@ -158,7 +160,7 @@ export function createRankPages(app: DiscoverContext): RankPages {
   function take(answer: Partial<DiscoverRanks> | null, url: string): void {
     for (const kind of RANK_KINDS) {
       const rows = rankRows(kind, listOf(answer?.[kind]));
-      const empty = answer ? trimmed(answer.empty?.[kind]) || RANKS[kind].empty : FAILED;
+      const empty = answer ? trimmed(answer.empty?.[kind]) || emptyTexts.get(kind)! : FAILED;
       held.set(kind, { rows, look: lookOf(kind, empty) });
       const reason = !answer ? 'http' : rows.length ? 'ok' : 'empty';
       const placeholderAva = rows.filter(({ raw, cover }) => rawCover(raw) && !cover).length;

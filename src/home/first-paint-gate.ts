@@ -33,6 +33,7 @@ declare global {
   }
 }
 
+/** Of the parts in `first-screen.ts` those that open the gate. Their names are also those of performance marks. */
 const FIRST_SCREEN = ['slideshow', 'recommend', 'tingdan', 'guji'];
 const BUDGET_MS = 2500;
 

@@ -2,6 +2,7 @@
 import { neededElement } from '../kernel/element';
 import { probe } from '../kernel/probe';
 
+/** All that the first screen holds. What is revealed together, `first-paint-gate.ts` lists by other names. */
 const MODULES = ['slide', 'tingdan', 'guji', 'author', 'foryou', 'grid'] as const;
 export type HomeModule = (typeof MODULES)[number];
 

@@ -1,3 +1,4 @@
+/** How requests queue, which the home page needs first; then the way into the messages, after which the list is named. */
 import { installFirstPaintGate } from '../home/first-paint-gate';
 import { runList } from '../kernel/run-list';
 import { installFetchAbort } from '../lanes/fetch-abort';

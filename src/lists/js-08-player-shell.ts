@@ -4,10 +4,10 @@ import { installTabStrip } from '../kernel/tab-strip';
 import { installAudioCache } from '../player-shell/core/address/offline-audio';
 import { installAudioAccess } from '../player-shell/core/address/play-url-access';
 import { installPlayBinding } from '../player-shell/core/address/play-url-binding';
+import { installFollowingWorks } from '../player-shell/core/following-works';
 import { installMediaSession } from '../player-shell/core/media-session';
 import { installLyricClock } from '../player-shell/core/play-probes';
 import { installPlayerCore } from '../player-shell/core/player-facade';
-import { installQueueActivation } from '../player-shell/core/queue-activation';
 import { installAheadBuffer } from '../player-shell/engine/look-ahead';
 import { installCutAlign } from '../player-shell/engine/lyric-push';
 import { PhoneEngine, phoneEngine } from '../player-shell/engine/phone-engine';
@@ -44,7 +44,7 @@ runList([
   installAudioAccess,
   installAudioCache,
   installMediaSession,
-  installQueueActivation,
+  installFollowingWorks,
   installLyricClock,
   () => installPlayerCore(core => new PhoneEngine(core)),
   () => installCutAlign(phoneEngine),

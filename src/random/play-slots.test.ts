@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { idOf } from '../kernel/work';
+import { installFollowingWorks } from '../player-shell/core/following-works';
 import { heard, setUpPlayer, works } from '../player-shell/core/player-fixture';
-import { installQueueActivation } from '../player-shell/core/queue-activation';
 import { installPlaySlots, slots } from './play-slots';
 
 afterEach(() => void delete window.LmrPlaySlots);
@@ -11,7 +11,7 @@ test('a work whose list had not come when random listening began is still follow
   window.LMR_CONTENT_CONFIG = { contentApiBase: '/content' } as typeof window.LMR_CONTENT_CONFIG;
   window.LmrContentCache = { fetchJson: async () => ({ items: works(1, 2, 3) }) as never, bust() {} };
   window.__lmrUserQueueTab = '';
-  installQueueActivation();
+  installFollowingWorks();
   installPlaySlots();
   core.submitQueue([{ id: 1, cid: 4 }], 0, 'play');
   slots().commit(core);

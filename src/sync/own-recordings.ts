@@ -4,6 +4,7 @@ import { accountId } from '../kernel/account';
 import { isOn } from '../kernel/native-bridge';
 import { emitPageEvent } from '../kernel/page-events';
 import { reportFailure } from '../kernel/report-failure';
+import { TAKE_UPLOAD_PATH } from '../kernel/request/address';
 import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import type { WorkId } from '../kernel/work';
@@ -108,7 +109,7 @@ async function uploadAll(): Promise<number> {
   const recording = recorder();
   if (!app || !recording) return 0;
   const target = {
-    url: `${app.apiBase()}/api/follow-read/upload.php`,
+    url: `${app.apiBase()}/${TAKE_UPLOAD_PATH}`,
     session: app.readNativeSession() ?? '',
   };
   let arrived = 0;

@@ -53,10 +53,9 @@ const RETRY_MS = 8000;
 const RETRY_MAX_MS = 300_000;
 
 function post<Answer extends ServerAnswer>(file: string, fields: object): Promise<Answer | null> {
-  const app = window.LumoraNativeApp!;
-  return requestJson<Answer | null>(`${app.syncApiBase()}/${file}`, {
+  return requestJson<Answer | null>(`${window.LumoraNativeApp!.syncApiBase()}/${file}`, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', 'X-Lumora-App': app.isNative() ? '1' : '0' },
+    headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ module: 'lumora', ...fields }),
   });
 }

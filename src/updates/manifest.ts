@@ -1,7 +1,7 @@
 /** The bundle that the server offers. The engine and the version line both ask for it. */
 import { buildSettings } from '../kernel/build-settings';
 import { isPlainObject } from '../kernel/is-plain-object';
-import { SESSION_HEADER } from '../kernel/request/own-servers';
+import { APP_HEADER, SESSION_HEADER } from '../kernel/request/own-servers';
 import { readJson, readText, removeStored, writeJson } from '../kernel/storage/storage';
 import { SESSION_KEY } from '../kernel/storage/stored-keys';
 import { type BundleIndex, toIndex } from './bundle-files';
@@ -27,7 +27,7 @@ export const OTA_HOT_UPDATE_TIMEOUT_MS = 20_000;
 const toManifest = (answer: unknown): Manifest => ({ ...(answer as object), ...toIndex(answer) });
 
 function otaAuthHeaders(code: number): Record<string, string> {
-  const own = { 'X-Lumora-App': '1' };
+  const own = { [APP_HEADER]: '1' };
   const session = readText(SESSION_KEY);
   return {
     ...(window.LumoraNativeApp?.nativeRequestHeaders?.(own) ?? {

@@ -3,6 +3,7 @@
 import { buildSettings } from '../kernel/build-settings';
 import { withoutEndSlashes } from '../kernel/request/address';
 import { mendAnswer } from '../kernel/request/mend-answer';
+import { APP_HEADER } from '../kernel/request/own-servers';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { WorkId } from '../kernel/work';
 
@@ -46,7 +47,7 @@ export function absPlay(address: unknown): string {
 /** Rejects unless the answer's `success` is true itself. The error carries the refusal's `code`. */
 export async function askVideos<T>(url: string, refused: string, body?: URLSearchParams): Promise<T> {
   type Answer = T & { success?: unknown; message?: string; code?: string };
-  const headers = { 'X-Lumora-App': '1', ...window.LumoraNativeApp?.nativeRequestHeaders() };
+  const headers = { [APP_HEADER]: '1', ...window.LumoraNativeApp?.nativeRequestHeaders() };
   const response = await fetch(url, { method: body ? 'POST' : 'GET', body, headers, credentials: 'include' });
   const answer: Answer | null = await response
     .json()

@@ -16,6 +16,7 @@ declare global {
 
 const RETRY_MS = 50;
 const RETRIES = 40;
+/** From the page's first script on, so beyond the patience of `splash-scheduler.ts`, which also reports. */
 const LAST_LIMIT_MS = 15_000;
 
 /** The splash that was up before the page stays up: showing it again would uncover the page for a moment. */

@@ -1,29 +1,20 @@
 /** 账号与安全. The classic code goes on writing into its own card, and the values are copied from there. */
-import { allowOnly, follow, press, textIn } from '../bridging';
+import { allowOnly, follow, press } from '../bridging';
 import { createIsland, publishIsland } from '../island-frame';
+import { rowOf } from './settings-actions';
 import { settingsRow } from './settings-row';
 
 const CARD = '#account-legacy-card';
 const AVATAR_ROW = 'change-avatar-link';
-/** The classic button, the row's text, and the classic node with its value. */
-const ROWS: [button: string, label: string, value?: string][] = [
-  [AVATAR_ROW, '头像'],
-  ['btn-edit-nickname', '昵称', 'account-nickname-value'],
-  ['btn-edit-signature', '签名', 'account-signature-value'],
-  ['btn-change-phone', '手机号', 'account-phone-mask'],
-  ['btn-change-email', '邮箱', 'account-email-mask'],
-  ['change-password-link', '改密码'],
-  ['btn-delete-account', '注销账号'],
-  ['btn-wx-bind', '微信', 'account-wx-mask'],
-];
+/** Within a row, unless it shows none. */
+const VALUE = '.lmr-settings-row-value > span:not(.lmr-avatar, .lmr-settings-chevron)';
 
 const shown = (id: string) => document.querySelector(`#${id}:not([hidden])`);
 
 const read = () => ({
-  rows: ROWS.filter(([id]) => shown(id)).map(([id, label, value]) => ({
-    id,
-    label,
-    text: value && textIn(value),
+  rows: [...document.querySelectorAll(`${CARD} > :not([hidden])`)].map(row => ({
+    ...rowOf(row),
+    text: row.querySelector(VALUE)?.textContent,
   })),
   avatar: shown('account-avatar-preview')?.getAttribute('src') ?? '',
   avatarText: shown('account-avatar-fallback')?.textContent ?? '',

@@ -16,7 +16,7 @@ export interface Row {
   icon?: string;
 }
 
-function rowOf(row: Element): Row {
+export function rowOf(row: Element): Row {
   const texts = [...row.childNodes].filter(node => node instanceof Text);
   return {
     id: row instanceof HTMLButtonElement ? row.id : row.querySelector('button')!.id,

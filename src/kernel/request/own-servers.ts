@@ -23,6 +23,8 @@ export function isOwnServer(address: string): boolean {
   return origin !== '' && own.map(originOf).includes(origin);
 }
 
+/** "1" in the shell, else "0"; requests for sounds, videos and updates say "1" in a browser too. */
+export const APP_HEADER = 'X-Lumora-App';
 export const SESSION_HEADER = 'X-Lumora-Session';
 
 const isSessionHeader = (name: string) => name.toLowerCase() === SESSION_HEADER.toLowerCase();

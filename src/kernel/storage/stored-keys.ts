@@ -11,6 +11,8 @@ export const MODE_KEY = 'lumora_player_visual_mode_v1';
 /** How far each work was heard. */
 export const PROGRESS_KEY = 'lumora_play_progress_v1';
 export const THEME_KEY = 'zanfer_theme';
+/** Which copy of the bundle the last update check chose, for reports. */
+export const ENTRY_STAMP_KEY = 'lmr_ota_entry_v1';
 
 // For the session only
 

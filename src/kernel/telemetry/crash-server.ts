@@ -1,7 +1,7 @@
 import { isNativeApp } from '../native-bridge';
 import type { PartRegistry } from '../part-registry';
 import { withoutEndSlashes } from '../request/address';
-import { SESSION_HEADER } from '../request/own-servers';
+import { APP_HEADER, SESSION_HEADER } from '../request/own-servers';
 import { readText } from '../storage/storage';
 import { SESSION_KEY } from '../storage/stored-keys';
 import type { NativeAppPart } from './crash-facts';
@@ -29,7 +29,7 @@ export function createCrashServer(parts: PartRegistry, defaultBase: string): Cra
       const session = native ? readText(SESSION_KEY) : '';
       return {
         ...json,
-        'X-Lumora-App': native ? '1' : '0',
+        [APP_HEADER]: native ? '1' : '0',
         'X-Requested-With': 'XMLHttpRequest',
         ...(session && { [SESSION_HEADER]: session }),
       };

@@ -10,12 +10,13 @@ import { bindComposerLayout } from './composer-layout';
 import { bindEmojis, bindPicture, paintCounter } from './field-tools';
 import { bindWorkSearch } from './work-title-search';
 
+/** `moments.html` shows and keeps these limits too. */
 const MOST = { title: 50, text: 5000 };
 
 function complaintAbout(content: string, title: string, hasWork: boolean): string {
   if (!content && !hasWork) return '请输入动态内容或选择作品';
-  if (title.length > MOST.title) return '标题不能超过50字';
-  return content.length > MOST.text ? '动态内容不能超过5000字' : '';
+  if (title.length > MOST.title) return `标题不能超过${MOST.title}字`;
+  return content.length > MOST.text ? `动态内容不能超过${MOST.text}字` : '';
 }
 
 const ownMoments = async () => momentsOf(await read('moments.php', { action: 'list', user_id: accountId() }));

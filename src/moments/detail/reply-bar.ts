@@ -9,6 +9,7 @@ import { needMember } from '../moment-rules';
 import { type Entry, reasonOf, uploadImage } from '../moments-api';
 import { sendComment } from '../send-once';
 
+/** `moment-detail.html` shows it too, before the first letter. */
 const MOST = 500;
 const PREVIEW_LENGTH = 20;
 const MOST_LINES = 5;

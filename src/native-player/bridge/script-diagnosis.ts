@@ -1,10 +1,10 @@
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { flag } from '../../kernel/probe';
 import { readJson } from '../../kernel/storage/storage';
+import { ENTRY_STAMP_KEY } from '../../kernel/storage/stored-keys';
 
 const MARK = 'lumoraNativePlayer';
 const SOURCES = /lumoraNativePlayer|js-02-native-player/;
-const ENTRY_STAMP = 'lmr_ota_entry_v1';
 const MOST_NAMES = 24;
 
 const bare = (address: string) => address.split(/[?#]/, 1)[0]!;
@@ -16,7 +16,7 @@ export function nativePlayerScriptDiag() {
   const own = sources.filter(source => SOURCES.test(source));
   // Only scripts can bear the mark, and the whole page as text would cost the start dearly.
   const marked = scripts.filter(script => [...script.attributes].some(({ value }) => value.includes(MARK)));
-  const stamp = readJson<Record<string, unknown>>(ENTRY_STAMP, {}, isPlainObject);
+  const stamp = readJson<Record<string, unknown>>(ENTRY_STAMP_KEY, {}, isPlainObject);
   const names = sources.slice(0, MOST_NAMES).map(source => bare(source).split('/').pop() || 'inline');
   return {
     npTag: own.length,

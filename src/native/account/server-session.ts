@@ -6,7 +6,7 @@
 import { buildSettings } from '../../kernel/build-settings';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { isStandalone } from '../../kernel/page-config';
-import { SESSION_HEADER } from '../../kernel/request/own-servers';
+import { APP_HEADER, SESSION_HEADER } from '../../kernel/request/own-servers';
 import { withinOrNull } from '../../kernel/request/within';
 import { readText, removeStored } from '../../kernel/storage/storage';
 import { REVISION_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
@@ -60,7 +60,7 @@ export const nativeRequestHeaders: NativeSession['nativeRequestHeaders'] = (extr
   const revision = window.__LMR_OTA_REVISION__ || storedHeader(REVISION_KEY);
   const session = options?.skipSessionCookie ? '' : readNativeSession();
   return {
-    'X-Lumora-App': isNative() ? '1' : '0',
+    [APP_HEADER]: isNative() ? '1' : '0',
     'X-Requested-With': 'XMLHttpRequest',
     ...extra,
     ...shellHeaders(),

@@ -7,6 +7,7 @@ import { homeReady, NO_ANIMATION, type SplashFacts } from './splash-facts';
 import { activeTab, reportSettled, reportWait } from './splash-reports';
 
 const TICK_MS = 100;
+/** 12 s for a home page that isn't laid out. Where not even this script runs, `hold-splash.ts` ends the splash. */
 const LAST_TICK = 120;
 const REPORTED_TICKS = [20, 60];
 

@@ -11,8 +11,8 @@ import { isViewer } from '../../moments/moment-rules';
 import { blockState, postFields, Refused } from '../../moments/moments-api';
 import type { TargetUser } from './home-hero';
 
+/** Those after the first are offered; whoever is in one already can be put back into the first. */
 const GROUPS = { normal: '会员', editor: '编辑', admin: '管理员' };
-const GROUP_OF_LEVEL: Record<string, string> = { 编辑: 'editor', 管理员: 'admin', 站长: 'admin' };
 const REQUEST_FAILED = '请求失败，请稍后重试';
 
 const promoterLabel = ({ isPromoter }: TargetUser) => (isPromoter ? '卸任推荐官' : '设为推荐官');
@@ -105,9 +105,9 @@ export function createUserMenu(target: () => TargetUser, renew: () => void) {
     },
     paintMenu(): void {
       const user = target();
-      const groups = (['editor', 'admin'] as const).map(code =>
-        GROUP_OF_LEVEL[user.level ?? ''] === code ? 'normal' : code,
-      );
+      const level = user.level === '站长' ? GROUPS.admin : user.level;
+      const [normal, ...others] = Object.keys(GROUPS) as (keyof typeof GROUPS)[];
+      const groups = others.map(code => (GROUPS[code] === level ? normal! : code));
       const items = [
         ...(isStaff() ? groups : []).map(
           code =>

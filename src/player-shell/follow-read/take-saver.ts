@@ -3,6 +3,7 @@ import { accountId } from '../../kernel/account';
 import { isNativeApp, isOn } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag, probe } from '../../kernel/probe';
+import { TAKE_UPLOAD_PATH } from '../../kernel/request/address';
 import { messageOf } from '../../kernel/request/message-of';
 import { within } from '../../kernel/request/within';
 import { wholeNumber } from '../../kernel/text/whole-number';
@@ -157,7 +158,7 @@ export function createTakeSaver(
     const durationMs = durationOf(take);
     const about = { cueCount: lengths.length, durationMs, cueMs: lengths.join(','), kind, clientKey };
     const app = window.LumoraNativeApp!;
-    const url = `${app.apiBase()}/api/follow-read/upload.php`;
+    const url = `${app.apiBase()}/${TAKE_UPLOAD_PATH}`;
     const arrived = recorder.hasSound() ? '录音已保存' : '已上传，但这一遍没有录到声音';
     const n = lengths.length;
     probe('follow-read.rec', { phase: 'save', reason: 'save', workId, cueI: n, key: `save:${workId}` });

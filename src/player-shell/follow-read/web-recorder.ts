@@ -1,5 +1,6 @@
 /** The recorder of a browser, and of a shell without one of its own: it keeps nothing but uploads at once. */
 import { probe } from '../../kernel/probe';
+import { TAKE_UPLOAD_PATH } from '../../kernel/request/address';
 import type { ServerAnswer } from '../../kernel/request/request';
 import { reportGaps } from './gap-report';
 import { createPartRecorder } from './part-recorder';
@@ -16,8 +17,10 @@ export function createWebRecorder(host: {
     async deliver(take, { recorded, whole, lengthsMs }) {
       reportGaps(recorded, whole, lengthsMs);
       const request = { method: 'POST', body: uploadForm(take, toWav(whole)) };
-      const path = 'api/follow-read/upload.php';
-      const answer = await window.LumoraNativeApp!.fetchJson<SavedTake & ServerAnswer>(path, request);
+      const answer = await window.LumoraNativeApp!.fetchJson<SavedTake & ServerAnswer>(
+        TAKE_UPLOAD_PATH,
+        request,
+      );
       if (answer?.success !== true) throw new Error(answer?.message || '没保存成功');
       return { ...answer, ok: 1 };
     },

@@ -3,7 +3,7 @@ import { savePreference, toPageUrl } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { withinOrNull } from '../../kernel/request/within';
 import { readText, removeStored, writeJson, writeText } from '../../kernel/storage/storage';
-import { REVISION_KEY } from '../../kernel/storage/stored-keys';
+import { ENTRY_STAMP_KEY, REVISION_KEY } from '../../kernel/storage/stored-keys';
 import { type BundleIndex, PAGE_FILE } from '../bundle-files';
 import type { OtaEntry } from '../outcome';
 import { bareUrl, bundledEntry } from '../places';
@@ -12,7 +12,6 @@ import { revNum } from '../revision';
 import { CURRENT_DIR, discardFolder, disk, readOtaManifest, restorePrevious } from './folders';
 import { readBundledIndexLite } from './package-copy';
 
-const ENTRY_STAMP_KEY = 'lmr_ota_entry_v1';
 const PREFERENCE_MS = 2000;
 
 export interface LocalState {

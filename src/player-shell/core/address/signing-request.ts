@@ -1,5 +1,6 @@
 import { probe } from '../../../kernel/probe';
 import type { AbortFetchOptions, FetchAnswer, FetchTally } from '../../../kernel/request/abort-fetch';
+import { APP_HEADER } from '../../../kernel/request/own-servers';
 import { encodeFields, type Fields } from '../../../kernel/request/request';
 import type { WorkId } from '../../../kernel/work';
 import type { PlayLaneOptions } from '../../../lanes/play-direct';
@@ -49,7 +50,7 @@ export function absolutePlayUrl(url = ''): string {
 }
 
 function headers(extra: Record<string, string> = {}): Record<string, string> {
-  const own = { 'X-Lumora-App': '1', ...extra };
+  const own = { [APP_HEADER]: '1', ...extra };
   return window.LumoraNativeApp?.nativeRequestHeaders(own) ?? own;
 }
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { installHomeWarm } from '../../random/home-warm';
+import { installFollowingWorks } from './following-works';
 import type { PlayerCore } from './player-core';
 import { setUpPlayer, works } from './player-fixture';
-import { installQueueActivation } from './queue-activation';
 
 let core: PlayerCore;
 let lists: Record<string, WorkTrack[]>;
@@ -20,7 +20,7 @@ beforeEach(() => {
   };
   window.__lmrPendingActivate = null;
   window.__lmrUserQueueTab = '';
-  installQueueActivation();
+  installFollowingWorks();
 });
 
 test('after a home card the works of its kind follow, the first kind that has any', async () => {

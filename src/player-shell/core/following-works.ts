@@ -133,6 +133,6 @@ function flushPending(core: PlayerCore): boolean {
   return parked ? activate(core, parked) : false;
 }
 
-export function installQueueActivation(): void {
+export function installFollowingWorks(): void {
   window.LmrQueueActivate = { fromHomePlay, flushPending };
 }

@@ -213,3 +213,20 @@ test('the page behind rests while the dialog is open, and Tab goes round in it',
   expect(app.inert).toBe(false);
   app.remove();
 });
+
+test('signing in and quick registration have one height, and their buttons stand close below the last field', () => {
+  const edges = (form: string) => {
+    const fields = [...$(form).querySelectorAll<HTMLElement>('.lmr-input')].filter(
+      field => field.offsetParent,
+    );
+    const button = $(form).querySelector('[type=submit]')!.getBoundingClientRect();
+    return { gap: button.top - fields.at(-1)!.getBoundingClientRect().bottom, bottom: button.bottom };
+  };
+  const bySms = edges('loginForm');
+  $('loginTabPassword').click();
+  const byPassword = edges('loginForm');
+  $('loginGoQuick').click();
+  expect([byPassword, edges('quickRegisterForm')]).toEqual([bySms, bySms]);
+  // Room for a complaint of two lines.
+  expect(bySms.gap).toBeLessThan(50);
+});

@@ -26,22 +26,24 @@ function liftAboveKeyboard(dialog: HTMLElement, open: boolean): boolean {
 export function createLoginLayout(dialog: HTMLElement, box: HTMLElement, isOpen: () => boolean): LoginLayout {
   const login = element('loginForm')!;
   const quick = element('quickRegisterForm')!;
+  const tabs = element('loginTabs')!;
   let locked = 0;
 
   function setHeight(height: string): void {
     for (const name of ['height', 'minHeight', 'maxHeight'] as const) box.style[name] = height;
   }
 
-  /** The height of whichever of the two forms is the higher. */
+  /** The height of whichever of the two forms is the higher. Only signing in has tabs. */
   function measure(): number {
-    const [loginHidden, quickHidden] = [login.hidden, quick.hidden];
+    const parts = [login, tabs, quick];
+    const before = parts.map(part => part.hidden);
     const heights = [true, false].map(showLogin => {
-      login.hidden = !showLogin;
-      quick.hidden = showLogin;
+      for (const part of parts) part.hidden = (part === quick) === showLogin;
       return box.offsetHeight;
     });
-    login.hidden = loginHidden;
-    quick.hidden = quickHidden;
+    parts.forEach((part, i) => {
+      part.hidden = before[i]!;
+    });
     return Math.max(...heights);
   }
 

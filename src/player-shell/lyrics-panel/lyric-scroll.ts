@@ -3,6 +3,7 @@ import { enrichAround } from './line-painter';
 import type { PanelView } from './panel-view';
 
 const GLIDE_MS = 380;
+const GLIDE = { duration: GLIDE_MS, easing: 'ease-in-out' };
 /** A far jump shows only the end of its way: this many heights of the box. */
 const LONGEST_WAY = 1.2;
 /** While the text is scrolled, pinyin is ready for this many rows above the first one in sight. */
@@ -14,7 +15,10 @@ const FIT_STEP = 5;
 
 /** How much of the box its edge fades. */
 const fadeOf = (height: number) => Math.min(40, height * 0.09);
+const roomIn = (height: number) => height - 2 * fadeOf(height);
 const ease = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - (2 - 2 * share) ** 3 / 2);
+
+const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 export const moveTo = ({ scroller }: PanelView, top: number) =>
   window.LmrStateWrite!.scrollTop(scroller, top);
@@ -31,11 +35,37 @@ function heightOf(line: HTMLElement): number {
   return last.offsetTop + last.offsetHeight - line.offsetTop;
 }
 
+/** How far down the page an element stands, also while that is turned or moves. */
+function pageTop(element: HTMLElement): number {
+  let top = 0;
+  for (let at: Element | null = element; at instanceof HTMLElement; at = at.offsetParent) top += at.offsetTop;
+  return top;
+}
+
+/** Where the box stands when the phrase that sounds is in its middle. Every sign takes about as long as any other. */
+function voicePlace({ active, body, cues, lines, scroller, time }: PanelView): number | null {
+  const signs = lines[active]?.querySelectorAll<HTMLElement>('.divine-char');
+  if (!signs?.length) return null;
+  const { start, end } = cues[active]!;
+  const at = Math.floor(((time - start) / (end - start)) * signs.length);
+  const sign = signs[clamp(at, 0, signs.length - 1)]!;
+  const phrase = sign.closest<HTMLElement>('.divine-phrase');
+  const { clientHeight } = scroller;
+  const shown = phrase && phrase.offsetHeight <= roomIn(clientHeight) ? phrase : sign;
+  const middle = pageTop(shown) - pageTop(scroller) + shown.offsetHeight / 2;
+  // While the text glides, the box believes it to be longer.
+  const last = pageTop(body) - pageTop(scroller) + body.offsetHeight - clientHeight;
+  return Math.round(clamp(middle - clientHeight / 2, 0, Math.max(0, last)));
+}
+
 /**
  * Where the box stands when the row is in its middle, or with its first words below the upper edge
  * when it is too high for that; null without a place.
  */
-function restingPlace({ lines, scroller }: PanelView, index: number): number | null {
+function restingPlace(view: PanelView, index: number): number | null {
+  const voice = view.overlong ? voicePlace(view) : null;
+  if (voice !== null) return voice;
+  const { lines, scroller } = view;
   const line = lines[index];
   const box = scroller.getBoundingClientRect();
   if (!line || !box.height) return null;
@@ -54,13 +84,15 @@ const standsAlone = ({ active, body }: PanelView) =>
 function fitRow(view: PanelView): void {
   const { active, body, lines, scroller } = view;
   const line = lines[active];
-  const room = scroller.clientHeight - 2 * fadeOf(scroller.clientHeight);
+  const room = roomIn(scroller.clientHeight);
+  view.overlong = false;
   if (!line || room <= 0 || !standsAlone(view)) return;
   body.style.removeProperty('--fit');
   for (let fit = 100 - FIT_STEP; fit >= LEAST_FIT; fit -= FIT_STEP) {
     if (heightOf(line) <= room) return;
     body.style.setProperty('--fit', String(fit / 100));
   }
+  view.overlong = heightOf(line) > room;
 }
 
 function stopGlide(view: PanelView): void {
@@ -83,15 +115,29 @@ function glide(view: PanelView, index: number, way: number): void {
 
 /** Brings a row into the middle of the box. A finger that holds the text keeps it. */
 export function centreRow(view: PanelView, index: number, smooth: boolean): void {
+  for (const step of view.body.getAnimations()) step.cancel();
   fitRow(view);
   const place = restingPlace(view, index);
   if (place === null || view.held) return;
+  view.moved = false;
   stopGlide(view);
   const longest = view.scroller.clientHeight * LONGEST_WAY;
   const way = clamp(place - view.scroller.scrollTop, -longest, longest);
-  const calm = matchMedia('(prefers-reduced-motion: reduce)').matches;
-  if (smooth && !calm && Math.abs(way) >= 1) glide(view, index, way);
+  if (smooth && !isCalm() && Math.abs(way) >= 1) glide(view, index, way);
   else moveTo(view, place);
+}
+
+/** A row that is too high for the box moves on with the voice, unless the reader looks elsewhere in it. */
+export function followVoice(view: PanelView): void {
+  const { body, held, moved, overlong, scroller } = view;
+  if (!overlong || held || moved || view.glide || body.getAnimations().length) return;
+  const place = voicePlace(view);
+  if (place === null) return;
+  const way = place - scroller.scrollTop;
+  if (Math.abs(way) < 1) return;
+  // One step of the box, from which the text then glides without any further layout.
+  moveTo(view, place);
+  if (!isCalm()) body.animate([{ transform: `translateY(${way}px)` }, { transform: 'none' }], GLIDE);
 }
 
 const edgeOf = (element: Element | undefined, edge: 'top' | 'bottom') =>
@@ -135,6 +181,9 @@ export function bindScrolling(view: PanelView): void {
     for (const end of ends) target!.addEventListener(end, letGo, passive);
   };
   scroller.addEventListener('touchstart', hold, passive);
+  for (const move of ['touchmove', 'wheel']) {
+    scroller.addEventListener(move, () => void (view.moved = true), passive);
+  }
   const enrichInSight = () => {
     if (view.waiting.size) enrichAround(view, topRow(view) + ROWS_ABOVE);
   };

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
+import { mountDivine } from '../../divineModeEarlyInit/divine-fixture';
 import { installStateWrite } from '../../kernel/storage/state-write';
 import { installPlayerSheets } from '../sheets/player-sheets';
 import type { LyricWork } from './lyric-types';
@@ -152,6 +153,45 @@ test('a line that is too long for its box begins in sight; where it stands alone
   panel.updateTime(7);
   expect(getComputedStyle(line().querySelector('.py-top')!).fontSize).toBe('11px');
 });
+
+test.each(['none', 'rotate(90deg)'])(
+  'a line too long for any letters follows the voice (transform: %s), unless the reader scrolls in it',
+  async transform => {
+    const phrases = Array.from(
+      { length: 12 },
+      (_, i) => `${i % 2 ? '以攻山西千里之秦' : '以五倍之地十倍之'}，`,
+    );
+    const words = phrases.join('');
+    const zhuyintxt = 'zhuāng '.repeat(words.length);
+    await show({ id: 9, title: '六国论', yuanwen: words, zhuyintxt, srt: sampleSrt(['六国论', words]) });
+    $('panel-player').classList.replace('is-bg-color', 'is-bg-divine');
+    $('panel-player').style.transform = transform;
+    const box = $('full-lyrics-scroll');
+    box.parentElement!.style.cssText = 'flex: none; height: 200px';
+    panel.setShowPinyin(true);
+    panel.updateTime(5.1);
+    const line = document.querySelector('.lyric-line.active')!;
+    mountDivine().wrapSingleLine(line);
+    const signs = [...line.querySelectorAll('.divine-char')];
+    expect(signs).toHaveLength(words.length);
+    const inSight = (sign: Element) => {
+      const [inner, outer] = [sign.getBoundingClientRect(), box.getBoundingClientRect()];
+      const [across, along] = [inner.x + inner.width / 2, inner.y + inner.height / 2];
+      return across > outer.left && across < outer.right && along > outer.top && along < outer.bottom;
+    };
+    const unseen = (phrase: number) => signs.slice(phrase * 9, phrase * 9 + 9).filter(sign => !inSight(sign));
+    for (const phrase of [0, 3, 7, 11, 5]) {
+      panel.updateTime(5 + (5 * (phrase + 0.5)) / 12);
+      await expect.poll(() => unseen(phrase).length, { message: `phrase ${phrase}` }).toBe(0);
+    }
+
+    box.dispatchEvent(new Event('touchmove'));
+    box.scrollTop = 0;
+    panel.updateTime(9.9);
+    await frame();
+    expect(box.scrollTop).toBe(0);
+  },
+);
 
 test('on a page that is drawn turned, letters shrink no more than on an upright one', async () => {
   await show({ id: 9, title: '江雪', yuanwen: '千山鸟飞绝', srt: sampleSrt(['江雪', '千山鸟飞绝']) });

@@ -9,7 +9,7 @@ import { enrichRest, paintLines } from './line-painter';
 import type { PaintCause } from './lyric-checks';
 import { cuesFromTrack, rowSources } from './lyric-cues';
 import { highlight, markActive, rowAt, stepRow } from './lyric-highlight';
-import { bindScrolling, centreRow, keepPlace, moveTo } from './lyric-scroll';
+import { bindScrolling, centreRow, followVoice, keepPlace, moveTo } from './lyric-scroll';
 import { hasField } from './lyric-text';
 import type { LyricCue, LyricWork } from './lyric-types';
 import { type LyricButtons, paintToolbar } from './lyrics-toolbar';
@@ -79,15 +79,17 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     showPinyin: false,
     showTranslation: false,
     short: true,
+    time: -1,
     active: -1,
+    overlong: false,
     lines: [],
     waiting: new Map(),
     height: 0,
     glide: 0,
     held: false,
+    moved: false,
   };
   const newest = createLatest();
-  let time = -1;
   /** The work has not been painted yet: it begins at the top. */
   let isNew = true;
   /** No row of the work is left out. */
@@ -98,7 +100,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   let nextPaint: PaintCause | null = null;
 
   function followTime(smooth: boolean): void {
-    const row = view.timed ? rowAt(view.cues, time) : -1;
+    const row = view.timed ? rowAt(view.cues, view.time) : -1;
     if (row >= 0) highlight(view, row, smooth);
   }
 
@@ -161,7 +163,7 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
     const known = playing && sameWork(given, playing) ? playing : given;
     const current = newest.begin();
     if (!sameWork(given, view.work)) {
-      time = -1;
+      view.time = -1;
       whole = false;
       view.active = -1;
       isNew = true;
@@ -204,15 +206,17 @@ export function createLyricsPanel(options: LyricsPanelOptions): LyricsPanel {
   return {
     setTrack,
     updateTime(seconds) {
-      time = seconds;
+      view.time = seconds;
       const { timed, cues } = view;
       window.LmrLyricClock?.pulse(timed, cues.length, timed ? rowAt(cues, seconds) : -1, seconds);
       // Lines that are due in this frame find their place when they are painted.
-      if (!nextPaint) followTime(true);
+      if (nextPaint) return;
+      followTime(true);
+      followVoice(view);
     },
     seekLine(delta) {
       const start = stepRow(view, delta);
-      if (start !== null) time = start;
+      if (start !== null) view.time = start;
       return start;
     },
     setViewMode(mode) {

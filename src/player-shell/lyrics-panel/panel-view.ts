@@ -17,8 +17,12 @@ export interface PanelView {
   showTranslation: boolean;
   /** The lines share the page with the record or the cover. */
   short: boolean;
+  /** The position of the recording, in seconds, or -1. */
+  time: number;
   /** The row that sounds, or -1. */
   active: number;
+  /** It stands alone, and is too high for the box even in its smallest letters. */
+  overlong: boolean;
   /** The line of each row, without the translations. */
   lines: HTMLElement[];
   /** The painted rows that still wait for their pinyin, by their places. */
@@ -29,6 +33,8 @@ export interface PanelView {
   glide: number;
   /** A finger lies on the text. */
   held: boolean;
+  /** The reader has scrolled away from the place that the row was given. */
+  moved: boolean;
 }
 
 export const playerPanel = (view: PanelView) => view.body.closest<HTMLElement>('.panel-player');

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { mountMarkup } from '../../test/page';
 import { QUIET_APP } from '../../test/quiet-app';
+import { toast } from '../kernel/toast';
 import { guestRules } from './guest-rules';
 import { followAccount } from './hub-bindings';
 import { type Hub, startingState } from './hub-box';
@@ -8,6 +9,7 @@ import { offlineDownload } from './offline-download';
 import { absMaybe, isPlaceholderAva, pageOpeners } from './page-openers';
 import { profileHeader } from './profile-header';
 import { playProgress } from './progress-glue';
+import { bindToasts } from './toast-listener';
 
 const KEY = 'lumora_play_progress_v1';
 const stored = () => JSON.parse(localStorage.getItem(KEY) ?? '{}');
@@ -76,6 +78,24 @@ test('the sign-in closes once a guest has become a member, not while a member si
     return closeLogin.mock.calls.length;
   });
   expect(closings).toEqual([0, 1, 1, 1, 2]);
+});
+
+test.each([
+  ['the page loads anew', 'reload', false, '已退出'],
+  ['the user comes back to it later', 'back_forward', false, ''],
+  ['the user comes back to it as it was, and loads it anew later', 'reload', true, ''],
+])('what was being said is heard again when %s: %s', (_when, type, persisted, heard) => {
+  vi.spyOn(performance, 'getEntriesByType').mockReturnValue([{ type } as PerformanceNavigationTiming]);
+  const load = () => {
+    document.body.innerHTML = '<div id="toast" hidden></div>';
+    bindToasts();
+    return document.getElementById('toast')!.textContent;
+  };
+  load();
+  toast('已退出');
+  window.dispatchEvent(new PageTransitionEvent('pagehide', { persisted }));
+  expect([load(), load()]).toEqual([heard, '']);
+  vi.restoreAllMocks();
 });
 
 test('pictures named "0" are none', () => {

@@ -33,7 +33,10 @@ export function bindToasts(): void {
   onPageEvent('lmr-toast', detail => say(String(detail ?? '')));
   if (isNativeApp()) return;
   // A browser's page loads anew after signing in or out, perhaps before the user has read what it says.
-  say(readText(KEPT_KEY, '', 'session'));
+  const [entry] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  if (entry?.type === 'reload') say(readText(KEPT_KEY, '', 'session'));
   removeStored(KEPT_KEY, 'session');
-  window.addEventListener('pagehide', () => void (said && writeText(KEPT_KEY, said, 'session')));
+  window.addEventListener('pagehide', ({ persisted }) => {
+    if (said && !persisted) writeText(KEPT_KEY, said, 'session');
+  });
 }

@@ -115,6 +115,18 @@ test('a refusal is not taken for a square without readings', async () => {
   expect(document.getElementById('discover-square-page-empty')!.hidden).toBe(true);
 });
 
+test.each<[string, object]>([
+  ['refuses', { success: false }],
+  ['says nothing', new Response('null')],
+])('the search keeps no place for hot words once the server %s', async (_how, answer) => {
+  const { hub } = await hubWithList();
+  fakeServer({ 'search.php': answer });
+  hub.runSearch('');
+  const isHidden = () => document.getElementById('search-hot-wrap')!.hidden;
+  expect(isHidden()).toBe(false);
+  await expect.poll(isHidden).toBe(true);
+});
+
 test('the readings show once the strips above them have come', async () => {
   const { hub } = await hubWithList();
   vi.stubGlobal('LmrFetchLane', {

@@ -53,7 +53,7 @@ export function createSearch(app: DiscoverContext): (query: string) => Promise<v
     const answer = await ask<SearchLanding>(`${contentApi()}/search.php`).catch(() => null);
     if (!current()) return;
     if (answer?.success) report('landing', landing.show(answer));
-    if (answer?.success === false) landing.refuse();
+    else if (answer) landing.refuse();
     if (answer) return;
     landing.fail();
     report('landing', 0, { reason: 'http', text: LANDING_FAILED });

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vi
 import { installHistorySteps, onceHistoryRests } from '../../kernel/history/history-steps';
 import { emitPageEvent } from '../../kernel/page-events';
 import type { NativeApp } from '../native-app';
+import '../../video-pager/videos.css';
 import type { Layer, Layers } from './layers';
 import { installModalFocusTrap } from './modal-focus-trap';
 import { installLayers } from './overlay-stack';
@@ -246,6 +247,15 @@ describe('a tap just after a layer has come or gone', () => {
     await new Promise(done => setTimeout(done, 600));
     await leave();
     expect(isTappable(100, 100, 'below')).toBe(true);
+  });
+
+  test('does nothing there either while the phone shows a video below the page', async () => {
+    $('below').id = 'lmr-video-pager';
+    document.body.classList.add('lmr-video-native');
+    tapAt(100, 100);
+    layers.open({ key: 'player', kind: 'stage', element: $('lmr-video-pager') });
+    expect(isTappable(100, 100, 'lmr-video-pager')).toBe(false);
+    await expect.poll(() => isTappable(100, 100, 'lmr-video-pager')).toBe(true);
   });
 
   test('does nothing anywhere on what comes unasked', async () => {

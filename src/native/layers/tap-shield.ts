@@ -30,8 +30,10 @@ export function watchTaps(): void {
 
 function build(): HTMLElement {
   const size = `min-width: ${SPOT_PX}px; min-height: ${SPOT_PX}px`;
+  // Over the phone's own video the page hides whatever it doesn't know.
+  const present = 'visibility: visible; pointer-events: auto';
   const element = toElement(html`
-    <div aria-hidden="true" style="position: fixed; z-index: var(--lmr-z-shield); ${size}"></div>`);
+    <div aria-hidden="true" style="position: fixed; z-index: var(--lmr-z-shield); ${size}; ${present}"></div>`);
   // A tap beside a field would close the keyboard.
   element.addEventListener('mousedown', event => event.preventDefault());
   return element;

@@ -230,6 +230,24 @@ test('who reads far down stays there when the feed renews itself, and gets what 
   expect(shownIds()).toEqual(rows.map(({ id }) => id));
 });
 
+test('the feed goes on although the card at which it would have is gone', async () => {
+  rows = moments(34, 1);
+  await openAt('list');
+  const scrolled = () => {
+    document.getElementById('momentsEnd')!.scrollIntoView();
+    return cards().length;
+  };
+  await expect.poll(scrolled).toBeGreaterThan(19);
+  scrollTo(0, 0);
+  const count = cards().length;
+  places.list.open();
+  await new Promise(resolve => setTimeout(resolve, 300));
+  rows = rows.filter(({ id }) => id !== 24);
+  window.LmrMarkMomentDeleted!(24);
+  expect(cards()).toHaveLength(count - 1);
+  await expect.poll(scrolled).toBe(33);
+});
+
 test("on a moment's own page, what is being read stays when a comment goes", async () => {
   const reply = { username: '林深', content: '最新' };
   comments = [

@@ -268,6 +268,33 @@ test("on a moment's own page, what is being read stays when a comment goes", asy
   expect(area.querySelector('.moment-tab.is-active')!.textContent).toContain('点赞');
 });
 
+test("what is being written on a moment's own page comes back after a reply", async () => {
+  comments = [1, 2].map(id => ({ id, user_id: 7, username: `读者${id}`, content: '好' }));
+  window.__lmrSocialPages!.openMoment(2);
+  const area = document.getElementById('momentContentArea')!;
+  const reply = (at: number) => area.querySelectorAll<HTMLElement>('[data-do=reply]')[at]!;
+  await expect.poll(() => reply(1)).toBeTruthy();
+  const field = document.getElementById('bottomInputExpanded') as HTMLTextAreaElement;
+  const type = (words: string) => {
+    field.value = words;
+    field.dispatchEvent(new Event('input'));
+  };
+  document.getElementById('bottomInputCompact')!.click();
+  type('说到一半');
+  reply(0).click();
+  expect([field.value, field.placeholder]).toEqual(['', '回复 读者1：']);
+  type('谢谢');
+  reply(0).click();
+  expect(field.value).toBe('谢谢');
+  reply(1).click();
+  expect(field.value).toBe('');
+  area.click();
+  expect(field.value).toBe('谢谢');
+  document.getElementById('bottomInputCompact')!.click();
+  document.getElementById('bottomSendBtn')!.click();
+  await expect.poll(() => field.value).toBe('说到一半');
+});
+
 test('a post that takes its time leaves the user where they write by then', async () => {
   await openAt('list');
   await expect.poll(() => document.querySelector('.filter-item[data-user-id="7"]')).toBeTruthy();

@@ -21,6 +21,8 @@ interface Draft {
   picture: File | null;
   target: Entry | null;
   isSending: boolean;
+  /** What gave way to a reply. It comes back when the reply is sent, or left empty. */
+  aside: string[];
 }
 
 interface ReplyBarHost {
@@ -34,6 +36,7 @@ const emptyDraft = (momentId: number): Draft => ({
   picture: null,
   target: null,
   isSending: false,
+  aside: [],
 });
 
 const part = <T extends HTMLElement>(name: string) => neededElement<T>(`bottom${name}`);
@@ -65,6 +68,7 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
 
   function setExpanded(on: boolean, to: Entry | null = null): void {
     draft.target = to;
+    if (!on) field.value = field.value.trim() ? field.value : (draft.aside.pop() ?? '');
     bar.classList.toggle('is-expanded', on);
     paintBar();
     if (on) field.focus();
@@ -104,7 +108,9 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
       });
       // A picture that was picked meanwhile stays.
       if (sent === draft) keep();
-      Object.assign(sent, emptyDraft(moment_id), { picture: sent.picture === file ? null : sent.picture });
+      const { aside } = sent;
+      const next = { text: aside.pop() ?? '', aside, picture: sent.picture === file ? null : sent.picture };
+      Object.assign(sent, emptyDraft(moment_id), next);
       if (sent === draft) show(sent);
       onSent(moment_id);
     } catch (error) {
@@ -128,7 +134,11 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
   field.addEventListener('input', paintBar);
   send.addEventListener('click', () => void submit());
   bindEmojis(field, part('EmojiBtn'), part('EmojiPicker'), 'bottom-emoji-item');
-  onTapOutside([bar], () => bar.matches('.is-expanded') && setExpanded(false));
+  onTapOutside([bar], ({ target }) => {
+    // This one goes on with another text, or the same.
+    const isReply = (target as Element).closest('[data-do="reply"]');
+    if (bar.matches('.is-expanded') && !isReply) setExpanded(false);
+  });
   liftAboveKeyboard(page, bar);
 
   return {
@@ -141,7 +151,10 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     },
     replyTo(comment: Entry): void {
       if (draft.isSending || !needMember(alertUser)) return;
-      field.value = '';
+      if (draft.target?.id !== comment.id) {
+        if (field.value.trim()) draft.aside.push(field.value);
+        field.value = '';
+      }
       setExpanded(true, comment);
     },
     reset(): void {

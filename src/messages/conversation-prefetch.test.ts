@@ -29,13 +29,16 @@ test('the record of hundreds of threads is not written anew for each that is fet
     peers.map(peer => ({ conversation_id: peer, user_id: peer, updated_at: TIME })),
     VIEWER,
   );
-  const isKept = (peer: number) => cachedThreads(VIEWER).find(peer, peer) !== null;
+  const lacking = () => {
+    const { find } = cachedThreads(VIEWER);
+    return peers.filter(peer => !find(peer, peer));
+  };
   const write = vi.spyOn(Storage.prototype, 'setItem');
   const writes = () => write.mock.calls.filter(([key]) => key.startsWith('messageCache')).length;
 
   // The first is there at once.
   prefetchListed(VIEWER, rows.slice(0, 1));
-  await expect.poll(() => isKept(100)).toBe(true);
+  await expect.poll(lacking).not.toContain(100);
   const messages = (peer: number) => [{ ...messageOf(peer), content: '', is_read: 1 as const, avatar: '' }];
   saveThreads(
     VIEWER,
@@ -49,6 +52,6 @@ test('the record of hundreds of threads is not written anew for each that is fet
   );
   const before = writes();
   prefetchListed(VIEWER, rows);
-  await expect.poll(() => peers.filter(peer => !isKept(peer))).toEqual([]);
+  await expect.poll(lacking).toEqual([]);
   expect(writes() - before).toBeLessThan(NEW / 10);
 });

@@ -293,6 +293,13 @@ test("what is being written on a moment's own page comes back after a reply", as
   document.getElementById('bottomInputCompact')!.click();
   document.getElementById('bottomSendBtn')!.click();
   await expect.poll(() => field.value).toBe('说到一半');
+
+  reply(0).click();
+  window.__lmrSocialPages!.openMoment(3);
+  expect(field.value).toBe('');
+  window.__lmrSocialPages!.openMoment(2);
+  expect([field.value, field.placeholder]).toEqual(['说到一半', '写评论...']);
+  await expect.poll(() => area.textContent).toContain('读者1');
 });
 
 test('a post that takes its time leaves the user where they write by then', async () => {

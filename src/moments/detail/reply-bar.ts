@@ -66,9 +66,15 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     field.style.height = `${Math.min(field.scrollHeight, most)}px`;
   }
 
+  function takeBack(): void {
+    if (field.value.trim() || !draft.aside.length) return;
+    field.value = draft.aside.pop()!;
+    draft.target = null;
+  }
+
   function setExpanded(on: boolean, to: Entry | null = null): void {
     draft.target = to;
-    if (!on) field.value = field.value.trim() ? field.value : (draft.aside.pop() ?? '');
+    if (!on) takeBack();
     bar.classList.toggle('is-expanded', on);
     paintBar();
     if (on) field.focus();
@@ -82,6 +88,7 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
   function show(next: Draft): void {
     draft = next;
     field.value = next.text;
+    takeBack();
     picture.take(next.picture);
     bar.classList.remove('is-expanded');
     paintBar();
@@ -108,9 +115,8 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
       });
       // A picture that was picked meanwhile stays.
       if (sent === draft) keep();
-      const { aside } = sent;
-      const next = { text: aside.pop() ?? '', aside, picture: sent.picture === file ? null : sent.picture };
-      Object.assign(sent, emptyDraft(moment_id), next);
+      const left = { aside: sent.aside, picture: sent.picture === file ? null : sent.picture };
+      Object.assign(sent, emptyDraft(moment_id), left);
       if (sent === draft) show(sent);
       onSent(moment_id);
     } catch (error) {

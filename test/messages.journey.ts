@@ -298,6 +298,12 @@ test('a finger that marks a row, or rests on one while a message comes, opens no
   await lift();
   await page.waitForTimeout(300);
   expect(await shown()).not.toContain('show-message-detail');
+  await row(page, 5001).hover();
+  await page.mouse.down();
+  await row(page, 5003).hover();
+  await page.mouse.up();
+  await page.waitForTimeout(300);
+  expect(await shown()).not.toContain('show-message-detail');
 
   // The next row answers at once, also when a message has moved it away meanwhile.
   await press(5005);

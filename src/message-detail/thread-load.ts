@@ -21,8 +21,23 @@ const FAILURES: Record<Failure, string> = {
 export const firstUnreadByPeer = ({ messages, viewer }: Thread) =>
   messages.find(({ id, sender_id, is_read }) => id && sender_id === viewer && !is_read);
 
+/** The load that is under way, and the one that waits for it. */
+const loads = new WeakMap<Thread, Promise<void>[]>();
+
+/** Begins when the last one is through: only then it is known what is new, and a long answer has the network alone. */
+export function loadMessages(thread: Thread): Promise<void> {
+  const started = loads.get(thread) ?? [];
+  if (started.length > 1) return started[1]!;
+  const load = Promise.allSettled(started)
+    .then(() => loadNew(thread))
+    .finally(() => void started.shift());
+  started.push(load);
+  loads.set(thread, started);
+  return load;
+}
+
 /** Asks for all that is new, and again for what the peer may have read meanwhile. */
-export async function loadMessages(thread: Thread): Promise<void> {
+async function loadNew(thread: Thread): Promise<void> {
   const afterId = Math.min(thread.completeUpTo, (firstUnreadByPeer(thread)?.id ?? Infinity) - 1);
   const { messages, conversationId, failure } = await fetchMessages(thread, afterId);
   if (failure) return fail(thread, failure);

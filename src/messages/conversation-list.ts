@@ -54,6 +54,8 @@ interface List extends CachedList {
 
 const LOAD_LIMIT_MS = 10_000;
 const LONG_PRESS_MS = 800;
+/** A mouse that lets go further away has changed its mind. */
+const TAP_WITHIN_PX = 15;
 /** The slide of the page goes first. */
 const IDLE_LIMIT_MS = 500;
 
@@ -171,11 +173,13 @@ function rowAt({ target }: Event): ConversationRow | undefined {
 
 function bindRows(): void {
   let timer = 0;
-  /** What the finger has come down on, whatever row lies below it when it lifts; null once it has marked. */
-  let pressed: ConversationRow | null | undefined;
+  /** What the finger has come down on, whatever row lies there when it lifts. */
+  let pressed: ConversationRow | undefined;
+  let place = new DOMPoint();
+  const distanceTo = ({ clientX, clientY }: MouseEvent) => Math.hypot(clientX - place.x, clientY - place.y);
 
   const mark = async (conversationId: number) => {
-    pressed = null;
+    pressed = undefined;
     if (await readConversation(conversationId)) toast('已标记为已读');
     // Brings the dot back.
     else void loadMessageList();
@@ -190,11 +194,13 @@ function bindRows(): void {
 
   host().addEventListener('pointerdown', event => {
     pressed = rowAt(event);
+    place = new DOMPoint(event.clientX, event.clientY);
   });
   host().addEventListener('click', event => {
     // Keys press nothing down.
     const row = event.detail ? pressed : rowAt(event);
-    if (row) window.switchToMessageDetailPage!(row.user_id, row.conversation_id);
+    if (row && (!event.detail || distanceTo(event) < TAP_WITHIN_PX))
+      window.switchToMessageDetailPage!(row.user_id, row.conversation_id);
   });
 }
 

@@ -1,5 +1,6 @@
 import { html, type Markup, toElement } from '../kernel/html';
-import { placeChildren, renewChildren } from '../kernel/renew-children';
+import { placeChildren } from '../kernel/renew-children';
+import { renewElement } from '../kernel/renew-element';
 import { dashedDate, relativeTime } from '../kernel/text/relative-time';
 import { shorten } from '../kernel/text/shorten';
 import type { ConversationRow } from './records';
@@ -30,11 +31,8 @@ export function renewRows(
     const element = old.get(String(row.conversation_id));
     if (element && painted.get(element) === markup.text) return element;
     const fresh = toElement(markup);
+    if (element) renewElement(element, fresh);
     const shown = element ?? fresh;
-    if (element) {
-      element.className = fresh.className;
-      renewChildren(element, [...fresh.children]);
-    }
     painted.set(shown, markup.text);
     return shown;
   });

@@ -57,7 +57,7 @@ test('hundreds of stored threads are looked up without a stop', () => {
   localStorage.setItem('messageCache_v1_5', JSON.stringify(record));
   const lookUp = () => {
     const start = performance.now();
-    const find = cachedThreads(5);
+    const { find } = cachedThreads(5);
     expect(numbers.filter(id => find(id, id)?.conversationId !== id)).toEqual([]);
     return performance.now() - start;
   };

@@ -58,15 +58,16 @@ export function cachedThreads(user: number) {
   const peerOf = (thread: Record<string, unknown>) => wholeNumber(thread['targetUserId']);
   const oldestFirst = rowsOf(Object.values(conversations)).sort((a, b) => usedAt(a) - usedAt(b));
   const newest = new Map(oldestFirst.map(thread => [peerOf(thread), thread]));
-  return (conversationId: number, peer: number): CachedConversation | null => {
+  const find = (conversationId: number, peer: number): CachedConversation | null => {
     const [named] = rowsOf([conversations[threadKey(conversationId)]]);
     const stored = named && peerOf(named) === peer ? named : newest.get(peer);
     return stored ? toThread(stored, user) : null;
   };
+  return { find, count: oldestFirst.length };
 }
 
 export const resolveCachedMessages = ({ viewer, peer, conversationId }: ThreadKey) =>
-  cachedThreads(viewer)(conversationId, peer);
+  cachedThreads(viewer).find(conversationId, peer);
 
 interface GivenThread {
   messages: PrivateMessage[];
@@ -77,15 +78,27 @@ interface GivenThread {
   usedAt?: number;
 }
 
+export type ThreadToKeep = ThreadKey & GivenThread;
+
 /** Adds to what is stored. False when the thread was not kept. */
-export function saveMessagesToCache(
-  { viewer, peer, conversationId }: ThreadKey,
-  given: GivenThread,
-): boolean {
-  if (!conversationId || !given.messages.length) return false;
+export const saveMessagesToCache = (key: ThreadKey, given: GivenThread): boolean =>
+  saveThreads(key.viewer, [{ ...key, ...given }]).length === 0;
+
+/** However little is added, the whole record is written. Gives those that were not kept. */
+export function saveThreads(viewer: number, threads: ThreadToKeep[]): ThreadToKeep[] {
+  const known = threads.filter(({ conversationId, messages }) => conversationId && messages.length);
+  if (!known.length) return threads;
   const cache = getCache(viewer);
-  const stored = cache.conversations[threadKey(conversationId)];
-  const old = isPlainObject(stored) ? toThread(stored, viewer) : null;
+  for (const thread of known) {
+    const key = threadKey(thread.conversationId);
+    cache.conversations[key] = addTo(cache.conversations[key], thread);
+  }
+  const kept = saveCache(cache, viewer);
+  return threads.filter(({ conversationId }) => !(threadKey(conversationId) in kept));
+}
+
+function addTo(stored: unknown, given: ThreadToKeep): object {
+  const old = isPlainObject(stored) ? toThread(stored, given.viewer) : null;
   // Who saves a whole thread knows best which of its messages still lack an id.
   const known = old?.messages.filter(({ id }) => id) ?? [];
   const messages = [
@@ -95,9 +108,9 @@ export function saveMessagesToCache(
     ),
     ...given.messages.filter(({ id }) => !id),
   ];
-  cache.conversations[threadKey(conversationId)] = {
-    conversationId,
-    targetUserId: peer,
+  return {
+    conversationId: given.conversationId,
+    targetUserId: given.peer,
     targetUsername: given.name || old?.targetUsername || null,
     targetAvatar: given.avatar || old?.targetAvatar || null,
     messages: messages.slice(-MAX_CACHED_MESSAGES),
@@ -106,7 +119,6 @@ export function saveMessagesToCache(
     version: 1,
     lastNewMessageCount: messages.length - known.length,
   };
-  return threadKey(conversationId) in saveCache(cache, viewer);
 }
 
 function toThread(stored: Record<string, unknown>, user: number): CachedConversation | null {

@@ -230,6 +230,24 @@ test('who reads far down stays there when the feed renews itself, and gets what 
   expect(shownIds()).toEqual(rows.map(({ id }) => id));
 });
 
+test('the feed goes on although the card at which it would have is gone', async () => {
+  rows = moments(34, 1);
+  await openAt('list');
+  const scrolled = () => {
+    document.getElementById('momentsEnd')!.scrollIntoView();
+    return cards().length;
+  };
+  await expect.poll(scrolled).toBeGreaterThan(19);
+  scrollTo(0, 0);
+  const count = cards().length;
+  places.list.open();
+  await new Promise(resolve => setTimeout(resolve, 300));
+  rows = rows.filter(({ id }) => id !== 24);
+  window.LmrMarkMomentDeleted!(24);
+  expect(cards()).toHaveLength(count - 1);
+  await expect.poll(scrolled).toBe(33);
+});
+
 test("on a moment's own page, what is being read stays when a comment goes", async () => {
   const reply = { username: '林深', content: '最新' };
   comments = [
@@ -248,6 +266,40 @@ test("on a moment's own page, what is being read stays when a comment goes", asy
   await expect.poll(() => area.textContent).not.toContain('删掉我');
   expect(button('replies').textContent).toContain('全文');
   expect(area.querySelector('.moment-tab.is-active')!.textContent).toContain('点赞');
+});
+
+test("what is being written on a moment's own page comes back after a reply", async () => {
+  comments = [1, 2].map(id => ({ id, user_id: 7, username: `读者${id}`, content: '好' }));
+  window.__lmrSocialPages!.openMoment(2);
+  const area = document.getElementById('momentContentArea')!;
+  const reply = (at: number) => area.querySelectorAll<HTMLElement>('[data-do=reply]')[at]!;
+  await expect.poll(() => reply(1)).toBeTruthy();
+  const field = document.getElementById('bottomInputExpanded') as HTMLTextAreaElement;
+  const type = (words: string) => {
+    field.value = words;
+    field.dispatchEvent(new Event('input'));
+  };
+  document.getElementById('bottomInputCompact')!.click();
+  type('说到一半');
+  reply(0).click();
+  expect([field.value, field.placeholder]).toEqual(['', '回复 读者1：']);
+  type('谢谢');
+  reply(0).click();
+  expect(field.value).toBe('谢谢');
+  reply(1).click();
+  expect(field.value).toBe('');
+  area.click();
+  expect(field.value).toBe('谢谢');
+  document.getElementById('bottomInputCompact')!.click();
+  document.getElementById('bottomSendBtn')!.click();
+  await expect.poll(() => field.value).toBe('说到一半');
+
+  reply(0).click();
+  window.__lmrSocialPages!.openMoment(3);
+  expect(field.value).toBe('');
+  window.__lmrSocialPages!.openMoment(2);
+  expect([field.value, field.placeholder]).toEqual(['说到一半', '写评论...']);
+  await expect.poll(() => area.textContent).toContain('读者1');
 });
 
 test('a post that takes its time leaves the user where they write by then', async () => {

@@ -3,6 +3,7 @@
 import { html, toElement } from '../kernel/html';
 import { probe } from '../kernel/probe';
 import { placeChildren } from '../kernel/renew-children';
+import { renewElement } from '../kernel/renew-element';
 import { messageOf } from '../kernel/request/message-of';
 import { relativeTime } from '../kernel/text/relative-time';
 import { shorten } from '../kernel/text/shorten';
@@ -11,7 +12,6 @@ import { deleteMoment, tellerOf } from './moment-actions';
 import { authorButton, icon, onAction, picture, playWork, titleAndWork, visit } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
 import { type Moment, reasonOf, toggleLike } from './moments-api';
-import { renewElement } from './renew-element';
 
 const LENGTH = { list: 50, home: 100 };
 /** With more, the comments are read on the moment's own page. */

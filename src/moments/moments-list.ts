@@ -32,9 +32,11 @@ export function createMomentsList() {
   // A hidden tab has no end in sight, so only scrolling this one loads more.
   const nearEnd = new IntersectionObserver(
     entries => {
-      const { isIntersecting, boundingClientRect } = entries.at(-1)!;
-      const isPassed = boundingClientRect.height > 0 && boundingClientRect.bottom < 0;
-      if ((isIntersecting || isPassed) && nextPage && waiting.hidden) void load(nextPage);
+      const isReached = entries.some(
+        ({ isIntersecting, boundingClientRect: { height, bottom } }) =>
+          isIntersecting || (height > 0 && bottom < 0),
+      );
+      if (isReached && nextPage && waiting.hidden) void load(nextPage);
     },
     { rootMargin: MORE_WITHIN },
   );
@@ -76,7 +78,8 @@ export function createMomentsList() {
       if (!current()) return;
       // Looks again: a short page may leave the end in sight.
       nearEnd.disconnect();
-      nearEnd.observe(cards.unnamed() ?? end);
+      // The card may be gone before it is reached.
+      for (const mark of [cards.unnamed(), end]) if (mark) nearEnd.observe(mark);
     } catch (error) {
       if (!current()) return;
       const err = messageOf(error).slice(0, 80);

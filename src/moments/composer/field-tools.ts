@@ -16,10 +16,10 @@ export function typeInto(
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-export function onTapOutside(inside: Element[], run: () => void): void {
+export function onTapOutside(inside: Element[], run: (event: MouseEvent) => void): void {
   document.addEventListener(
     'click',
-    event => inside.some(part => event.composedPath().includes(part)) || run(),
+    event => inside.some(part => event.composedPath().includes(part)) || run(event),
     true,
   );
 }

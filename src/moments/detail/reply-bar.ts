@@ -22,6 +22,8 @@ interface Draft {
   picture: File | null;
   target: Entry | null;
   isSending: boolean;
+  /** What gave way to a reply. It comes back when the reply is sent, or left empty. */
+  aside: string[];
 }
 
 interface ReplyBarHost {
@@ -35,6 +37,7 @@ const emptyDraft = (momentId: number): Draft => ({
   picture: null,
   target: null,
   isSending: false,
+  aside: [],
 });
 
 const part = <T extends HTMLElement>(name: string) => neededElement<T>(`bottom${name}`);
@@ -64,8 +67,15 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     field.style.height = `${Math.min(field.scrollHeight, most)}px`;
   }
 
+  function takeBack(): void {
+    if (field.value.trim() || !draft.aside.length) return;
+    field.value = draft.aside.pop()!;
+    draft.target = null;
+  }
+
   function setExpanded(on: boolean, to: Entry | null = null): void {
     draft.target = to;
+    if (!on) takeBack();
     bar.classList.toggle('is-expanded', on);
     paintBar();
     if (on) field.focus();
@@ -79,6 +89,7 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
   function show(next: Draft): void {
     draft = next;
     field.value = next.text;
+    takeBack();
     picture.take(next.picture);
     bar.classList.remove('is-expanded');
     paintBar();
@@ -105,7 +116,8 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
       });
       // A picture that was picked meanwhile stays.
       if (sent === draft) keep();
-      Object.assign(sent, emptyDraft(moment_id), { picture: sent.picture === file ? null : sent.picture });
+      const left = { aside: sent.aside, picture: sent.picture === file ? null : sent.picture };
+      Object.assign(sent, emptyDraft(moment_id), left);
       if (sent === draft) show(sent);
       onSent(moment_id);
     } catch (error) {
@@ -129,7 +141,11 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
   field.addEventListener('input', paintBar);
   send.addEventListener('click', () => void submit());
   bindEmojis(field, part('EmojiBtn'), part('EmojiPicker'), 'bottom-emoji-item');
-  onTapOutside([bar], () => bar.matches('.is-expanded') && setExpanded(false));
+  onTapOutside([bar], ({ target }) => {
+    // This one goes on with another text, or the same.
+    const isReply = (target as Element).closest('[data-do="reply"]');
+    if (bar.matches('.is-expanded') && !isReply) setExpanded(false);
+  });
   liftAboveKeyboard(page, bar);
 
   return {
@@ -142,7 +158,10 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     },
     replyTo(comment: Entry): void {
       if (draft.isSending || !needMember(alertUser)) return;
-      field.value = '';
+      if (draft.target?.id !== comment.id) {
+        if (field.value.trim()) draft.aside.push(field.value);
+        field.value = '';
+      }
       setExpanded(true, comment);
     },
     reset(): void {

@@ -23,6 +23,7 @@ export type LmrRandomOpenContext = Pick<
 const PATIENCE_MS = 800;
 const SLOW_MS = 1500;
 const FAILED = '随机失败';
+const REASON_MS = 4000;
 
 const openings = createLatest();
 
@@ -112,10 +113,8 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
 async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number): Promise<boolean> {
   const { player } = hub;
   const tLoad = Date.now();
-  let why = NOT_READY;
-  const hear = (message: string) => {
-    why = message;
-  };
+  let hear = (_why: string) => {};
+  const reason = new Promise<string>(resolve => (hear = resolve));
   player.on('error', hear);
   const playing = player.playAt(0, { force: true });
   const request = player._playAtGeneration;
@@ -130,6 +129,8 @@ async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number)
   });
   const failure = { reason: 'play-fail', persist: true, key: 'random-play' };
   const [outcome] = await Promise.all([playing.catch((error: unknown) => ({ error })), showing]);
+  // What keeps a work silent may take a moment to find out.
+  const why = outcome === false ? await withinOrNull(REASON_MS, reason) : null;
   player.off('error', hear);
   // Who has skipped or left meanwhile misses nothing.
   if (request !== player._playAtGeneration || !ownsPlayer()) return false;
@@ -143,7 +144,7 @@ async function finish(hub: LmrRandomOpenContext, items: WorkTrack[], t0: number)
   if (!outcome) {
     accept('random.page', { ...failure, copy: NOT_READY, ready: 0 });
     // Told already, but perhaps under the page that was about to open.
-    tell(why);
+    tell(why ?? NOT_READY);
     return false;
   }
   window.LumoraUserWorks?.recordPlay(items[0]!);

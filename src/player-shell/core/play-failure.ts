@@ -1,5 +1,6 @@
 import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { NO_NETWORK } from '../../kernel/request/request';
+import { withinOrNull } from '../../kernel/request/within';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl, isUnsignedYpUrl } from './address/play-address';
 import { heldBy } from './held-track';
@@ -11,6 +12,7 @@ import { wantSound } from './transport';
 /** For so long after a failure the sound comes back by itself with the connection. */
 const RECONNECT_MS = 180_000;
 const SERVER_FAULT = 500;
+const REACH_MS = 3000;
 const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 
 /** A source that stopped working. */
@@ -136,19 +138,27 @@ export class PlayFailure {
   /** A source that breaks for a reason that passes is loaded again from where it stood. False: the next press does that. */
   sourceBroke({ url, copy, expired, unreadable }: BrokenSource, fault: string): boolean {
     const { core } = this;
-    const otherwise = navigator.onLine || isOfflinePlayUrl(url) ? fault : NO_NETWORK;
     const { track } = core;
     const id = idOf(track);
     if (track) core.dueStart = { track, from: core.getState().currentTime };
     if (!track || !id || !(copy || expired || unreadable) || this.renewedFor === id) {
-      core.emit('error', otherwise);
+      void this.tellBroken(url, fault);
       return false;
     }
     this.renewedFor = id;
     // Who draws the sound does without it.
     if (unreadable) track._audioProxyUrl = '';
-    void this.renew(track, copy).catch(() => core.emit('error', otherwise));
+    void this.renew(track, copy).catch(() => this.tellBroken(url, fault));
     return true;
+  }
+
+  /** Without a connection every source looks broken. */
+  private async tellBroken(url: string, fault: string): Promise<void> {
+    const { core } = this;
+    const { track, _loadToken } = core;
+    const isReached = await canReach(url);
+    if (core.track === track && core._loadToken === _loadToken)
+      core.emit('error', isReached ? fault : NO_NETWORK);
   }
 
   /** What keeps the new start silent is told where it happens. */
@@ -164,6 +174,14 @@ export class PlayFailure {
     const { core } = this;
     return core.load(core.track, { force: true, autoplay: core._wantPlaying });
   }
+}
+
+/** A phone may count as online and reach nothing: only the server's own answer tells. */
+async function canReach(url: string): Promise<boolean> {
+  if (!/^https?:/i.test(url) || isOfflinePlayUrl(url)) return true;
+  if (!navigator.onLine) return false;
+  const asking = fetch(url, { method: 'HEAD', mode: 'no-cors', cache: 'no-store' });
+  return (await withinOrNull(REACH_MS, asking)) !== null;
 }
 
 /** Whether it was the connection, so that asking once more may help. */

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { NO_NETWORK } from '../../kernel/request/request';
 import { MODE_KEY } from '../../kernel/storage/stored-keys';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { chooseList, nextIndex } from './next-track';
@@ -454,9 +455,18 @@ test('a sound that can not be played shows as silent, and the next press tries a
   await playList(core, works(1));
   await vi.waitFor(() => expect(told).toContainEqual(['error', '音频播放失败（4）']));
   await soon(50);
-  expect(told.at(-1)).toEqual(['playstate', false]);
+  expect(told.filter(([event]) => event === 'playstate').at(-1)).toEqual(['playstate', false]);
   core.toggle();
   await heard(core, 1);
+});
+
+test('a sound whose server can not be reached is no broken one, also where the phone counts as online', async () => {
+  const { core, told } = setUpPlayer();
+  vi.spyOn(core, '_resolvePlayUrl').mockResolvedValueOnce('http://127.0.0.1:9/far.mp3');
+  await playList(core, works(1));
+  await vi.waitFor(() =>
+    expect(told.filter(([event]) => event === 'error')).toEqual([['error', NO_NETWORK]]),
+  );
 });
 
 test('a press goes on where a lost connection has cut the sound off, also when it was too early', async () => {

@@ -58,16 +58,8 @@ type Exit =
   | 'page'
   /** A search hit, a row of the playlist, "我的跟读": it sounds at once, and the question comes over it. */
   | 'sound'
-  /** Another account has come, and must not get the voice of the one before. */
+  /** Another account has come. */
   | 'account';
-
-/** Whoever has said something is asked whether to keep it. */
-const EXITS: Record<Exit, { asks: boolean; hushes: boolean }> = {
-  done: { asks: true, hushes: true },
-  page: { asks: true, hushes: true },
-  sound: { asks: true, hushes: false },
-  account: { asks: false, hushes: true },
-};
 
 export function createReader(state: PageState, parts: PageParts, own: OwnReading): Reader {
   const { core, els, onToast } = state;
@@ -116,13 +108,12 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
 
   /** False when there is nothing to decide. Else `then` runs once it is decided. */
   function leaveBy(exit: Exit, then?: () => void): boolean {
-    const { asks, hushes } = EXITS[exit];
     const [wasAlong, wasAloud] = [along.isOn(), aloud.isOn()];
     // Also who only waits for the microphone leaves.
     const take = [along.stop(), aloud.stop()].find(Boolean);
     if (!wasAlong && !wasAloud && !saver.isBusy()) return false;
     // Nobody hears it, but it may have been started from the lock screen.
-    if (wasAloud && hushes) void core.pause();
+    if (wasAloud && exit !== 'sound') void core.pause();
     onChange();
     if (wasAlong && exit === 'done') {
       log.enter('off', { wasOn: 1, on: 0 });
@@ -136,11 +127,12 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
       saver.redirect(then);
       return true;
     }
-    if (take && asks) {
+    // Whoever has said something is asked whether to keep it.
+    if (take) {
       void saver.ask(take, () => then?.());
       return true;
     }
-    if (wasAlong && asks) reportNothingToSave('no-pending');
+    if (wasAlong) reportNothingToSave('no-pending');
     saver.discard();
     return false;
   }

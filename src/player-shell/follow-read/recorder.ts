@@ -79,6 +79,10 @@ export interface Recorder extends Pick<RecordingDevice, 'save'> {
   arm(workId: WorkId): Promise<boolean>;
   /** Whose voice the take is: they may have signed out since. */
   speaker(): number;
+  /** Theirs too, which may have run out since. */
+  session(): string;
+  /** The phone stores what can't be uploaded. */
+  keepsTakes(): boolean;
   /** One part, for as long as the reader's turn. False when it doesn't begin. */
   start(cue: number, durationMs: number): Promise<boolean>;
   stop(): void;
@@ -115,6 +119,7 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
   let turn = 0;
   let gen = 0;
   let speaker = 0;
+  let session = '';
   /** The phone asks its user only once. */
   let isGranted = false;
 
@@ -152,7 +157,10 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
         probe('follow-read.mic', { reason, ...about, err, key: `mic:${gen}:${wall}` });
       };
       report('start');
-      speaker = accountId() || speaker;
+      if (accountId()) {
+        speaker = accountId();
+        session = window.LumoraNativeApp!.readNativeSession();
+      }
       spoken.clear();
       broken.clear();
       sounding.clear();
@@ -232,6 +240,8 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
       return wholeNumber(held.n);
     },
     speaker: () => speaker,
+    session: () => session,
+    keepsTakes: () => device() !== web,
     hasSound: () => sounding.size > 0,
     heard: () => spoken.size,
     hasGap: () => broken.size > 0,

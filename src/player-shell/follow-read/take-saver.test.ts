@@ -13,6 +13,7 @@ let succeed: (take: SavedTake) => void;
 let fail: (error: Error) => void;
 let userId: number;
 let hasSound: boolean;
+let keepsTakes: boolean;
 const discard = vi.fn();
 const stageRead = vi.fn(() => true);
 const uploadPending = vi.fn(async () => ({ ok: true, takeId: 61 }));
@@ -36,12 +37,13 @@ beforeEach(async () => {
   userId = 1;
   sessionOf = 1;
   hasSound = true;
+  keepsTakes = false;
   const currentUser = () => ({ logged_in: userId > 0, id: userId });
   const { core } = await setUpPage(
     {},
     {
       apiBase: () => '',
-      readNativeSession: () => '',
+      readNativeSession: () => `of-${userId}`,
       currentUser,
       async bootstrap() {
         userId = sessionOf;
@@ -87,6 +89,8 @@ beforeEach(async () => {
       hasGap: () => false,
       hasSound: () => hasSound,
       speaker: () => 1,
+      session: () => 'of-1',
+      keepsTakes: () => keepsTakes,
       save,
       discard,
     } as unknown as Recorder,
@@ -218,19 +222,36 @@ test('a browser warns of leaving only while a take waits', () => {
   expect(mayLeave()).toBe(true);
 });
 
-test('a take waits for a reader who has signed out, but not for another account', () => {
-  userId = 0;
-  emitPageEvent('lmr-account-changed', { from: 1, to: 0 });
-  expect(isAsked()).toBe(true);
-  userId = 2;
-  emitPageEvent('lmr-account-changed', { from: 0, to: 2 });
-  expect([isAsked(), discard.mock.calls.length]).toEqual([false, 1]);
-});
-
 function signIn(to: number): void {
   userId = to;
   emitPageEvent('lmr-account-changed', { from: 0, to });
 }
+
+test('a take waits for a reader who has signed out', () => {
+  signIn(0);
+  expect(isAsked()).toBe(true);
+  signIn(1);
+  expect(isAsked()).toBe(true);
+});
+
+test.each([
+  [true, '刚才的录音已留给原来的账号'],
+  [false, '账号换了，刚才的录音没有保存'],
+])(
+  'when another account comes the take stays with its reader where the phone keeps it: %s',
+  async (kept, told) => {
+    keepsTakes = kept;
+    signIn(2);
+    expect([isAsked(), discard.mock.calls.length]).toEqual([false, kept ? 0 : 1]);
+    if (kept) {
+      expect(save).toHaveBeenCalledWith(expect.objectContaining({ session: 'of-1' }));
+      succeed({ ok: 0, wavPath: '/takes/7.wav' });
+    }
+    await vi.waitFor(() => expect(toasts.at(-1)).toBe(told));
+    const row = expect.objectContaining({ pending: 1, wavPath: '/takes/7.wav' });
+    expect(stageRead.mock.calls).toEqual(kept ? [[row, 1]] : []);
+  },
+);
 
 test.each([
   [1, [2, 0]],

@@ -149,6 +149,19 @@ export function createTakeSaver(
     decide();
   }
 
+  /** Another account has come, and must not get their voice. A page can't keep it for them, but the phone can. */
+  async function partFrom(take: Waiting): Promise<void> {
+    const sending = take.upload?.outcome ?? (recorder.keepsTakes() ? send(take) : null);
+    if (!sending) recorder.discard();
+    unsigned = sending && take;
+    decide();
+    const isKept = await sending?.then(
+      () => true,
+      () => false,
+    );
+    onToast(isKept ? '刚才的录音已留给原来的账号' : '账号换了，刚才的录音没有保存');
+  }
+
   /** Rejects unless the server or the phone has the take. Its row is written however late that is. */
   async function upload(take: Waiting): Promise<Outcome> {
     const { track, kind, lengths, file } = take;
@@ -165,7 +178,8 @@ export function createTakeSaver(
     const cues = { n, cueMs: about.cueMs.slice(0, 120), how: 'before-save-promise', wall: playedAt };
     probe('follow-read.stitch', { reason: 'save-start', ...cues, key: `stitch-start:${playedAt}` });
 
-    const request = { url, session: app.readNativeSession(), workId, ...about, ...file };
+    const session = take.userId === accountId() ? app.readNativeSession() : recorder.session();
+    const request = { url, session, workId, ...about, ...file };
     const saved: SavedTake = await (file
       ? app.followReadRec!.uploadPending(request)
       : recorder.save(request));
@@ -287,10 +301,10 @@ export function createTakeSaver(
     }
   }
 
-  // A reader who has signed out may sign in again. Another account must not get their voice.
+  // A reader who has signed out may sign in again.
   onAccountChange(() => {
     if (!accountId()) return;
-    if (waiting && accountId() !== waiting.userId) drop();
+    if (waiting && accountId() !== waiting.userId) void partFrom(waiting);
     if (accountId() !== unsigned?.userId) return;
     if (waiting && waiting === unsigned) void save(waiting);
     else void sendKept();
@@ -318,6 +332,7 @@ export function createTakeSaver(
       const parts = await countParts();
       if (waiting !== take) return reportNothingToSave('stale-gen', { via: 'hasParts' });
       if (!parts) return drop();
+      if (accountId() && accountId() !== take.userId) return partFrom(take);
       probe('follow-read.close-save', { reason: 'ok', n: parts, key: 'close-save' });
       note.textContent = praise(parts, recorder);
       await openQuestion(take);

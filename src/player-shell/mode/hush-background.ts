@@ -1,4 +1,4 @@
-/** Turns off the switch of the moving background's loop. The user may turn it on again. */
+/** Silences the moving background's loop. The user may turn it on again, and it comes back with the next opening. */
 export function hushBackground(): void {
-  window.__lmrActiveBgPlugin?.audioToggleManager?.setEnabled(false);
+  window.__lmrActiveBgPlugin?.audioToggleManager?.hush();
 }

@@ -112,7 +112,7 @@ test.each(['motion', 'a copy of the sound', 'a sound that may be read'])(
   },
 );
 
-test('a loop that was switched off stays off when its look is put up anew, and for a recording at once', async () => {
+test('a loop stays as the user chose when its look is put up anew, also when the page has hushed it', async () => {
   window.resolveZanferAsset = String;
   const sounding = new Set<HTMLMediaElement>();
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
@@ -134,6 +134,14 @@ test('a loop that was switched off stays off when its look is put up anew, and f
   window.__lmrActiveBgPlugin = plugins.getPlugin(pond);
   hushBackground();
   expect(sounding.size).toBe(0);
+  await plugins.switchPlugin(pond, stars);
+  await expect.poll(() => button()?.title).toBe('音效：关闭');
+  expect(sounding.size).toBe(0);
+  window.__lmrActiveBgPlugin = plugins.getPlugin(stars);
+  hushBackground();
+  await plugins.switchPlugin(stars, pond);
+  await expect.poll(() => button()?.title).toBe('音效：开启');
+  expect(sounding.size).toBe(1);
   await plugins.switchPlugin(pond, stars);
   await expect.poll(() => button()?.title).toBe('音效：关闭');
   expect(sounding.size).toBe(0);

@@ -24,6 +24,8 @@ export class AudioToggleButtonManager {
   referenceButton: HTMLElement | null;
   audioElement: HTMLAudioElement | null;
   isAudioEnabled: boolean;
+  /** What the user wants while the page itself keeps the sound off. */
+  private chosen: boolean | null = null;
   audioToggleButton: HTMLElement | null = null;
   private _modeObserver: MutationObserver | null = null;
 
@@ -76,6 +78,7 @@ export class AudioToggleButtonManager {
   }
 
   toggleAudio(): void {
+    this.chosen = null;
     this.isAudioEnabled = !this.isAudioEnabled;
     this.updateButtonState();
     if (!this.isAudioEnabled) this.audioElement?.pause();
@@ -98,6 +101,19 @@ export class AudioToggleButtonManager {
 
   setEnabled(on: boolean): void {
     if (on !== this.isAudioEnabled) this.toggleAudio();
+  }
+
+  /** Until the user switches it on, or its background is put up anew. */
+  hush(): void {
+    const before = this.chosen ?? this.isAudioEnabled;
+    this.setEnabled(false);
+    this.chosen = before;
+  }
+
+  /** What the page has kept off is as the user chose again. */
+  endHush(): void {
+    this.isAudioEnabled = this.chosen ?? this.isAudioEnabled;
+    this.chosen = null;
   }
 
   /** The sound itself is its plugin's to stop. */

@@ -27,8 +27,8 @@ interface SyncedList<Row extends ListRow> {
   isShown?: boolean;
   /** For a list from which the user can delete. */
   deletes?: { tombs: Marks; wasInCloud(row: Row): boolean };
-  /** The row has come to the head since the cloud counted, and stays there. */
-  isNewer?(row: Row): boolean;
+  /** The rows at the head that the cloud didn't know when it counted: they stay there. */
+  newest?(): Row[];
   /** Hears the ids that the cloud lists. */
   onListed?(ids: number[]): void;
   /** The cloud lists none at all: whatever it had is to be sent anew. */
@@ -75,7 +75,7 @@ async function fetchRows<Row extends ListRow>(url: string, ids: number[]): Promi
  * cloud can't be asked, and then nothing has changed.
  */
 export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Promise<Row[]> {
-  const { list, url, cap, isShown, deletes, isNewer, onListed, onLost, backUp, drop } = synced;
+  const { list, url, cap, isShown, deletes, newest, onListed, onLost, backUp, drop } = synced;
   const account = accountId();
   // What arrives in the cloud while it counts may be missing from its answer.
   const before = standings(synced);
@@ -112,8 +112,8 @@ export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Pr
       if (standing === 'deleted') deletes!.tombs.mark(id, false);
     }
   }
-  const newer = [...plan.byId.values()].filter(row => isNewer?.(row)).map(rowId);
-  const rows = applyFills({ ...plan, order: [...newer, ...plan.order] }, fetched).filter(
+  const head = newest?.().map(rowId) ?? [];
+  const rows = applyFills({ ...plan, order: [...head, ...plan.order] }, fetched).filter(
     row => !gone.has(rowId(row)),
   );
   if (!plan.order.length && rows.length === plan.pending.length) return list.read();

@@ -25,13 +25,11 @@ export function ownPlays() {
 
 const record = (work_id: WorkId) => ask(url, { action: 'record', work_id });
 
-/** Until the cloud has heard of it the play is marked as pending. */
-async function tell({ id, played_at }: HistorySnapshot): Promise<void> {
-  const { success } = await record(id!);
-  if (success === false) return;
+/** The play is marked as pending until the cloud has answered, or has missed it once more in a sync. */
+function settle({ id, played_at }: HistorySnapshot): void {
   const list = plays();
-  const isTold = (row: HistorySnapshot) => row.id === id && row.played_at === played_at;
-  list.write(list.read().map(row => (isTold(row) ? { ...row, pending: undefined } : row)));
+  const isIt = (row: HistorySnapshot) => row.id === id && row.played_at === played_at;
+  list.write(list.read().map(row => (isIt(row) ? { ...row, pending: undefined } : row)));
 }
 
 /** Never rejects: what the cloud misses now, the next sync sends. */
@@ -41,7 +39,8 @@ export async function recordPlay(work: WorkTrack): Promise<void> {
   const play = { ...snapshotOf(work), playback_url, played_at: Date.now(), pending: 1 };
   const list = ownPlays();
   list.write(putFirst(list.read(), play, RECORDED_MAX));
-  await tell(play).catch(() => {});
+  const answer = await record(work.id).catch(() => null);
+  if (answer && answer.success !== false) settle(play);
 }
 
 /** Never rejects. A page also shows those that the phone doesn't keep. */
@@ -59,18 +58,26 @@ async function syncPlays(list: StoredList<HistorySnapshot>, isShown: boolean): P
   const sameAccount = watchAccount();
   const asked = Date.now();
   const waiting = new Set(list.read().flatMap(row => (row.pending ? rowId(row) : [])));
-  const isNewer = (row: HistorySnapshot) => row.played_at >= asked || waiting.has(rowId(row));
-  const newest = () => list.read().filter(isNewer);
+  /** From the newest down to the last that the cloud hadn't heard of when it counted. */
+  const newest = () => {
+    const rows = list.read();
+    const isUncounted = rows.map(row => row.played_at >= asked || waiting.has(rowId(row)));
+    return rows.slice(0, isUncounted.lastIndexOf(true) + 1);
+  };
   let isBehind = false;
   const backUp = async (id: number) => {
     if (newest().some(row => rowId(row) === id)) return;
     isBehind = true;
     await record(id);
   };
-  const rows = await syncList({ list, url, cap: LIST_MAX, isShown, isNewer, backUp });
+  const rows = await syncList({ list, url, cap: LIST_MAX, isShown, newest, backUp });
   // The cloud puts each at the head of its list, so the newest go up last.
   const late = newest();
   if (!isBehind && !late.some(row => row.pending)) return rows;
-  for (const play of late.reverse()) if (sameAccount()) await tell(play).catch(() => {});
+  for (const play of late.reverse()) {
+    if (!sameAccount()) break;
+    await record(play.id!).catch(() => {});
+    settle(play);
+  }
   return rows;
 }

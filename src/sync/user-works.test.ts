@@ -93,6 +93,22 @@ test('a play that the cloud has not counted yet stays first, and gets there in t
   cloud = [2, 8, 4, 3, 1];
   await loadHistory(true);
   expect([plays(), recorded()], 'played since on another phone').toEqual([[2, 8, 4, 3, 1], []]);
+
+  // The cloud never takes 9, and has missed 4 only for a moment.
+  change = ({ work_id }) => ({ success: !['9', '4'].includes(work_id!) });
+  for (const id of [9, 4, 1]) await lists().recordPlay(work(id));
+  change = ({ work_id }) => ({ success: work_id !== '9' });
+  sent.length = 0;
+  cloud = [1, 2, 8, 4, 3];
+  await loadHistory(true);
+  expect([plays(), recorded()], 'in the order in which they were played').toEqual([
+    [1, 4, 9, 2, 8, 3],
+    ['9', '4', '1'],
+  ]);
+  sent.length = 0;
+  cloud = [8, 1, 4, 2, 3];
+  await loadHistory(true);
+  expect([plays(), recorded()], 'a refused one is no longer first').toEqual([[8, 1, 4, 2, 3, 9], ['9']]);
 });
 
 test('a heart taken back while the cloud counts does not return', async () => {

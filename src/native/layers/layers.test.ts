@@ -231,7 +231,13 @@ describe('a tap just after a layer has come or gone', () => {
   });
 
   test.each<[string, () => unknown]>([
-    ['by Back', () => (tapAt(100, 100), back())],
+    [
+      'by Back',
+      () => {
+        tapAt(100, 100);
+        return back();
+      },
+    ],
     ['by itself, long after a tap', () => rest().then(() => layers.close('sheet'))],
     [
       'by a swipe',

@@ -100,6 +100,11 @@ function stopGlide(view: PanelView): void {
   view.glide = 0;
 }
 
+/** Those that `followVoice` has begun. */
+function endSteps({ body }: PanelView): void {
+  for (const step of body.getAnimations()) step.cancel();
+}
+
 /** Lines around the row may still grow, so each frame looks anew where the row is. */
 function glide(view: PanelView, index: number, way: number): void {
   let started = 0;
@@ -115,7 +120,7 @@ function glide(view: PanelView, index: number, way: number): void {
 
 /** Brings a row into the middle of the box. A finger that holds the text keeps it. */
 export function centreRow(view: PanelView, index: number, smooth: boolean): void {
-  for (const step of view.body.getAnimations()) step.cancel();
+  endSteps(view);
   fitRow(view);
   const place = restingPlace(view, index);
   if (place === null || view.held) return;
@@ -130,14 +135,17 @@ export function centreRow(view: PanelView, index: number, smooth: boolean): void
 /** A row that is too high for the box moves on with the voice, unless the reader looks elsewhere in it. */
 export function followVoice(view: PanelView): void {
   const { body, held, moved, overlong, scroller } = view;
-  if (!overlong || held || moved || view.glide || body.getAnimations().length) return;
+  if (!overlong || held || moved || view.glide) return;
   const place = voicePlace(view);
   if (place === null) return;
   const way = place - scroller.scrollTop;
   if (Math.abs(way) < 1) return;
-  // One step of the box, from which the text then glides without any further layout.
+  // One step of the box; the text then glides there from where it is seen now, without any further layout.
+  const { f: offset } = new DOMMatrixReadOnly(getComputedStyle(body).transform);
+  endSteps(view);
   moveTo(view, place);
-  if (!isCalm()) body.animate([{ transform: `translateY(${way}px)` }, { transform: 'none' }], GLIDE);
+  if (isCalm()) return;
+  body.animate([{ transform: `translateY(${way + offset}px)` }, { transform: 'none' }], GLIDE);
 }
 
 const edgeOf = (element: Element | undefined, edge: 'top' | 'bottom') =>

@@ -39,6 +39,9 @@ beforeEach(async () => {
   for (const part of [
     'profile-panel',
     'settings',
+    'notifications',
+    'playback',
+    'statistics/preferences',
     'account',
     'wechat-bind',
     'about-and-privacy',

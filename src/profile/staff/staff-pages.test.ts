@@ -52,7 +52,14 @@ beforeEach(async () => {
   localStorage.clear();
   toasts.length = 0;
   become('站长');
-  for (const part of ['profile-panel', 'settings', 'staff/staff', 'statistics/ranking']) {
+  for (const part of [
+    'profile-panel',
+    'settings',
+    'playback',
+    'statistics/preferences',
+    'staff/staff',
+    'statistics/ranking',
+  ]) {
     await mountMarkup(`profile/${part}.html`);
   }
   for (const install of [

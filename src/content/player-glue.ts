@@ -4,7 +4,7 @@ import { leaveLink } from '../kernel/history/leave-link';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
-import { idOf, sameWork, type WorkTrack } from '../kernel/work';
+import { ENDING_S, idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { onceSounding } from '../player-shell/core/once-sounding';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerShell } from '../player-shell/player-shell';
@@ -31,7 +31,6 @@ declare module '../kernel/work' {
 }
 
 const SAVED_FROM_S = 3;
-const ENDING_S = 5;
 /** As the style sheet draws the mini player's play button. */
 const MINI_BUTTON_PX = 46;
 
@@ -60,7 +59,6 @@ export function playerGlue(hub: Hub): PlayerGlue {
       const id = hub.player._playUrlKind === 'work' && hub.player.track?.id;
       if (isPlayerPlaying()) begun = idOf(hub.player.track);
       if (begun !== idOf(hub.player.track)) return;
-      // Heard to its end, a work begins anew next time.
       const isHeard = duration > 0 && duration - seconds < ENDING_S;
       if (id && seconds > SAVED_FROM_S) hub.saveProgress(id, isHeard ? 0 : seconds);
     });

@@ -73,3 +73,5 @@ export function fillRow(row: WorkTrack, work: WorkTrack): WorkTrack {
 
 /** Nobody wants to be thrown back by a few seconds. */
 export const WORTH_SEEKING_S = 5;
+/** A work with less than that left has been heard to its end: next time it begins anew. */
+export const ENDING_S = 5;

@@ -31,7 +31,7 @@ export async function load(
     core.dueStart = null;
     return core.engine.openCut(track, options);
   }
-  if (!options.force && heldBy(core, track) === 'fresh') return resume(core, track, options);
+  if (!options.force && heldBy(core, track) !== 'no') return resume(core, track, options);
   return loadAnew(core, track, options);
 }
 

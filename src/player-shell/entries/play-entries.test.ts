@@ -99,15 +99,24 @@ test('a picked work goes on where it was left, also when its sound comes later; 
     // A busy machine looks some seconds later.
     return Math.floor(core.getState().currentTime / 10) * 10;
   };
-  const list = works(1, 2, 3);
+  const list = works(1, 2, 3).map(row => ({ ...row, duration_label: '1:00' }));
   const pick = (index: number) => box.playQueue(list, index, { type: 'tingdan' });
 
   await pick(0);
   expect(await second(1)).toBe(20);
   await pick(1);
   expect(await second(2), 'a row of the running list').toBe(30);
+  core._isSignedUrlStale = () => true;
+  core.seek(50);
+  await pick(1);
+  expect(await second(2), 'the one that plays, though its address has run out').toBe(50);
+  Reflect.deleteProperty(core, '_isSignedUrlStale');
   await core.prev();
   expect(await second(1), '"previous"').toBe(0);
+  places[3] = 57;
+  await pick(2);
+  expect(await second(3), 'one that was heard to its end').toBe(0);
+  await core.next();
 
   const comeBack = [() => core.toggle(), () => window.dispatchEvent(new Event('online'))];
   for (const soundReturns of comeBack) {
@@ -119,7 +128,7 @@ test('a picked work goes on where it was left, also when its sound comes later; 
     await core.next();
     expect(await second(3)).toBe(0);
   }
-  expect(recorded, 'the history').toEqual(['1', '2', '1', '2', '3', '2', '3']);
+  expect(recorded, 'the history').toEqual(['1', '2', '2', '1', '3', '1', '2', '3', '2', '3']);
 });
 
 test('what the server knows of a work fills its row, except what the app keeps there itself', () => {

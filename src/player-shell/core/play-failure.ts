@@ -34,19 +34,26 @@ export class PlayFailure {
   private renewedFor = '';
   /** The server was reached, and doesn't give this work out. */
   private refused: WorkTrack | null = null;
-  private toldAt = 0;
 
   constructor(private readonly core: PlayerCore) {}
 
   /** Sound that the connection has cost comes back with it. */
   bind(): void {
     const { core } = this;
+    let toldAt = 0;
+    let backAt = 0;
+    const tryAgain = () => {
+      const lost = core._wantPlaying && heldBy(core, core.track) === 'no';
+      if (lost && Math.abs(toldAt - backAt) < RECONNECT_MS) void this.loadAgain();
+    };
     core.on('error', () => {
-      this.toldAt = Date.now();
+      toldAt = Date.now();
+      // A start from before the return fails of the connection that it had.
+      if (navigator.onLine && (core._lastLoadMark?.mark?.t0 ?? toldAt) < backAt) tryAgain();
     });
     window.addEventListener('online', () => {
-      const lost = core._wantPlaying && heldBy(core, core.track) === 'no';
-      if (lost && Date.now() - this.toldAt < RECONNECT_MS) void this.loadAgain();
+      backAt = Date.now();
+      tryAgain();
     });
   }
 

@@ -341,6 +341,33 @@ test('a work that could not be loaded begins where it was left at the next press
   expect(core.getState().currentTime).toBeGreaterThanOrEqual(12);
 });
 
+test('a start that fails although the connection is back by then is made once more', async () => {
+  let fail = () => {};
+  let asked = 0;
+  const { core, told } = setUpPlayer(() => {
+    const lost = new TypeError('Failed to fetch');
+    return ++asked > 2 ? undefined : new Promise((_, reject) => (fail = () => reject(lost)));
+  }, 20);
+  void core.load(works(1)[0]!, { from: 12 });
+  await vi.waitFor(() => expect(asked).toBe(1));
+  fail();
+  await vi.waitFor(() => expect(asked).toBe(2));
+  window.dispatchEvent(new Event('online'));
+  fail();
+  await heard(core, 1);
+  expect(core.getState().currentTime).toBeGreaterThanOrEqual(12);
+
+  asked = 0;
+  void core.load(works(1)[0]!, { force: true });
+  for (const time of [1, 2]) {
+    await vi.waitFor(() => expect(asked).toBe(time));
+    fail();
+  }
+  await vi.waitFor(() => expect(told.filter(([event]) => event === 'error')).toHaveLength(2));
+  await soon(100);
+  expect(asked, 'without a connection nothing is asked again').toBe(2);
+});
+
 test('a work begins at its start, also right after one that was to go on further in', async () => {
   const { core } = setUpPlayer(undefined, 20);
   const [first, second] = works(1, 2);

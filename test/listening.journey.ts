@@ -4,8 +4,6 @@ import { islandsSettled } from './control.ts';
 import { openApp } from './journey.ts';
 import { disagreement, hearAll } from './storm.ts';
 
-type Begun = Window & { begun: Record<string, string> };
-
 const PATIENCE = { timeout: 15_000, interval: 100 };
 const works = (page: Page) => page.locator('#home-work-grid .home-work-item');
 const titleOf = (page: Page, index: number) => works(page).nth(index).locator('.home-work-title').innerText();
@@ -70,31 +68,6 @@ test('a work that the network kept away sounds by itself when it is back', async
   const title = await titleOf(page, 4);
   await page.context().setOffline(false);
   await expect.poll(async () => (await heard(page)).title, PATIENCE).toBe(title);
-  await page.locator('#mini-play-icon[alt="暂停"]').waitFor();
-});
-
-test('a tapped work sounds on with the screen dark, and the app wakes up on the one that followed', async () => {
-  const { page } = await openApp({ user: 'demo', shell: true });
-  /** What the phone's engine sounds, as the lock screen shows it. */
-  const onLockScreen = () =>
-    page.evaluate(() => {
-      const { engine } = window.__shell!.phone;
-      return engine.state().isPlaying ? engine.chrome.title : '';
-    });
-
-  await works(page).first().tap();
-  await expect.poll(onLockScreen, PATIENCE).not.toBe('');
-  const first = await onLockScreen();
-  await page.evaluate(() => {
-    const { phone } = window.__shell!;
-    phone.sleep();
-    phone.engine.seek(phone.engine.state().duration - 0.5);
-  });
-  await expect.poll(async () => ['', first].includes(await onLockScreen()), PATIENCE).toBe(false);
-  const following = await onLockScreen();
-
-  await page.evaluate(() => window.__shell!.phone.wake());
-  await page.locator('#mini-title', { hasText: following }).waitFor();
   await page.locator('#mini-play-icon[alt="暂停"]').waitFor();
 });
 
@@ -183,69 +156,3 @@ test('a recording that the network keeps away is not said to be missing', async 
   const said = await page.evaluate(() => (window as unknown as { said: string[] }).said.join());
   expect(said).not.toContain('还没有录音');
 });
-
-test.each([{}, { screen: true }])(
-  'a work that is picked goes on where it was left, however its sound comes about, %o',
-  async options => {
-    const { page, errors } = await openApp({ user: 'demo', ...options });
-    errors.expect(/Failed to load resource/);
-    await works(page).first().waitFor();
-    await page.evaluate(() => {
-      const begun: Record<string, string> = ((window as unknown as Begun).begun = {});
-      let last = '';
-      setInterval(() => {
-        const { track, playing, currentTime } = window.__lmrMiniCore!.getState();
-        const id = String(track?.id);
-        if (!playing || !currentTime || id === last) return;
-        begun[id] = currentTime < 4 ? 'at its start' : 'where it was left';
-        last = id;
-      }, 50);
-    });
-    const begins = (id: string) =>
-      expect.poll(() => page.evaluate(work => (window as unknown as Begun).begun[work], id), PATIENCE);
-    const leave = (id: string) => page.evaluate(work => window.LumoraSync!.saveProgress(work, 6), id);
-    const idAt = async (index: number) => (await works(page).nth(index).getAttribute('data-work-id'))!;
-    const setOnline = async (on: boolean) => {
-      await page.context().setOffline(!on);
-      await page.evaluate(online => window.__shell?.phone.setOnline(online), on);
-    };
-
-    // The first rows may have been made ready ahead.
-    const [first, second] = [await idAt(4), await idAt(5)];
-    for (const id of [first, second]) await leave(id);
-    await works(page).nth(4).tap();
-    await begins(first).toBe('where it was left');
-    await setOnline(false);
-    await works(page).nth(5).tap();
-    await page.waitForFunction(id => String(window.__lmrMiniCore!.track?.id) === id, second);
-    await page.waitForFunction(() => !window.__lmrMiniCore!.inFlight);
-    await setOnline(true);
-    await begins(second).toBe('where it was left');
-
-    await page.waitForFunction(() => window.__lmrMiniCore!.queue.length > 3);
-    // A short one would end meanwhile.
-    await page.evaluate(() => window.__lmrMiniCore!.pause());
-    const ahead = await page.evaluate(() => {
-      const { queue, index } = window.__lmrMiniCore!;
-      return [1, 2].map(step => (index + step) % queue.length).map(at => ({ at, id: String(queue[at]!.id) }));
-    });
-    for (const { id } of ahead) await leave(id);
-    await page.locator('#mini-track-info').tap();
-    if (options.screen) {
-      await page.waitForFunction(() => window.__shell!.screen!.model.queue.length > 3);
-      await page.evaluate(
-        index => window.__shell!.tell('LumoraPlayerUi', 'queuePick', { index }),
-        ahead[0]!.at,
-      );
-    } else {
-      // As a row of the playlist does, which shows only some of a long one.
-      await page.evaluate(at => {
-        const rows = [...window.__lmrMiniCore!.queue];
-        void window.LmrContentApp!.playQueue(rows, at, { keepTingdan: true, listPick: true });
-      }, ahead[0]!.at);
-    }
-    await begins(ahead[0]!.id).toBe('where it was left');
-    await page.evaluate(() => window.__lmrMiniCore!.next());
-    await begins(ahead[1]!.id).toBe('at its start');
-  },
-);

@@ -210,6 +210,26 @@ test('a take stays with who spoke it: over a sign-out and a failed upload, and n
   expect(await isKeyOffered()).toBe(false);
 });
 
+test('a take whose reader has to sign in first is kept for them when another account comes', async () => {
+  const { page, server } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
+  await recordAloud(page);
+  await tapControl(page, 'full-btn-play');
+  await page.evaluate(() => window.LumoraNativeApp!.logout());
+  await answer(page, '保存');
+  await page.locator('#loginModal.show').waitFor();
+  await switchAccount(page, 2, server.signIn('demo2'));
+  await page.getByText('刚才的录音已留给原来的账号').waitFor();
+  const taken = () =>
+    page.evaluate(async () => {
+      const { items } = await (await fetch('api/follow-read/list.php?work_id=101')).json();
+      return items.length;
+    });
+  expect(await taken()).toBe(0);
+  await switchAccount(page, 1, server.signIn('demo'));
+  await page.getByText('录音已保存').waitFor();
+  expect(await taken()).toBe(1);
+});
+
 test('a question comes to the front of the document, and a closed player leaves no page behind', async () => {
   const { page, errors } = await openApp({ user: 'demo', path: '?id=101' });
   errors.expect(/upload\.php|ERR_FAILED/);

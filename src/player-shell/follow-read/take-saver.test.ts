@@ -247,7 +247,7 @@ test.each([
       expect(save).toHaveBeenCalledWith(expect.objectContaining({ session: 'of-1' }));
       succeed({ ok: 0, wavPath: '/takes/7.wav' });
     }
-    await vi.waitFor(() => expect(toasts.at(-1)).toBe(told));
+    await expect.poll(() => toasts.at(-1)).toBe(told);
     const row = expect.objectContaining({ pending: 1, wavPath: '/takes/7.wav' });
     expect(stageRead.mock.calls).toEqual(kept ? [[row, 1]] : []);
   },

@@ -2,6 +2,7 @@
 import { accountId } from '../../kernel/account';
 import { isNativeApp, isOn } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
+import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
 import { TAKE_UPLOAD_PATH } from '../../kernel/request/address';
 import { messageOf } from '../../kernel/request/message-of';
@@ -68,6 +69,8 @@ interface Outcome {
 const SAVE_MS = 30_000;
 /** An upload that is silent for so long, and for as long again as its take lasts, counts as lost. */
 const LOST_MS = 60_000;
+/** A sign-in has a word of its own to say, which would cover any other. */
+const GREETING_MS = 3000;
 const SAVE_TIMEOUT = 'save-timeout';
 export const STILL_SAVING = '正在保存录音';
 
@@ -155,10 +158,11 @@ export function createTakeSaver(
     if (!sending) recorder.discard();
     unsigned = sending && take;
     decide();
-    const isKept = await sending?.then(
+    const keeping = sending?.then(
       () => true,
       () => false,
     );
+    const [isKept] = await Promise.all([keeping, pause(GREETING_MS)]);
     onToast(isKept ? '刚才的录音已留给原来的账号' : '账号换了，刚才的录音没有保存');
   }
 

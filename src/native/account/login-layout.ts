@@ -26,7 +26,8 @@ function liftAboveKeyboard(dialog: HTMLElement, open: boolean): boolean {
 export function createLoginLayout(dialog: HTMLElement, box: HTMLElement, isOpen: () => boolean): LoginLayout {
   const login = element('loginForm')!;
   const quick = element('quickRegisterForm')!;
-  const tabs = element('loginTabs')!;
+  /** Older pages have links in their place. */
+  const tabs = element('loginTabs');
   let locked = 0;
 
   function setHeight(height: string): void {
@@ -35,7 +36,7 @@ export function createLoginLayout(dialog: HTMLElement, box: HTMLElement, isOpen:
 
   /** The height of whichever of the two forms is the higher. Only signing in has tabs. */
   function measure(): number {
-    const parts = [login, tabs, quick];
+    const parts = tabs ? [login, tabs, quick] : [login, quick];
     const before = parts.map(part => part.hidden);
     const heights = [true, false].map(showLogin => {
       for (const part of parts) part.hidden = (part === quick) === showLogin;

@@ -55,8 +55,6 @@ test('in a browser a take whose upload fails outlasts signing out and in', async
   await save(page);
   await signIn(page, 'demo');
   await page.locator('#loginAgreeDialogOk').tap();
-  await page.locator('#loginModal').waitFor({ state: 'hidden' });
-  await save(page);
   await page.getByText('录音已保存').waitFor();
 });
 

@@ -245,9 +245,9 @@ export function createTakeSaver(
     if (isKept) void offerSignIn(take);
   }
 
-  /** After a failure, if that was why. */
+  /** After a failure, if that was why. Whoever has signed out themselves is asked when they press again. */
   async function offerSignIn(take: Waiting): Promise<void> {
-    if (take.userId && (await isSessionOver()) && !isSaving) needSignIn(take);
+    if (accountId() && (await isSessionOver()) && !isSaving) needSignIn(take);
   }
 
   function needSignIn(take: Waiting): void {

@@ -25,11 +25,13 @@ export function ownPlays() {
 
 const record = (work_id: WorkId) => ask(url, { action: 'record', work_id });
 
+const isSame = (one: HistorySnapshot, other: HistorySnapshot) =>
+  one.id === other.id && one.played_at === other.played_at;
+
 /** The play is marked as pending until the cloud has answered, or has missed it once more in a sync. */
-function settle({ id, played_at }: HistorySnapshot): void {
+function settle(play: HistorySnapshot): void {
   const list = plays();
-  const isIt = (row: HistorySnapshot) => row.id === id && row.played_at === played_at;
-  list.write(list.read().map(row => (isIt(row) ? { ...row, pending: undefined } : row)));
+  list.write(list.read().map(row => (isSame(row, play) ? { ...row, pending: undefined } : row)));
 }
 
 /** Never rejects: what the cloud misses now, the next sync sends. */
@@ -57,11 +59,13 @@ export async function loadHistory(loggedIn: boolean, isShown = false): Promise<H
 async function syncPlays(list: StoredList<HistorySnapshot>, isShown: boolean): Promise<HistorySnapshot[]> {
   const sameAccount = watchAccount();
   const asked = Date.now();
-  const waiting = new Set(list.read().flatMap(row => (row.pending ? rowId(row) : [])));
+  const before = list.read();
+  const waiting = new Set(before.flatMap(row => (row.pending ? rowId(row) : [])));
+  const isNew = (row: HistorySnapshot) => row.played_at >= asked && !before.some(old => isSame(old, row));
   /** From the newest down to the last that the cloud hadn't heard of when it counted. */
   const newest = () => {
     const rows = list.read();
-    const isUncounted = rows.map(row => row.played_at >= asked || waiting.has(rowId(row)));
+    const isUncounted = rows.map(row => isNew(row) || waiting.has(rowId(row)));
     return rows.slice(0, isUncounted.lastIndexOf(true) + 1);
   };
   let isBehind = false;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { emitPageEvent } from '../kernel/page-events';
@@ -211,6 +211,9 @@ test('a recording that was deleted on another phone goes, one just uploaded stay
 });
 
 test('what only the phone has goes up in the order in which it came, missing rows come 80 at a time', async () => {
+  // A quick phone asks in the same millisecond.
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  onTestFinished(() => clock.mockRestore());
   for (const id of [1, 2, 3]) await lists().recordPlay(work(id));
   cloud = Array.from({ length: 200 }, (_, at) => at + 100);
   sent.length = 0;

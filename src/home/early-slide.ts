@@ -2,7 +2,6 @@
  * Shows the top of the home page while the scripts are still on their way: the first slide, and the
  * places of the rows below it. It runs in the page's head; the home page takes over what it finds.
  */
-
 import { isAccountUnknown, isMember } from '../kernel/account';
 import { installCoverLocal } from '../kernel/assets/cover-local';
 import { isNativeApp } from '../kernel/native-bridge';

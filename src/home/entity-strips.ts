@@ -164,7 +164,8 @@ export function createEntityStrips(home: Home): EntityStrips {
 
   return {
     start() {
-      for (const kind of kinds.filter(kind => !shown.has(kind))) {
+      // Also where the server has failed already.
+      for (const kind of kinds.filter(kind => !isDrawn(kind))) {
         const rows = memoryOf(kind).read();
         if (rows) paint(kind, rows);
       }

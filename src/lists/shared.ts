@@ -2,7 +2,6 @@
  * The helpers that most lists use, and what the player's late script shares with its list.
  * The first list carries them for the others: see `scripts/shared-kernel.ts`.
  */
-
 export * from '../kernel/account';
 export * from '../kernel/assets/asset-base';
 export * from '../kernel/build-settings';

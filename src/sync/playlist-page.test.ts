@@ -53,8 +53,10 @@ test('a work that leaves the list takes only its own row along', async () => {
   await openPlaylist(5, { from: 'library' });
   await scrollDown();
   panel().querySelectorAll<HTMLElement>('.library-track-remove')[9]!.click();
-  await vi.waitFor(() => expect(titles()).toHaveLength(69));
-  expect(titles()).not.toContain('第10篇');
+  await vi.waitFor(() => expect(titles()).not.toContain('第10篇'));
+  // More may follow by now.
+  const left = WORKS.filter(({ id }) => id !== 10).map(({ title }) => title);
+  expect(titles().slice(0, 69)).toEqual(left.slice(0, 69));
   const copy = await window.LumoraOfflineStore!.getPlaylistDetail(5);
   expect(copy!.items.map(({ id }) => id)).not.toContain(10);
   window.LmrOverlayStack!.closeTop();

@@ -1,7 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { lateRoom } from './late-room';
-import { onPageEvent } from './page-events';
+import { emitPageEvent, onPageEvent } from './page-events';
 
 /** The script of a room whose one key counts its taps. */
 const SCRIPT = `document.querySelector('#room button').addEventListener('click', () => window.taps.push('room'))`;
@@ -38,6 +38,20 @@ test('who taps twice means it once', async () => {
   button.click();
   await load();
   await vi.waitFor(() => expect(taps()).toEqual(['room']));
+});
+
+test('a room of members comes once a guest has become one', async () => {
+  serveScript();
+  openPage();
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const hasCome = (room: string) => document.querySelector(`script[src$="#${room}.js"]`) !== null;
+  void lateRoom('of-members', '#room', { ofMembers: true });
+  void lateRoom('of-all', '#room');
+  await vi.waitFor(() => expect(hasCome('of-all')).toBe(true), 10_000);
+  expect(hasCome('of-members')).toBe(false);
+  vi.stubGlobal('LumoraNativeApp', { currentUser: () => ({ logged_in: true, id: 1 }) });
+  emitPageEvent('lmr-account-changed', { from: 0, to: 1 });
+  await vi.waitFor(() => expect(hasCome('of-members')).toBe(true), 10_000);
 });
 
 test.each([

@@ -1,5 +1,7 @@
+import { isMember } from './account';
 import { loadScript } from './load-script';
 import { oncePageParsed } from './once-page-parsed';
+import { onAccountChange } from './page-events';
 import { createLatest } from './request/latest';
 import { toast } from './toast';
 import { watchScroll } from './watch-scroll';
@@ -51,8 +53,11 @@ export function roomOnDemand(script: string, pages = ''): () => Promise<void> {
   return load;
 }
 
-/** A room that the first screen doesn't show. Its script comes once that screen is whole, or earlier on demand. */
-export function lateRoom(script: string, pages?: string): () => Promise<void> {
+/**
+ * A room that the first screen doesn't show. Its script comes once that screen is whole, or earlier on demand;
+ * one that only members use spares guests the way.
+ */
+export function lateRoom(script: string, pages?: string, { ofMembers = false } = {}): () => Promise<void> {
   const load = roomOnDemand(script, pages);
 
   /** Who needs the room after a failure asks again, or waits for the network. */
@@ -64,7 +69,8 @@ export function lateRoom(script: string, pages?: string): () => Promise<void> {
     await pageLoaded();
     await whenIdle(LIMIT_MS, OTHERWISE_MS);
     await scrollRests();
-    await loadOnline();
+    if (ofMembers && !isMember()) onAccountChange(() => void loadSoon(), { once: true });
+    else await loadOnline();
   }
 
   void loadSoon();

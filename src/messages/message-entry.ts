@@ -4,7 +4,8 @@ import { lateRoom, tellNotLoaded } from '../kernel/late-room';
 import { createLatest } from '../kernel/request/latest';
 
 export function installMessageEntry(): void {
-  const load = lateRoom('message-pages', '#lmr-message-root button:not([data-social-back])');
+  const pages = '#lmr-message-root button:not([data-social-back])';
+  const load = lateRoom('message-pages', pages, { ofMembers: true });
   const latest = createLatest();
 
   /** A page that was left again meanwhile, or opened for another account, is not filled: that would read it. */

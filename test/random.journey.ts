@@ -257,10 +257,13 @@ test('tags that were chosen without a network hold: nothing of the old choice fo
   await page.evaluate(() => window.__lmrMiniCore!.next());
   expect(await state(page)).toMatchObject({ id: before.id, ids: [before.id] });
 
-  // With the picker's next closing the user tries again.
+  // With the picker's next closing the user tries again, if the network's return hasn't done so already:
+  // then the new works come behind the current one.
   await page.context().setOffline(false);
   await page.locator('#full-btn-random-pick').tap();
   await page.locator('#random-pick-close').tap();
+  await expect.poll(async () => (await state(page)).ids.at(-1), SOON).not.toBe(before.id);
+  if ((await state(page)).id === before.id) await page.evaluate(() => window.__lmrMiniCore!.next());
   await expect.poll(async () => `a:${(await state(page)).zid}`, SOON).toBe(key);
   await sounds(page, before.id);
 });

@@ -113,6 +113,10 @@ export function createTakeSaver(
   let isSaving = false;
   /** The reader has chosen to keep it, and has to sign in first. */
   let unsigned: Waiting | null = null;
+  let greeting: Promise<void> = Promise.resolve();
+
+  /** What became of somebody's voice they must not miss. */
+  const tell = (text: string) => greeting.then(() => onToast(text));
 
   const question = createPageSheet(state, {
     name: 'follow-save',
@@ -158,12 +162,11 @@ export function createTakeSaver(
     if (!sending) recorder.discard();
     unsigned = sending && take;
     decide();
-    const keeping = sending?.then(
+    const isKept = await sending?.then(
       () => true,
       () => false,
     );
-    const [isKept] = await Promise.all([keeping, pause(GREETING_MS)]);
-    onToast(isKept ? '刚才的录音已留给原来的账号' : '账号换了，刚才的录音没有保存');
+    void tell(isKept ? '刚才的录音已留给原来的账号' : '账号换了，刚才的录音没有保存');
   }
 
   /** Rejects unless the server or the phone has the take. Its row is written however late that is. */
@@ -234,9 +237,9 @@ export function createTakeSaver(
   }
 
   function finish({ text, isKept, compareFail }: Outcome, take: Waiting): void {
-    onToast(text);
+    void tell(text);
     if (compareFail) {
-      onToast('对照生成失败');
+      void tell('对照生成失败');
       const workId = take.track.id;
       const key = `compare-fail:${workId}`;
       probe('follow-read.stitch', { reason: String(compareFail), kind: 'compare', workId, key });
@@ -276,7 +279,7 @@ export function createTakeSaver(
           key: `stitch-timeout:${wall}`,
         });
       }
-      onToast('没保存成功');
+      void tell('没保存成功');
       // What was read is still there, and can be saved again.
       await openQuestion(take);
       if (waiting === take) void offerSignIn(take);
@@ -284,7 +287,7 @@ export function createTakeSaver(
   }
 
   async function sendKept(): Promise<void> {
-    if (await window.LumoraUserWorks!.flushPendingReads()) onToast('录音已保存');
+    if (await window.LumoraUserWorks!.flushPendingReads()) void tell('录音已保存');
   }
 
   function redirect(then: () => void): void {
@@ -308,6 +311,7 @@ export function createTakeSaver(
   // A reader who has signed out may sign in again.
   onAccountChange(() => {
     if (!accountId()) return;
+    greeting = pause(GREETING_MS);
     if (waiting && accountId() !== waiting.userId) void partFrom(waiting);
     if (accountId() !== unsigned?.userId) return;
     if (waiting && waiting === unsigned) void save(waiting);

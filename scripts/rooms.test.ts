@@ -6,10 +6,16 @@ import { expect, test } from 'vitest';
 const SOURCE = resolve(import.meta.dirname, '../src');
 const IS_MODULE = /(?<!\.test|\.d|-fixture)\.tsx?$/;
 
+interface Need {
+  room: string;
+  other: string;
+  imports: string[];
+}
+
 const roomOf = (path: string) => relative(SOURCE, resolve(path)).split(sep)[0]!;
 
-/** Room → the rooms that it needs, each with one import that says so. Types alone don't count. */
-async function needsOfRooms(): Promise<Map<string, Map<string, string>>> {
+/** Which rooms need which others, the closest pairs first. Types alone don't count. */
+async function needsOfRooms(): Promise<Need[]> {
   const files = await readdir(SOURCE, { recursive: true });
   const { metafile } = await esbuild.build({
     entryPoints: files.filter(file => IS_MODULE.test(file)).map(file => join(SOURCE, file)),
@@ -19,28 +25,30 @@ async function needsOfRooms(): Promise<Map<string, Map<string, string>>> {
     metafile: true,
     packages: 'external',
   });
-  const needs = new Map<string, Map<string, string>>();
+  const needs = new Map<string, Need>();
   for (const [file, { imports }] of Object.entries(metafile.inputs)) {
-    const room = roomOf(file);
-    if (!needs.has(room)) needs.set(room, new Map());
     for (const { path, external } of imports) {
-      if (!external && roomOf(path) !== room) needs.get(room)!.set(roomOf(path), `${file} → ${path}`);
+      const [room, other] = [roomOf(file), external ? '' : roomOf(path)];
+      if (!other || other === room) continue;
+      const need = needs.get(`${room} ${other}`) ?? { room, other, imports: [] };
+      need.imports.push(`${file} → ${path}`);
+      needs.set(`${room} ${other}`, need);
     }
   }
-  return needs;
+  return [...needs.values()].sort((a, b) => b.imports.length - a.imports.length);
 }
 
 test('no room needs another that needs it in turn', async () => {
   const needs = await needsOfRooms();
-  const leadsTo = (room: string, goal: string, seen = new Set<string>()): boolean => {
-    if (room === goal) return true;
-    if (seen.has(room)) return false;
-    seen.add(room);
-    return [...needs.get(room)!.keys()].some(next => leadsTo(next, goal, seen));
-  };
-  const circles = [...needs].flatMap(([room, others]) =>
-    [...others].filter(([other]) => leadsTo(other, room)).map(([, line]) => line),
-  );
-  expect(needs.get('lists')!.size).toBeGreaterThan(5);
-  expect(circles).toEqual([]);
+  const sound: Need[] = [];
+  const leadsTo = (room: string, goal: string): boolean =>
+    room === goal || sound.some(need => need.room === room && leadsTo(need.other, goal));
+  // Of a circle the loosest pair is named: a stray import, and not the many that go the right way.
+  const strays = needs.flatMap(need => {
+    if (leadsTo(need.other, need.room)) return need.imports;
+    sound.push(need);
+    return [];
+  });
+  expect(sound.length).toBeGreaterThan(50);
+  expect(strays).toEqual([]);
 });

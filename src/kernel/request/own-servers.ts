@@ -23,7 +23,7 @@ export function isOwnServer(address: string): boolean {
   return origin !== '' && own.map(originOf).includes(origin);
 }
 
-/** "1" in the shell, else "0"; requests for sounds, videos and updates say "1" in a browser too. */
+/** "1" in the shell, else "0"; requests for sounds and updates say "1" in a browser too. */
 export const APP_HEADER = 'X-Lumora-App';
 export const SESSION_HEADER = 'X-Lumora-Session';
 

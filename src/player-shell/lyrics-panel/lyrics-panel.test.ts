@@ -181,7 +181,9 @@ test.each(['none', 'rotate(90deg)'])(
     };
     const unseen = (phrase: number) => signs.slice(phrase * 9, phrase * 9 + 9).filter(sign => !inSight(sign));
     // They appear one by one, and here only as far as the voice takes them.
-    const steps = signs.map((sign, at) => sign.animate({ opacity: [0, 1] }, { delay: 50 * at, duration: 500 }));
+    const steps = signs.map((sign, at) =>
+      sign.animate({ opacity: [0, 1] }, { delay: 50 * at, duration: 500 }),
+    );
     for (const step of steps) step.pause();
     const hasBegun = (at: number) => Number(steps[at]!.currentTime) >= 50 * at;
     for (const phrase of [0, 3, 7, 11, 5]) {

@@ -67,8 +67,8 @@ function voicePlace(view: PanelView): number | null {
 
 /** Signs appear one by one. Where the voice is ahead of them, as after a seek, nothing would be in sight for seconds. */
 function hastenSigns(view: PanelView): void {
-  const sign = view.overlong && soundingSign(view);
-  const appearing = sign && sign.getAnimations()[0];
+  const sign = view.overlong ? soundingSign(view) : undefined;
+  const appearing = sign?.getAnimations()[0];
   if (!appearing) return;
   const wait = Number(appearing.effect!.getTiming().delay) - Number(appearing.currentTime);
   if (wait <= 0) return;

@@ -104,16 +104,23 @@ test('on a slow line the first slide shows before the scripts, and a tap on it i
 });
 
 test.each([/js-01-/, /js-12-/])(
-  'a tap on the bars before %s has come is not lost, and the last one counts',
+  'a tap on the bars before %s has come is not lost, the last one counts, and the bars stand still',
   async late => {
     const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
     const script = await hold(page, late);
     await page.goto(`${server.url}/lumora/`, { waitUntil: 'commit' });
     await script.held;
+    const places = () =>
+      page
+        .locator(':is(#bottom-nav, #home-category-nav) button')
+        .evaluateAll(all => all.map(button => (button as HTMLElement).offsetLeft));
+    await page.locator('#bottom-nav').getByText('我的').waitFor();
+    const early = await places();
     for (const tab of ['发现', '我的', '首页']) await page.locator('#bottom-nav').getByText(tab).tap();
     await page.locator('#home-category-nav').getByText('作者').tap();
     await script.release();
     await page.locator('#home-page-author.is-active').waitFor();
+    expect(await places()).toEqual(early);
   },
 );
 

@@ -48,6 +48,8 @@ function markHeld(selector: string, attribute: string, held: string | undefined)
 }
 
 export function markHeldCategory(): void {
+  const videos = document.querySelectorAll<HTMLElement>('[data-home-page="video"], #home-page-video');
+  for (const part of videos) part.hidden = !root.classList.contains('lmr-logged-in');
   markHeld('.home-category-item', 'data-home-page', root.dataset.lmrHomeCat);
 }
 

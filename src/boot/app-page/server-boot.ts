@@ -23,4 +23,6 @@ declare global {
 
 export function publishServerBoot(): void {
   window.LMR_SERVER_BOOT ??= { isLoggedIn: false, userId: 0, username: '', nickname: '', level: '' };
+  // What only members have stands in the bars from the first paint, and moves nothing when the scripts come.
+  if (window.LMR_SERVER_BOOT.isLoggedIn) document.documentElement.classList.add('lmr-logged-in');
 }

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page as phone } from 'vitest/browser';
 import { fakeServer, noNetwork, type SentRequest } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { installHistorySteps, onceHistoryRests } from '../../kernel/history/history-steps';
@@ -229,4 +230,25 @@ test('signing in and quick registration have one height, and their buttons stand
   expect([byPassword, edges('quickRegisterForm')]).toEqual([bySms, bySms]);
   // Room for a complaint of two lines.
   expect(bySms.gap).toBeLessThan(50);
+});
+
+test('a window that grows lower or higher keeps all of the dialog within reach, and the field that is written in sight', async () => {
+  onTestFinished(() => phone.viewport(390, 844));
+  const box = document.querySelector('.login-box')!;
+  const edges = () => {
+    const { top, bottom } = box.getBoundingClientRect();
+    return [Math.round(top), Math.round(innerHeight - bottom)];
+  };
+  const [gap] = edges();
+  await expect.poll(() => document.activeElement).toBe($('loginPhone'));
+  $('loginSmsCode').focus();
+  // As when the phone is turned. Some shells make room for the keyboard in this way.
+  await phone.viewport(390, 340);
+  await expect.poll(edges).toEqual([16, 16]);
+  const [field, button] = [$('loginSmsCode'), $('loginGoQuick')].map(part => part.getBoundingClientRect());
+  expect(field!.bottom).toBeLessThan(button!.top);
+  modal().hide();
+  modal().show();
+  await phone.viewport(390, 844);
+  await expect.poll(edges).toEqual([gap, gap]);
 });

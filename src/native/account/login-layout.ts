@@ -11,8 +11,8 @@ export interface LoginLayout {
 /** What is missing below is a keyboard from this height on; less is a bar of the system. */
 const KEYBOARD_PX = 80;
 
-/** True while the dialog has only the space above the keyboard. */
-function liftAboveKeyboard(dialog: HTMLElement, open: boolean): boolean {
+/** While a keyboard covers the page, the dialog has only the space above it. */
+function liftAboveKeyboard(dialog: HTMLElement, open: boolean): void {
   const view = window.visualViewport;
   const top = Math.round(view?.offsetTop ?? 0);
   const height = Math.round(view?.height ?? 0);
@@ -20,7 +20,6 @@ function liftAboveKeyboard(dialog: HTMLElement, open: boolean): boolean {
   dialog.style.top = covered ? `${top}px` : '';
   dialog.style.height = covered ? `${height}px` : '';
   dialog.style.bottom = covered ? 'auto' : '';
-  return covered;
 }
 
 export function createLoginLayout(dialog: HTMLElement, box: HTMLElement, isOpen: () => boolean): LoginLayout {
@@ -30,12 +29,9 @@ export function createLoginLayout(dialog: HTMLElement, box: HTMLElement, isOpen:
   const tabs = element('loginTabs');
   let locked = 0;
 
-  function setHeight(height: string): void {
-    for (const name of ['height', 'minHeight', 'maxHeight'] as const) box.style[name] = height;
-  }
-
-  /** The height of whichever of the two forms is the higher. Only signing in has tabs. */
+  /** The height of whichever of the two forms is the higher, also in a window too low for it. Only signing in has tabs. */
   function measure(): number {
+    box.style.maxHeight = 'none';
     const parts = tabs ? [login, tabs, quick] : [login, quick];
     const before = parts.map(part => part.hidden);
     const heights = [true, false].map(showLogin => {
@@ -45,24 +41,29 @@ export function createLoginLayout(dialog: HTMLElement, box: HTMLElement, isOpen:
     parts.forEach((part, i) => {
       part.hidden = before[i]!;
     });
+    box.style.maxHeight = '';
     return Math.max(...heights);
   }
 
   function apply(): void {
-    const lifted = liftAboveKeyboard(dialog, isOpen());
+    liftAboveKeyboard(dialog, isOpen());
     const paired = isOpen() && !(login.hidden && quick.hidden);
-    if (lifted || !paired) return setHeight('');
-    if (!locked) {
-      setHeight('');
-      locked = measure();
-    }
-    if (locked) setHeight(`${locked}px`);
-    else requestAnimationFrame(apply);
+    if (paired) locked ||= measure();
+    // The style sheet keeps it within the window.
+    box.style.height = paired && locked ? `${locked}px` : '';
+    if (paired && !locked) requestAnimationFrame(apply);
   }
 
-  window.visualViewport?.addEventListener('resize', apply);
+  function onResize(): void {
+    apply();
+    // A keyboard takes the room from below, where the field may be that it came for.
+    const { activeElement } = document;
+    if (box.contains(activeElement)) activeElement!.scrollIntoView({ block: 'nearest' });
+  }
+
+  window.visualViewport?.addEventListener('resize', onResize);
   window.visualViewport?.addEventListener('scroll', apply);
-  window.addEventListener('resize', apply);
+  window.addEventListener('resize', onResize);
 
   return {
     apply,

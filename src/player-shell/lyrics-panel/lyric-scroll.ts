@@ -42,13 +42,20 @@ function pageTop(element: HTMLElement): number {
   return top;
 }
 
-/** Where the box stands when the phrase that sounds is in its middle. Every sign takes about as long as any other. */
-function voicePlace({ active, body, cues, lines, scroller, time }: PanelView): number | null {
+/** The sign that sounds, where signs move on their own. Every one takes about as long as any other. */
+function soundingSign({ active, cues, lines, time }: PanelView): HTMLElement | undefined {
   const signs = lines[active]?.querySelectorAll<HTMLElement>('.divine-char');
-  if (!signs?.length) return null;
+  if (!signs?.length) return;
   const { start, end } = cues[active]!;
   const at = Math.floor(((time - start) / (end - start)) * signs.length);
-  const sign = signs[clamp(at, 0, signs.length - 1)]!;
+  return signs[clamp(at, 0, signs.length - 1)]!;
+}
+
+/** Where the box stands when the phrase that sounds is in its middle. */
+function voicePlace(view: PanelView): number | null {
+  const sign = soundingSign(view);
+  if (!sign) return null;
+  const { body, scroller } = view;
   const phrase = sign.closest<HTMLElement>('.divine-phrase');
   const { clientHeight } = scroller;
   const shown = phrase && phrase.offsetHeight <= roomIn(clientHeight) ? phrase : sign;
@@ -56,6 +63,18 @@ function voicePlace({ active, body, cues, lines, scroller, time }: PanelView): n
   // While the text glides, the box believes it to be longer.
   const last = pageTop(body) - pageTop(scroller) + body.offsetHeight - clientHeight;
   return Math.round(clamp(middle - clientHeight / 2, 0, Math.max(0, last)));
+}
+
+/** Signs appear one by one. Where the voice is ahead of them, as after a seek, nothing would be in sight for seconds. */
+function hastenSigns(view: PanelView): void {
+  const sign = view.overlong ? soundingSign(view) : undefined;
+  const appearing = sign?.getAnimations()[0];
+  if (!appearing) return;
+  const wait = Number(appearing.effect!.getTiming().delay) - Number(appearing.currentTime);
+  if (wait <= 0) return;
+  for (const step of view.lines[view.active]!.getAnimations({ subtree: true })) {
+    step.currentTime = Number(step.currentTime) + wait;
+  }
 }
 
 /**
@@ -122,6 +141,7 @@ function glide(view: PanelView, index: number, way: number): void {
 export function centreRow(view: PanelView, index: number, smooth: boolean): void {
   endSteps(view);
   fitRow(view);
+  hastenSigns(view);
   const place = restingPlace(view, index);
   if (place === null || view.held) return;
   view.moved = false;
@@ -135,7 +155,9 @@ export function centreRow(view: PanelView, index: number, smooth: boolean): void
 /** A row that is too high for the box moves on with the voice, unless the reader looks elsewhere in it. */
 export function followVoice(view: PanelView): void {
   const { body, held, moved, overlong, scroller } = view;
-  if (!overlong || held || moved || view.glide) return;
+  if (!overlong) return;
+  hastenSigns(view);
+  if (held || moved || view.glide) return;
   const place = voicePlace(view);
   if (place === null) return;
   const way = place - scroller.scrollTop;

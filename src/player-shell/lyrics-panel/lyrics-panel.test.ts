@@ -180,10 +180,18 @@ test.each(['none', 'rotate(90deg)'])(
       return across > outer.left && across < outer.right && along > outer.top && along < outer.bottom;
     };
     const unseen = (phrase: number) => signs.slice(phrase * 9, phrase * 9 + 9).filter(sign => !inSight(sign));
+    // They appear one by one, and here only as far as the voice takes them.
+    const steps = signs.map((sign, at) =>
+      sign.animate({ opacity: [0, 1] }, { delay: 50 * at, duration: 500 }),
+    );
+    for (const step of steps) step.pause();
+    const hasBegun = (at: number) => Number(steps[at]!.currentTime) >= 50 * at;
     for (const phrase of [0, 3, 7, 11, 5]) {
       panel.updateTime(5 + (5 * (phrase + 0.5)) / 12);
       await expect.poll(() => unseen(phrase).length, { message: `phrase ${phrase}` }).toBe(0);
+      expect(hasBegun(phrase * 9)).toBe(true);
     }
+    expect(hasBegun(signs.length - 1)).toBe(false);
 
     box.dispatchEvent(new Event('touchmove'));
     box.scrollTop = 0;

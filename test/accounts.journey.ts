@@ -41,6 +41,8 @@ test('two accounts on one phone, and a connection lost between them', async () =
   await page.getByRole('button', { name: '同意' }).click();
   await page.evaluate(() => window.LmrOverlayStack!.closeTop());
   await isDemo();
+  // Their work waits again, though the home page isn't in view.
+  await page.waitForFunction(() => window.LmrContentApp!.getCurrentTrack());
   await ended;
   server.weather.clear();
   await isDemo();
@@ -135,8 +137,9 @@ test('a guest may ask for the login dialog before its script has come', async ()
 
   const script = await hold(page, /sign-in\.js/);
   const tapped = await works.nth(1).textContent();
-  await works.nth(1).tap();
+  await works.nth(0).tap();
   await script.held;
+  await works.nth(1).tap();
   await script.release();
   await dialog.waitFor();
   await expect.poll(() => page.evaluate(() => document.activeElement!.id)).toBe('loginPhone');
@@ -160,6 +163,24 @@ test('a guest may ask for the login dialog before its script has come', async ()
   await page.goto(`${page.url()}#register`);
   await page.reload();
   await page.getByRole('heading', { name: '用户注册' }).waitFor();
+});
+
+test('a login dialog whose script is late does not open over what the guest has gone on to', async () => {
+  const { page } = await openApp();
+  const script = await hold(page, /sign-in\.js/);
+  await page.reload();
+  await page.locator('#home-work-grid .home-work-item').first().tap();
+  await script.held;
+  const entry = await page.evaluateHandle(() => window.LumoraLoginModal);
+  await page.locator('[data-tab="discover"]').tap();
+  await script.release();
+  await page.waitForFunction(early => window.LumoraLoginModal !== early, entry);
+  expect(await page.locator('#loginModal').isVisible()).toBe(false);
+  await page.evaluate(() => window.LumoraLoginModal!.show());
+  await signIn(page, 'demo');
+  await page.getByRole('button', { name: '同意' }).click();
+  await page.getByText('登录成功').waitFor();
+  expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
 });
 
 test('a WeChat user gets an account by phone, and is known the next time', async () => {

@@ -17,6 +17,9 @@ async function openSettings(page: Page): Promise<void> {
   await page.locator('#btn-profile-settings').tap();
 }
 
+/** On a slow machine its script may miss the first opening, which the classic screen then serves. */
+const stands = (page: Page, island: string) => page.waitForFunction(`window.LmrView${island}Host?.open()`);
+
 /** The words and the place of every row that shows. */
 const rowsOf = (page: Page, id: string) =>
   page.locator(`#profile-${id}-overlay .lmr-settings-row:visible`).evaluateAll(rows =>
@@ -159,7 +162,7 @@ test('the lists and the settings cannot be told from the classic ones, and their
 test('the ranks and the play key cannot be told from the classic ones, and the key plays', async () => {
   const { page, both, expectAlike } = await twoPhones();
   await both(phone => phone.locator('[data-tab="discover"]').tap());
-  await page.waitForFunction(() => window.LmrViewDiscoverBridge?.forDiscover().active());
+  await stands(page, 'Discover');
   await expectAlike('#discover-rank', '#discover-rank .work-row');
 
   await both(async phone => {
@@ -209,7 +212,7 @@ test('an island that throws, at its first drawing or later, leaves the classic s
 test('the rank in view takes taps, and none beside it the focus, whoever draws them', async () => {
   const { page } = await openApp({ user: 'demo', shell: true });
   await page.locator('[data-tab="discover"]').tap();
-  await page.waitForFunction(() => window.LmrViewDiscoverBridge?.forDiscover().active());
+  await stands(page, 'Discover');
   const author = page.locator('[data-rank="authors"] .work-row-btn').first();
   await author.waitFor();
   await author.focus();
@@ -240,8 +243,7 @@ test('until the components are there, the classic screen serves and a notice is 
   await picture('line');
 
   await (await held).continue();
-  // On a slow machine they may have been given up meanwhile.
-  await page.waitForFunction('window.LmrViewHomeHost?.open()');
+  await stands(page, 'Home');
   await say('已取消收藏');
   await page.locator('.lmr-wx-bubble--hold').getByText('已取消收藏').waitFor();
   await picture('bubble');
@@ -261,8 +263,7 @@ test('a row that comes late takes the focus back, and one that is switched off s
   await openSettings(page);
   await page.locator('#btn-about-app').press('Enter');
   await (await held).continue();
-  // On a slow machine the script may have been given up meanwhile.
-  await page.waitForFunction('window.LmrViewSettingsMainHost?.open()');
+  await stands(page, 'SettingsMain');
   await page.locator('[data-row="btn-about-app"]').waitFor({ state: 'attached' });
   await page.locator('#profile-about-close').press('Enter');
   await page.locator('[data-row="btn-about-app"]:focus').waitFor();

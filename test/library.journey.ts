@@ -199,6 +199,23 @@ test('a listening list is made, filled, played and emptied again', async () => {
   expect(await page.evaluate(() => window.LmrOverlayStack!.isOpen())).toBe(false);
 });
 
+test('the work heard last waits also when the server has missed it', async () => {
+  const { page, errors } = await openApp({ user: 'demo' });
+  errors.expect(/ERR_FAILED/);
+  const waiting = () => page.waitForFunction(() => window.LmrContentApp?.getCurrentTrack()?.id);
+  const before = await (await waiting()).jsonValue();
+  await page.route(/library\/history/, route =>
+    route.request().method() === 'POST' ? route.abort() : route.fallback(),
+  );
+  const missed = page.waitForEvent('requestfailed', request => /library\/history/.test(request.url()));
+  await page.locator('#home-work-grid .home-work-item').nth(2).tap();
+  await missed;
+  const heard = await (await waiting()).jsonValue();
+  expect(heard).not.toBe(before);
+  await page.reload();
+  expect(await (await waiting()).jsonValue()).toBe(heard);
+});
+
 test.each([{ shell: false }, { shell: true }])(
   'the work heard last waits without a server too, and leaves with its account, also an open player, %o',
   async options => {

@@ -46,7 +46,7 @@ test("cards that were still to come stay out of another author's feed", async ()
   });
   const further = page.waitForResponse(/action=list&page=2/);
   await page.evaluate(() => scrollTo(0, 1e6));
-  await (await further).finished();
+  await further;
   // A question asked now is answered after it.
   await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   await page.locator('.filter-item', { hasText: '林深' }).tap();

@@ -81,7 +81,7 @@ test('the feed pages to its end, and a late moment is not shown in place of the 
   await first.locator('.moment-content button').tap();
   await page.goBack();
   await second.locator('.moment-content button').tap();
-  await (await arrived).finished();
+  await arrived;
   // A question asked now is answered after it.
   await page.evaluate(() => window.LumoraNativeApp!.bootstrap(true));
   const author = (within: string) => page.locator(`${within} .moment-username`).first().textContent();

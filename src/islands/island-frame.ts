@@ -85,7 +85,7 @@ export function createIsland(plan: IslandPlan): IslandHandle {
 
   function mount(): void {
     const host = place ? place() : document.getElementById(`${id}-view-host`);
-    if (!host || pageEl?.hidden) return;
+    if (!host || pageEl?.hidden || standing) return;
     const focused = document.activeElement?.id;
     standing = { host };
     try {

@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { installIslands } from './install-islands';
+import { createIsland } from './island-frame';
 import { createIslandHost } from './island-host';
 import { applyRescueSwitch, isIslandWanted } from './island-switches';
+import { installViewRuntime } from './view-runtime';
 
 const script = (code: string) => `data:text/javascript,${encodeURIComponent(code)}`;
 
@@ -76,6 +79,20 @@ test.each(['pointerup', 'pointercancel'])(
     expect(mount).toHaveBeenCalledTimes(1);
   },
 );
+
+test('an island that is opened twice while a finger lies on the page draws once, and stays', async () => {
+  installViewRuntime();
+  installIslands();
+  const onOpen = vi.fn();
+  const island = createIsland({ id: 'demo', draw: () => '岛', onOpen });
+  const touch = (type: string) => document.body.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  touch('pointerdown');
+  const openings = [island.open(), island.open()];
+  touch('pointerup');
+  expect(await Promise.all(openings)).toEqual([true, true]);
+  expect(onOpen).toHaveBeenCalledTimes(1);
+  expect(el().textContent).toBe('岛');
+});
 
 test('the address can turn all islands off and on', () => {
   localStorage.setItem('lmr-view-own', 'island');

@@ -12,6 +12,7 @@ const OTHERWISE_MS = 500;
 
 /** Of all rooms, for the lists share this copy: who has tapped in another one since has gone on too. */
 const taps = createLatest();
+let isNewestTap = () => true;
 /** One watch for all of them: it runs at each scroll of the page. */
 let scrollRests: (() => Promise<void>) | undefined;
 
@@ -24,6 +25,9 @@ const pageLoaded = () =>
     if (document.readyState === 'complete') resolve(null);
     else addEventListener('load', resolve, { once: true });
   });
+
+/** For a call that waits for its room's script: whether the user has tapped nothing since. */
+export const watchTap = () => isNewestTap;
 
 /** A room whose script comes for whoever calls the answered function, or taps within `pages`. That tap is made again then. */
 export function roomOnDemand(script: string, pages = ''): () => Promise<void> {
@@ -39,6 +43,7 @@ export function roomOnDemand(script: string, pages = ''): () => Promise<void> {
     if (!isOurs && !event.isTrusted) return;
     // Who taps twice means it once, and who has gone on means it no more.
     const isLast = taps.begin();
+    isNewestTap = isLast;
     if (!isOurs) return;
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -1,6 +1,6 @@
 /** The cards of the feed or of a personal home. A moment that stays keeps its card, and what the user does there. */
 import { placeChildren } from '../kernel/renew-children';
-import { holdStill } from './hold-still';
+import { holdStill, isInView, scrollerOf } from './hold-still';
 import { cardsOf, momentCard } from './moment-card';
 import { paintNote } from './moment-parts';
 import type { Moment } from './moments-api';
@@ -24,9 +24,16 @@ export function createCardList(host: HTMLElement, place: 'list' | 'home') {
   });
   for (const event of ['pointerup', 'pointercancel']) addEventListener(event, () => (touched = null));
 
+  let isRenewed = false;
+  /** The card that is being read. At the very top, people look for what is new. */
+  const read = () => (scrollerOf(host).scrollTop > 0 ? shown().find(isInView) : undefined);
+
   return {
     /** The server names them anew. */
-    restart: () => named.clear(),
+    restart(): void {
+      named.clear();
+      isRenewed = true;
+    },
 
     /** `askedAt` tells when the page asked for it. */
     name(moment: Moment, askedAt: number): void {
@@ -50,7 +57,10 @@ export function createCardList(host: HTMLElement, place: 'list' | 'home') {
           at = next.indexOf(card);
         } else if (mayFollow || isWrittenUnder(card)) next.splice(at, 0, card);
       }
-      holdStill(touched ?? host.querySelector('input:focus'), () => placeChildren(host, next));
+      const held = touched ?? document.querySelector('input:focus, textarea:focus');
+      // Further pages only come below.
+      holdStill(held ?? (isRenewed ? read() : null), () => placeChildren(host, next));
+      isRenewed = false;
       if (isWhole && !next.length)
         paintNote(host, '暂无动态', place === 'home' ? 'empty empty-state' : undefined);
     },

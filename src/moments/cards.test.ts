@@ -1,5 +1,5 @@
 /** The feed and a personal home while they renew themselves under the user's hands. */
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { becomeUser, setUser } from '../../test/become-user';
 import { fakeServer } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
@@ -328,6 +328,54 @@ test('fresh cards do not push another one under the finger', async () => {
   places.list.open();
   await expect.poll(shownIds).toContain(9);
   expect(like.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});
+
+test('fresh cards push nothing down that is being read, and at the very top they show', async () => {
+  rows = moments(7, 1);
+  await openAt('list');
+  const topOf = (id: number) => Math.round(cardOf(id).getBoundingClientRect().top);
+  const renew = async (newest: number) => {
+    rows = moments(newest, 1);
+    places.list.open();
+    await expect.poll(shownIds).toContain(newest);
+  };
+  const top = topOf(7);
+  await renew(8);
+  expect(topOf(8)).toBe(top);
+
+  // Not every browser keeps the place by itself, and none does while something above the cards is in view.
+  document.documentElement.style.overflowAnchor = 'none';
+  onTestFinished(() => document.documentElement.removeAttribute('style'));
+  for (const [newest, read] of [
+    [9, 8],
+    [10, 5],
+  ] as const) {
+    scrollTo(0, 0);
+    scrollTo(0, topOf(read) - 80);
+    const before = topOf(read);
+    await renew(newest);
+    expect(topOf(read), `card ${read}`).toBe(before);
+  }
+  const post = document.querySelector<HTMLElement>('#publishTextarea')!;
+  scrollTo(0, 20);
+  post.focus({ preventScroll: true });
+  const { top: typedAt } = post.getBoundingClientRect();
+  await renew(11);
+  expect(post.getBoundingClientRect().top, 'a post that is being written').toBe(typedAt);
+});
+
+test('who has published finds the new moment in the first place', async () => {
+  rows = moments(7, 1);
+  await openAt('list');
+  const { top } = cardOf(7).getBoundingClientRect();
+  scrollTo(0, 20);
+  const post = document.querySelector<HTMLTextAreaElement>('#publishTextarea')!;
+  post.value = '新的';
+  post.dispatchEvent(new Event('input'));
+  rows = moments(8, 1);
+  document.getElementById('sendBtn')!.click();
+  await expect.poll(shownIds).toContain(8);
+  expect(cardOf(8).getBoundingClientRect().top).toBe(top);
 });
 
 test('a pull on the feed lasts until the answer is there', async () => {

@@ -5,6 +5,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { createDialogLayer } from '../native/layers/dialog-layer';
 import { createAuthorFilter } from './author-filter';
 import { bindComposer } from './composer/moment-composer';
+import { isInView } from './hold-still';
 import { onEscape } from './moment-parts';
 import { createMomentsList } from './moments-list';
 
@@ -43,8 +44,13 @@ export function createMomentsPage(): () => Promise<void> {
     await shown;
   }
 
-  // Among another author's moments the new one would show nowhere. Who writes there by now stays there.
-  bindComposer(() => (!list.isWrittenIn() && filter.showAll()) || void reload());
+  bindComposer(() => {
+    // Who writes elsewhere by now stays there, and so does who reads on.
+    const mayMove = !list.isWrittenIn();
+    if (mayMove && isInView(neededElement('sendBtn'))) scrollTo(0, 0);
+    // Among another author's moments the new one would show nowhere.
+    if (!mayMove || !filter.showAll()) void reload();
+  });
   bindImageViewer();
   window.reloadMomentsList = reload;
   window.LmrMomentsDoor!.register('moments.reload', reload);

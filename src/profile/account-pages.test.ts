@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { becomeUser, setUser } from '../../test/become-user';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
@@ -422,6 +422,53 @@ test('a second tap does not cost the first binding its answer', async () => {
   answer(Response.json({ ...OK, native_session: 's', data: { user_id: 1 } }));
   await vi.waitFor(() => expect(shown('wx-bind')).toBe(false));
   expect(window.LmrNativeAuth!.currentUser().id).toBe(1);
+});
+
+test('who has an account after all goes on typing when the answer about their phone number comes', async () => {
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>(resolve => (answer = resolve));
+  const candidates = [{ candidate_id: 1, username: 'demo', phone_last4: '0001' }];
+  const sent = fakeServer({
+    'wx-bind.php': () => late,
+    'wx-bind-candidates.php': { ...OK, candidates },
+    'send-sms.php': OK,
+    'login.php': { success: false, message: '密码错误' },
+    'api/': OK,
+  });
+  await window.LmrWxBind!.onNativeResult({ needBind: true, ticket: 't' });
+  $('wxBindPhone').value = '13800000001';
+  $('wxBindSmsCode').value = '123456';
+  $('wxBindSubmit').click();
+  $('wxBindSendSms').click();
+  $('wxBindShowAccount').click();
+  answer(Response.json({ ...OK, need_candidates: true }));
+  await vi.waitFor(() => expect(asked(sent, 'wx-bind-candidates.php')).toHaveLength(1));
+  await new Promise(done => setTimeout(done, 50));
+  expect([$('wx-bind-account-entry').hidden, $('wx-bind-phone-step').hidden]).toEqual([false, true]);
+  expect($('wx-bind-msg').textContent).toBe('');
+  $('wxBindUsername').value = $('wxBindPassword').value = 'demo';
+  $('wxBindAccountLogin').click();
+  await vi.waitFor(() => expect($('wx-bind-msg').textContent).toBe('密码错误'));
+});
+
+test('who leaves the page before 添加账号 has made room gets no dialog, and their account back', async () => {
+  const show = vi.fn();
+  window.LumoraLoginModal = { show } as never;
+  window.LumoraBridge = { isNative: () => true, plugins: {} };
+  let sent = () => {};
+  window.LumoraSync = { flushOutbox: () => new Promise<void>(resolve => (sent = resolve)) } as never;
+  onTestFinished(() => {
+    for (const name of ['LumoraLoginModal', 'LumoraSync'] as const) delete window[name];
+  });
+  fakeServer({ 'api/': OK });
+  const { handleLoginResult, currentUser } = window.LmrNativeAuth!;
+  await handleLoginResult({ ...OK, native_session: 's1', data: { user_id: 1 } });
+  $('btn-switch-account').click();
+  $('btn-switch-account-add').click();
+  $('profile-switch-account-close').click();
+  sent();
+  await new Promise(done => setTimeout(done, 300));
+  expect([show.mock.calls.length, currentUser().id]).toEqual([0, 1]);
 });
 
 test('a deletion that is answered after a switch of accounts signs out nobody else', async () => {

@@ -94,8 +94,10 @@ export function bindSwitchAccount(): void {
   });
   onTap('btn-switch-account-add', () => {
     void alone(async () => {
+      const isSameVisit = window.LmrLayers!.watch(PAGE);
       await accounts().beginAddDeviceAccount();
-      window.LumoraLoginModal?.show();
+      if (isSameVisit()) window.LumoraLoginModal?.show();
+      else await accounts().cancelAddDeviceAccount();
     });
   });
   onAccountChange(() => {

@@ -6,7 +6,7 @@ import { html, paint } from '../kernel/html';
 import { emitPageEvent } from '../kernel/page-events';
 import { readText, removeStored } from '../kernel/storage/storage';
 import { isCode } from '../native/account/code-button';
-import { empty, field, messageLine, onTap, typedIn } from '../native/account/form-parts';
+import { empty, field, messageLine, onTap, type Tell, typedIn } from '../native/account/form-parts';
 import { bindBackButton, closeOverlay, showOverlay } from '../native/layers/profile-pages';
 import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
@@ -14,9 +14,26 @@ import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } 
 export const TICKET_KEY = 'lmr_wx_bind_ticket';
 const PAGE = 'wx-bind';
 
-const tell = messageLine('wx-bind-msg');
-/** The attempt under way. The page that is closed gives it up. */
-let attempt: object | null = null;
+/** What a form asks the server. Its answer speaks only to whoever is still at that form. */
+interface Question {
+  isWanted(): boolean;
+  tell: Tell;
+}
+
+const say = messageLine('wx-bind-msg');
+/** The form in view. Who leaves it gives up what it has asked for. */
+let form = { isBusy: false };
+
+function newForm(): void {
+  form = { isBusy: false };
+  say('');
+}
+
+function question(): Question {
+  const mine = form;
+  const isWanted = () => form === mine;
+  return { isWanted, tell: (...said) => void (isWanted() && say(...said)) };
+}
 
 function showStep(step: 'phone' | 'account' | 'candidates'): void {
   for (const id of ['wx-bind-phone-step', 'wxBindSubmit', 'wxBindShowAccount']) {
@@ -32,7 +49,7 @@ function forget(): void {
 }
 
 function leave(): void {
-  attempt = null;
+  newForm();
   forget();
   removeStored(TICKET_KEY);
   void window.LmrNativeAccounts!.cancelAddDeviceAccount();
@@ -42,12 +59,12 @@ export function openBindFlow(): void {
   window.LmrLayers!.close('login', 'replaced');
   showOverlay(PAGE, leave);
   forget();
+  newForm();
   showStep('phone');
-  tell('');
 }
 
 /** The server has signed the user in: everybody hears of it once the page knows who it is. */
-async function enter(answer: BindAnswer, isWanted: () => boolean): Promise<boolean> {
+async function enter(answer: BindAnswer, { isWanted }: Question): Promise<boolean> {
   if (!(await window.LmrNativeAuth!.handleLoginResult(answer, isWanted))) return false;
   closeOverlay(PAGE);
   const detail = { source: 'wx-bind', id: accountId() };
@@ -55,9 +72,9 @@ async function enter(answer: BindAnswer, isWanted: () => boolean): Promise<boole
   return true;
 }
 
-async function chooseAccount(): Promise<void> {
+async function chooseAccount({ isWanted, tell }: Question): Promise<void> {
   const answer = await ask('api/wx-bind-candidates.php', { ticket: readText(TICKET_KEY) }, tell);
-  if (!answer) return;
+  if (!answer || !isWanted()) return;
   const { success, candidates = [], message } = answer;
   if (!success || !candidates.length) return tell(message || '无可选账号');
   const rows = candidates.map(
@@ -72,17 +89,17 @@ async function chooseAccount(): Promise<void> {
 }
 
 /** A second tap would find the ticket used, while the first is being signed in. */
-async function alone(run: (isWanted: () => boolean) => Promise<void>): Promise<void> {
-  if (attempt) return;
-  const mine = {};
-  attempt = mine;
-  const isWanted = () => attempt === mine;
-  await run(isWanted).finally(() => {
-    if (isWanted()) attempt = null;
+async function alone(run: (asked: Question) => Promise<void>): Promise<void> {
+  const mine = form;
+  if (mine.isBusy) return;
+  mine.isBusy = true;
+  await run(question()).finally(() => {
+    mine.isBusy = false;
   });
 }
 
-async function bindPhone(isWanted: () => boolean): Promise<void> {
+async function bindPhone(asked: Question): Promise<void> {
+  const { tell } = asked;
   const phone = typedIn('wxBindPhone');
   const sms_code = typedIn('wxBindSmsCode');
   if (!isWholePhone(phone)) return tell('请输入11位手机号');
@@ -93,13 +110,14 @@ async function bindPhone(isWanted: () => boolean): Promise<void> {
   const fields = { action: 'bind_phone', ticket, phone, sms_code, candidate_id };
   const answer = await ask('api/wx-bind.php', fields, tell);
   if (!answer) return;
-  if (answer.need_candidates) return chooseAccount();
+  if (answer.need_candidates) return chooseAccount(asked);
   if (!answer.success) return tell(reasonOf(answer, '绑定失败'));
-  await enter(answer, isWanted);
+  await enter(answer, asked);
 }
 
 /** Signs in by account, and then ties the WeChat user to it with a second authorisation. */
-async function bindAccount(isWanted: () => boolean): Promise<void> {
+async function bindAccount(asked: Question): Promise<void> {
+  const { tell } = asked;
   const username = typedIn('wxBindUsername');
   const password = field('wxBindPassword').value;
   if (!username || !password) return tell('请输入账号和密码');
@@ -107,16 +125,16 @@ async function bindAccount(isWanted: () => boolean): Promise<void> {
   const answer = await ask('api/login.php', { username, password }, tell);
   if (!answer) return;
   if (!answer.success) return tell(answer.message || '登录失败');
-  if (await enter(answer, isWanted)) await startWxLogin('bind');
+  if (await enter(answer, asked)) await startWxLogin('bind');
 }
 
 export function bindFirstBinding(): void {
   bindBackButton(PAGE);
-  onTap('wxBindSendSms', () => void sendCode(typedIn('wxBindPhone'), tell));
+  onTap('wxBindSendSms', () => void sendCode(typedIn('wxBindPhone'), question().tell));
   onTap('wxBindSubmit', () => void alone(bindPhone));
   onTap('wxBindShowAccount', () => {
+    newForm();
     showStep('account');
-    tell('');
   });
   onTap('wxBindAccountLogin', () => void alone(bindAccount));
   element('wx-bind-candidates')?.addEventListener('click', event => {

@@ -3,7 +3,7 @@
  * has got its own.
  */
 import { isMember, watchAccount } from '../kernel/account';
-import { onAccountChange } from '../kernel/page-events';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
 import { withinOrNull } from '../kernel/request/within';
@@ -113,4 +113,6 @@ export function installHomeWarm(): void {
   begin();
   // Whoever has just signed in may tap 随机 at once.
   onAccountChange(({ to }) => begin(to ? hydrateTags() : null));
+  // Its own last work waits for the user on every tab.
+  onPageEvent('lumora-login-success', () => void window.LmrHomeWarm!.bar());
 }

@@ -7,7 +7,7 @@ import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
 import { later } from './list-pages-entry';
 import { deleteMyRead, flushPendingReads, loadMyReads, stageRead } from './own-recordings';
 import { loadHistory, ownPlays, recordPlay } from './play-history';
-import type { MyReadRow } from './user-lists';
+import type { HistorySnapshot, MyReadRow } from './user-lists';
 
 /** What the pages of the lists ask of the hub. */
 export interface UserWorksContext {
@@ -37,7 +37,7 @@ const userWorks = {
   syncQuiet,
   syncWorks,
   recordPlay,
-  lastPlayed: () => ownPlays().read()[0] as WorkTrack | undefined,
+  lastPlayed: () => ownPlays().read()[0] as (WorkTrack & HistorySnapshot) | undefined,
   isFavorite,
   toggleFavorite,
   stageRead,

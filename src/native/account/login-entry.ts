@@ -1,5 +1,5 @@
 /** The login dialog's facade, until the dialog's own script puts the real one in its place. */
-import { lateRoom, tellNotLoaded } from '../../kernel/late-room';
+import { lateRoom, tellNotLoaded, watchTap } from '../../kernel/late-room';
 import { emitPageEvent } from '../../kernel/page-events';
 import type { LoginModal } from './login-dialog';
 
@@ -9,19 +9,31 @@ const OPENING_HASH = /^#(login|register|reset)/;
 export function installLoginEntry(): void {
   const load = lateRoom('sign-in', '#loginModal');
   let isAsked = false;
+  /** Whether the newest call that opens something still may. */
+  let isWanted = () => false;
 
   /** As closing the dialog does: who has waited for it waits no longer. */
   function giveUp(): void {
     isAsked = false;
-    tellNotLoaded();
     emitPageEvent('lmr-login-modal-close');
     void window.LmrNativeAccounts!.cancelAddDeviceAccount();
   }
 
-  function later<Name extends keyof LoginModal>(name: Name) {
+  function fail(): void {
+    tellNotLoaded();
+    giveUp();
+  }
+
+  /** What `opens` something is dropped when the user has gone on to something else. */
+  function later<Name extends keyof LoginModal>(name: Name, { opens = false } = {}) {
     return (...given: Parameters<LoginModal[Name]>): void => {
       isAsked = true;
-      load().then(() => (window.LumoraLoginModal![name] as (...all: typeof given) => void)(...given), giveUp);
+      const mayRun = opens ? watchTap() : () => true;
+      if (opens) isWanted = mayRun;
+      load().then(() => {
+        if (mayRun()) (window.LumoraLoginModal![name] as (...all: typeof given) => void)(...given);
+        else if (!isWanted()) giveUp();
+      }, fail);
     };
   }
 
@@ -32,16 +44,16 @@ export function installLoginEntry(): void {
   }
 
   window.LumoraLoginModal = {
-    show: later('show'),
+    show: later('show', { opens: true }),
     hide: closing('hide'),
     handleLogin: later('handleLogin'),
-    showLogoutConfirm: later('showLogoutConfirm'),
+    showLogoutConfirm: later('showLogoutConfirm', { opens: true }),
     hideLogoutConfirm: closing('hideLogoutConfirm'),
     confirmLogout: later('confirmLogout'),
-    requireAgree: later('requireAgree'),
+    requireAgree: later('requireAgree', { opens: true }),
     showPass: later('showPass'),
     hidePass: closing('hidePass'),
   };
   // Whoever was to sign in first doesn't wait for the rest of the page.
-  if (OPENING_HASH.test(location.hash)) load().catch(giveUp);
+  if (OPENING_HASH.test(location.hash)) load().catch(fail);
 }

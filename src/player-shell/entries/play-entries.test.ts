@@ -125,6 +125,8 @@ test('a picked work goes on where it was left, also when its sound comes later; 
     isOnline = true;
     soundReturns();
     expect(await second(2)).toBe(30);
+    // A busy page hears a little later that it sounds.
+    await expect.poll(() => recorded.at(-1)).toBe('2');
     await core.next();
     expect(await second(3)).toBe(0);
   }

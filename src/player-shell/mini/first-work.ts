@@ -24,8 +24,10 @@ interface History extends ServerAnswer {
 const HISTORY = 'api/library/history.php';
 const REST_MS = 200;
 
-/** Without an answer, as the phone remembers it. */
+/** Without an answer, or before the server has heard of it, as the phone remembers it. */
 async function lastHeard(): Promise<WorkTrack | undefined> {
+  const own = window.LumoraUserWorks?.lastPlayed();
+  if (own?.pending) return own;
   const url = window.LmrNativeConfig!.absApi(HISTORY);
   const start = window.LmrPageDirectFetch!.startAbort<History>(url);
   try {

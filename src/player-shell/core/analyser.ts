@@ -27,7 +27,9 @@ export class SoundAnalyser {
     try {
       const [sound] = (audio as Capturable).captureStream?.().getAudioTracks() ?? [];
       if (!sound) return null;
-      this.context ??= new AudioContext();
+      // A context keeps, and goes on computing, whatever it has listened to, until it is closed.
+      this.context?.close().catch(() => {});
+      this.context = new AudioContext();
       const node = this.context.createAnalyser();
       node.fftSize = FFT_SIZE;
       node.smoothingTimeConstant = SMOOTHING;

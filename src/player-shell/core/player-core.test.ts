@@ -468,6 +468,10 @@ async function audioNodes(): Promise<number> {
 test('who draws the sound holds on to no work that has been heard', async () => {
   const { core } = setUpPlayer();
   await cdp().send('Performance.enable');
+  const capture = vi.spyOn(
+    core.audio as HTMLAudioElement & { captureStream(): MediaStream },
+    'captureStream',
+  );
   await playList(core, works(1, 2));
   const before = await audioNodes();
   for (const id of [2, 1, 2, 1, 2]) {
@@ -477,6 +481,7 @@ test('who draws the sound holds on to no work that has been heard', async () => 
   }
   // The loudspeaker, the work that sounds, and its level.
   await expect.poll(audioNodes).toBeLessThanOrEqual(before + 3);
+  expect(capture).toHaveBeenCalledOnce();
 });
 
 /** Works whose sound is no file of the phone. */

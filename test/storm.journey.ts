@@ -5,7 +5,10 @@ import { type App, type AppOptions, openApp, serve } from './journey.ts';
 import { backToStart, disagreement, hearAll, playAtHome, Storm, stayInApp } from './storm.ts';
 import { enterSession, postAs } from './users.ts';
 
-/** The whole storm: `STORM_STEPS=500 STORM_SEED=7 STORM_RUNS=20 npx vitest run --project=journeys test/storm.journey.ts`. */
+/**
+ * The whole storm: `STORM_STEPS=500 STORM_SEED=7 STORM_RUNS=20 npx vitest run --project=journeys test/storm.journey.ts`.
+ * One phone alone: `-t screen`.
+ */
 const STEPS = Number(process.env['STORM_STEPS'] ?? 150);
 const SEED = Number(process.env['STORM_SEED'] ?? 1);
 const RUNS = Number(process.env['STORM_RUNS'] ?? 1);
@@ -49,7 +52,7 @@ async function expectAccountsApart({ page, server }: App): Promise<void> {
 }
 
 test.each(storms)(
-  'after rough weather sound and screen agree, accounts are apart, and Back leads home: $phone, seed $seed',
+  'after rough weather sound and page agree, accounts are apart, and Back leads home: $phone, seed $seed',
   { timeout: 120_000 + STEPS * 2000 },
   async ({ phone, seed }) => {
     const server = await serve();

@@ -180,6 +180,7 @@ export class Storm {
   private async changeAccount(): Promise<void> {
     const { page, server } = this.app;
     const name = this.pick(ACCOUNTS);
+    if (isBrowsersOwn(page)) return;
     this.note(`become ${name}`);
     // Back may just have loaded the page anew.
     await page.waitForFunction(() => window.LmrNativeAuth);
@@ -241,10 +242,12 @@ export class Storm {
     }, online);
     if (!isPhone) await page.context().setOffline(!online);
     this.isOffline = !online;
-    // The browser's own page, in place of one that was loaded anew without a network.
-    if (online && page.url().startsWith('chrome-error:')) await page.reload();
+    if (online && isBrowsersOwn(page)) await page.reload();
   }
 }
+
+/** What stands in place of a page that was loaded anew without a network. */
+const isBrowsersOwn = (page: Page) => page.url().startsWith('chrome-error:');
 
 /**
  * Presses Back; false when that would have left the app, which then comes back at once. A browser's

@@ -9,7 +9,6 @@ type Capturable = HTMLAudioElement & { captureStream?(): MediaStream };
 /** Measures how loud the sounding item is, without standing in the way of its sound. */
 export class Meter {
   private context: AudioContext | null = null;
-  private source: MediaStreamAudioSourceNode | null = null;
   private timer = 0;
 
   constructor(
@@ -22,11 +21,10 @@ export class Meter {
     try {
       const stream = (audio as Capturable).captureStream?.();
       if (!stream?.getAudioTracks().length) return;
-      this.context ??= this.natives.newAudioContext();
+      this.context = this.natives.newAudioContext();
       const analyser = this.context.createAnalyser();
       analyser.fftSize = 1024;
-      this.source = this.context.createMediaStreamSource(stream);
-      this.source.connect(analyser);
+      this.context.createMediaStreamSource(stream).connect(analyser);
       this.timer = this.natives.setInterval(() => this.told(read(analyser)), EVERY_MS);
     } catch {
       // Sound of another origin can't be measured; it plays all the same.
@@ -35,8 +33,9 @@ export class Meter {
 
   rest(): void {
     this.natives.clearInterval(this.timer);
-    this.source?.disconnect();
-    this.source = null;
+    // A context keeps whatever it has listened to until it is closed.
+    void this.context?.close();
+    this.context = null;
   }
 }
 

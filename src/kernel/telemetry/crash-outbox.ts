@@ -107,9 +107,8 @@ export function createCrashOutbox(
       headers: server.headers(),
       body: JSON.stringify({ items: rows }),
     });
-    if (!response.ok) return false;
     const answer: unknown = await response.json().catch(() => ({}));
-    return answer !== null && (answer as { success?: unknown }).success !== false;
+    return response.ok && answer !== null && (answer as { success?: unknown }).success !== false;
   }
 
   async function flush(): Promise<void> {

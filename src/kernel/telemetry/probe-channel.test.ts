@@ -75,6 +75,14 @@ test('failures of reciting along have an endpoint of their own, the log is their
   expect(stored()).toHaveLength(1);
 });
 
+test('no request of a failed recital stays open', async () => {
+  const answer = new Response('{}');
+  vi.spyOn(window, 'fetch').mockResolvedValueOnce(answer);
+  probes.accept('follow-read.save', { reason: 'disk' });
+  await vi.waitFor(() => expect(answer.bodyUsed).toBe(true));
+  vi.restoreAllMocks();
+});
+
 test('a sampled outcome is let through once in six hours', () => {
   localStorage.setItem('lmr_accept_sample_v1', '[1]');
   const skip = () => probes.acceptSampleSkip('mini-bar.loading', 'ok');

@@ -81,7 +81,11 @@ export function createProbeChannel(
         headers: server.headers(),
         body: JSON.stringify({ probe, extra: mask(extra), ...phone }),
       });
-    send().catch(() => persist(report));
+    send().then(
+      // Unread, an answer keeps its request open for as long as the page lives.
+      answer => answer.text().catch(() => {}),
+      () => persist(report),
+    );
   }
 
   return {

@@ -14,31 +14,46 @@ type Capturable = HTMLAudioElement & { captureStream?(): MediaStream };
  */
 export class SoundAnalyser {
   private context: AudioContext | null = null;
-  private copy: { sound: MediaStreamTrack; load: number; node: AnalyserNode } | null = null;
+  private stream: MediaStream | undefined;
+  private copy: { sound: MediaStreamTrack; node: AnalyserNode } | null = null;
 
   constructor(private readonly core: PlayerCore) {}
 
   /** Null when the page may not read the sound. */
   node(): AnalyserNode | null {
-    const { _usingNative, _htmlLoadToken: load, audio } = this.core;
+    const { _usingNative, audio } = this.core;
     if (_usingNative || isNativeEngineFlagOn() || !isReadable(audio)) return null;
-    // A copy falls silent with its source, and ends with the sound, though that may be played again.
-    if (this.copy?.load === load && this.copy.sound.readyState === 'live') return this.copy.node;
     try {
-      const [sound] = (audio as Capturable).captureStream?.().getAudioTracks() ?? [];
+      // A copy ends with the sound, though that may be played again.
+      const sound = this.latestTrack() ?? this.latestTrack((audio as Capturable).captureStream?.());
       if (!sound) return null;
-      this.context ??= new AudioContext();
+      if (this.copy?.sound === sound) return this.copy.node;
+      // A context keeps, and goes on computing, whatever it has listened to, until it is closed.
+      this.context?.close().catch(() => {});
+      this.context = new AudioContext();
       const node = this.context.createAnalyser();
       node.fftSize = FFT_SIZE;
       node.smoothingTimeConstant = SMOOTHING;
       this.context.createMediaStreamSource(new MediaStream([sound])).connect(node);
       this.resume();
-      this.copy = { sound, load, node };
+      this.copy = { sound, node };
       return node;
     } catch (error) {
       console.error('The sound can not be analysed', error);
       return null;
     }
+  }
+
+  /** The element gives every stream that it was ever asked for a track of each later work: one must do. */
+  private latestTrack(stream = this.stream): MediaStreamTrack | undefined {
+    this.stream = stream;
+    const live = stream?.getAudioTracks().filter(({ readyState }) => readyState === 'live') ?? [];
+    const latest = live.pop();
+    for (const former of live) {
+      former.stop();
+      stream!.removeTrack(former);
+    }
+    return latest;
   }
 
   resume(): void {

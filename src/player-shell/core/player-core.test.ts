@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { NO_NETWORK } from '../../kernel/request/request';
 import { MODE_KEY } from '../../kernel/storage/stored-keys';
 import { idOf, type WorkTrack } from '../../kernel/work';
@@ -455,6 +456,32 @@ test('who draws the sound leaves the way to the loudspeaker alone, work after wo
   await level();
   // An element can be routed only once.
   expect(() => new AudioContext().createMediaElementSource(core.audio)).not.toThrow();
+});
+
+/** Audio nodes that the browser computes, once nobody holds those that are no longer needed. */
+async function audioNodes(): Promise<number> {
+  await cdp().send('HeapProfiler.collectGarbage');
+  const { metrics } = await cdp().send('Performance.getMetrics');
+  return metrics.find(({ name }) => name === 'AudioHandlers')!.value;
+}
+
+test('who draws the sound holds on to no work that has been heard', async () => {
+  const { core } = setUpPlayer();
+  await cdp().send('Performance.enable');
+  const capture = vi.spyOn(
+    core.audio as HTMLAudioElement & { captureStream(): MediaStream },
+    'captureStream',
+  );
+  await playList(core, works(1, 2));
+  const before = await audioNodes();
+  for (const id of [2, 1, 2, 1, 2]) {
+    await core.next();
+    await heard(core, id);
+    await vi.waitFor(() => core.getAnalyser() ?? Promise.reject(new Error('No analyser')), 3000);
+  }
+  // The loudspeaker, the work that sounds, and its level.
+  await expect.poll(audioNodes).toBeLessThanOrEqual(before + 3);
+  expect(capture).toHaveBeenCalledOnce();
 });
 
 /** Works whose sound is no file of the phone. */

@@ -259,7 +259,7 @@ export function goBack(page: Page): Promise<boolean> {
     if (window.__shell) {
       window.__shell.back();
       window.__shell.phone.comeBack();
-    } else if (canGoBack && !window.__lmrHistorySteps!.timer) {
+    } else if (canGoBack && !window.__lmrHistorySteps?.timer) {
       const late = new Promise(resolve => setTimeout(resolve, 500));
       const popped = new Promise(resolve => window.addEventListener('popstate', resolve, { once: true }));
       history.back();

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { pause } from '../../../kernel/pause';
+import { tone } from '../../../player-shell/core/player-fixture';
 import { hushBackground } from '../../../player-shell/mode/hush-background';
 import { mountDivine } from '../../divine-fixture';
 import { FogRenderer } from './fog/fog-renderer';
@@ -113,7 +114,8 @@ test.each(['motion', 'a copy of the sound', 'a sound that may be read'])(
 );
 
 test('a loop stays as the user chose when its look is put up anew, also when the page has hushed it', async () => {
-  window.resolveZanferAsset = String;
+  const loop = URL.createObjectURL(tone(1));
+  window.resolveZanferAsset = () => loop;
   const sounding = new Set<HTMLMediaElement>();
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
     sounding.add(this);

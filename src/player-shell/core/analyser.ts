@@ -22,10 +22,11 @@ export class SoundAnalyser {
   /** Null when the page may not read the sound. */
   node(): AnalyserNode | null {
     const { _usingNative, audio } = this.core;
-    if (_usingNative || isNativeEngineFlagOn() || !isReadable(audio)) return null;
+    // A copy that is asked for once the sound has ended stays silent, though that may be played again.
+    if (_usingNative || isNativeEngineFlagOn() || !isReadable(audio) || audio.ended) return null;
     try {
-      // A copy ends with the sound, though that may be played again.
-      const sound = this.latestTrack() ?? this.latestTrack((audio as Capturable).captureStream?.());
+      this.stream ??= (audio as Capturable).captureStream?.();
+      const sound = this.latestTrack();
       if (!sound) return null;
       if (this.copy?.sound === sound) return this.copy.node;
       // A context keeps, and goes on computing, whatever it has listened to, until it is closed.
@@ -44,14 +45,13 @@ export class SoundAnalyser {
     }
   }
 
-  /** The element gives every stream that it was ever asked for a track of each later work: one must do. */
-  private latestTrack(stream = this.stream): MediaStreamTrack | undefined {
-    this.stream = stream;
-    const live = stream?.getAudioTracks().filter(({ readyState }) => readyState === 'live') ?? [];
+  /** The element gives every stream that it was ever asked for a track of each later sound: one must do. */
+  private latestTrack(): MediaStreamTrack | undefined {
+    const live = this.stream?.getAudioTracks().filter(({ readyState }) => readyState === 'live') ?? [];
     const latest = live.pop();
     for (const former of live) {
       former.stop();
-      stream!.removeTrack(former);
+      this.stream!.removeTrack(former);
     }
     return latest;
   }

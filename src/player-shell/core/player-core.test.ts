@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { NO_NETWORK } from '../../kernel/request/request';
 import { MODE_KEY } from '../../kernel/storage/stored-keys';
@@ -445,6 +445,9 @@ test('who draws the sound leaves the way to the loudspeaker alone, work after wo
   };
   await playList(core, works(1, 2));
   await heard(core, 1);
+  // As it is drawn, also between the end and the sound that follows.
+  const drawing = setInterval(() => core.getAnalyser(), 10);
+  onTestFinished(() => clearInterval(drawing));
   await level();
   await core.next();
   await heard(core, 2);

@@ -165,18 +165,22 @@ test('a guest may ask for the login dialog before its script has come', async ()
   await page.getByRole('heading', { name: '用户注册' }).waitFor();
 });
 
-test('a login dialog whose script is late does not open over what the guest has gone on to', async () => {
-  const { page } = await openApp();
+test.each([
+  { name: 'does not open over what the guest has gone on to', asksAgain: false },
+  { name: 'forgets the work that the guest has gone on from', asksAgain: true },
+])('a login dialog whose script is late $name', async ({ asksAgain }) => {
+  const { page, server } = await openApp({ path: 'legal/terms.html' });
   const script = await hold(page, /sign-in\.js/);
-  await page.reload();
+  await page.goto(`${server.url}/lumora/`);
   await page.locator('#home-work-grid .home-work-item').first().tap();
   await script.held;
   const entry = await page.evaluateHandle(() => window.LumoraLoginModal);
-  await page.locator('[data-tab="discover"]').tap();
+  await page.locator('[data-tab="profile"]').tap();
+  if (asksAgain) await page.locator('#btn-login-open').tap();
   await script.release();
   await page.waitForFunction(early => window.LumoraLoginModal !== early, entry);
-  expect(await page.locator('#loginModal').isVisible()).toBe(false);
-  await page.evaluate(() => window.LumoraLoginModal!.show());
+  expect(await page.locator('#loginModal').isVisible()).toBe(asksAgain);
+  if (!asksAgain) await page.locator('#btn-login-open').tap();
   await signIn(page, 'demo');
   await page.getByRole('button', { name: '同意' }).click();
   await page.getByText('登录成功').waitFor();

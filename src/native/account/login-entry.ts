@@ -10,7 +10,7 @@ export function installLoginEntry(): void {
   const load = lateRoom('sign-in', '#loginModal');
   let isAsked = false;
   /** Whether the newest call that opens something still may. */
-  let isWanted = () => false;
+  let isWanted = () => true;
 
   /** As closing the dialog does: who has waited for it waits no longer. */
   function giveUp(): void {
@@ -29,7 +29,11 @@ export function installLoginEntry(): void {
     return (...given: Parameters<LoginModal[Name]>): void => {
       isAsked = true;
       const mayRun = opens ? watchTap() : () => true;
-      if (opens) isWanted = mayRun;
+      if (opens) {
+        // Whoever waits for a dialog that is wanted no more must not take this one for it.
+        if (!isWanted()) emitPageEvent('lmr-login-modal-close');
+        isWanted = mayRun;
+      }
       load().then(() => {
         if (mayRun()) (window.LumoraLoginModal![name] as (...all: typeof given) => void)(...given);
         else if (!isWanted()) giveUp();

@@ -57,7 +57,8 @@ export function createCardList(host: HTMLElement, place: 'list' | 'home') {
           at = next.indexOf(card);
         } else if (mayFollow || isWrittenUnder(card)) next.splice(at, 0, card);
       }
-      const held = touched ?? document.querySelector('input:focus, textarea:focus');
+      const inHand = [touched, document.querySelector('input:focus, textarea:focus')];
+      const held = inHand.find(part => part && isInView(part));
       // Further pages only come below.
       holdStill(held ?? (isRenewed ? read() : null), () => placeChildren(host, next));
       isRenewed = false;

@@ -362,6 +362,10 @@ test('fresh cards push nothing down that is being read, and at the very top they
   const { top: typedAt } = post.getBoundingClientRect();
   await renew(11);
   expect(post.getBoundingClientRect().top, 'a post that is being written').toBe(typedAt);
+  scrollTo(0, scrollY + topOf(5) - 80);
+  const readAt = topOf(5);
+  await renew(12);
+  expect(topOf(5), 'who reads on before the post is written').toBe(readAt);
 });
 
 test('who has published finds the new moment in the first place', async () => {

@@ -132,9 +132,9 @@ test('no step back is left over, whatever closes the layers of the player', asyn
 });
 
 test('a key of the player that is earlier than its sheet opens it when that comes', async () => {
-  const { page } = await openApp({ user: 'demo', path: '?id=101' });
+  const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
   const sheets = await hold(page, /player-sheets\.js/);
-  await page.reload();
+  await page.goto(`${server.url}/lumora/?id=101`);
   await page.locator('#panel-player.is-expanded').waitFor();
   await key(page, 'full-btn-comment');
   await tapControl(page, 'full-btn-sleep');

@@ -22,13 +22,13 @@ export class SoundAnalyser {
   /** Null when the page may not read the sound. */
   node(): AnalyserNode | null {
     const { _usingNative, audio } = this.core;
-    // A copy that is asked for once the sound has ended stays silent, though that may be played again.
-    if (_usingNative || isNativeEngineFlagOn() || !isReadable(audio) || audio.ended) return null;
+    if (_usingNative || isNativeEngineFlagOn() || !isReadable(audio)) return null;
     try {
-      this.stream ??= (audio as Capturable).captureStream?.();
+      // One that is asked for after the end of a sound stays silent while that is played again.
+      if (!audio.ended) this.stream ??= (audio as Capturable).captureStream?.();
       const sound = this.latestTrack();
-      if (!sound) return null;
-      if (this.copy?.sound === sound) return this.copy.node;
+      // Until it is played again there is none.
+      if (!sound || this.copy?.sound === sound) return this.copy?.node ?? null;
       // A context keeps, and goes on computing, whatever it has listened to, until it is closed.
       this.context?.close().catch(() => {});
       this.context = new AudioContext();

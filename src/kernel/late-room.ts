@@ -12,7 +12,6 @@ const OTHERWISE_MS = 500;
 
 /** Of all rooms, for the lists share this copy: who has tapped in another one since has gone on too. */
 const taps = createLatest();
-let isNewestTap = () => true;
 /** One watch for all of them: it runs at each scroll of the page. */
 let scrollRests: (() => Promise<void>) | undefined;
 
@@ -27,7 +26,7 @@ const pageLoaded = () =>
   });
 
 /** For a call that waits for its room's script: whether the user has tapped nothing since. */
-export const watchTap = () => isNewestTap;
+export const watchTap = taps.watch;
 
 /** A room whose script comes for whoever calls the answered function, or taps within `pages`. That tap is made again then. */
 export function roomOnDemand(script: string, pages = ''): () => Promise<void> {
@@ -43,7 +42,6 @@ export function roomOnDemand(script: string, pages = ''): () => Promise<void> {
     if (!isOurs && !event.isTrusted) return;
     // Who taps twice means it once, and who has gone on means it no more.
     const isLast = taps.begin();
-    isNewestTap = isLast;
     if (!isOurs) return;
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -60,7 +60,7 @@ export function createCardComments(
       if (!current()) return;
       comments = found;
       const rows = found.map(comment => toElement(row(comment)));
-      if (rows.length) holdStill(section.querySelector('input:focus'), () => renewChildren(list, rows));
+      if (rows.length) holdStill([section.querySelector('input:focus')], () => renewChildren(list, rows));
       else paintNote(list, '暂无评论');
     } catch (error) {
       if (isGone(error)) return tell(reasonOf(error, ''));

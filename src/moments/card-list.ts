@@ -1,6 +1,6 @@
 /** The cards of the feed or of a personal home. A moment that stays keeps its card, and what the user does there. */
 import { placeChildren } from '../kernel/renew-children';
-import { holdStill, isInView, scrollerOf } from './hold-still';
+import { holdStill, scrollerOf } from './hold-still';
 import { cardsOf, momentCard } from './moment-card';
 import { paintNote } from './moment-parts';
 import type { Moment } from './moments-api';
@@ -25,8 +25,6 @@ export function createCardList(host: HTMLElement, place: 'list' | 'home') {
   for (const event of ['pointerup', 'pointercancel']) addEventListener(event, () => (touched = null));
 
   let isRenewed = false;
-  /** The card that is being read. At the very top, people look for what is new. */
-  const read = () => (scrollerOf(host).scrollTop > 0 ? shown().find(isInView) : undefined);
 
   return {
     /** The server names them anew. */
@@ -58,9 +56,9 @@ export function createCardList(host: HTMLElement, place: 'list' | 'home') {
         } else if (mayFollow || isWrittenUnder(card)) next.splice(at, 0, card);
       }
       const inHand = [touched, document.querySelector('input:focus, textarea:focus')];
-      const held = inHand.find(part => part && isInView(part));
-      // Further pages only come below.
-      holdStill(held ?? (isRenewed ? read() : null), () => placeChildren(host, next));
+      // At the very top people look for what is new, and further pages only come below.
+      const read = isRenewed && scrollerOf(host).scrollTop > 0 ? shown() : [];
+      holdStill([...inHand, ...read], () => placeChildren(host, next));
       isRenewed = false;
       if (isWhole && !next.length)
         paintNote(host, '暂无动态', place === 'home' ? 'empty empty-state' : undefined);

@@ -5,9 +5,9 @@ export function isInView(element: Element): boolean {
   return bottom > 0 && top < innerHeight;
 }
 
-/** Whatever comes or goes above it, the element stays where it is on the screen. */
-export function holdStill(element: Element | null | undefined, change: () => void): void {
-  const held = element && isInView(element) ? element : null;
+/** Whatever comes or goes above it, the first of these that is in view stays where it is on the screen. */
+export function holdStill(elements: readonly (Element | null)[], change: () => void): void {
+  const held = elements.find(element => element && isInView(element));
   const topOf = () => held?.getBoundingClientRect().top ?? 0;
   const before = topOf();
   change();

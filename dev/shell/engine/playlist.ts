@@ -1,8 +1,8 @@
 import type { EngineTrack } from '../../../src/kernel/native-bridge';
 import type { Item } from './item';
 
-/** Items further from the current one are let go, on either side: each holds a loaded sound. */
-const KEPT_BESIDE = 10;
+/** Older items than these are let go. */
+const KEPT_BEHIND = 10;
 
 /** The engine's items in order, each id once, and which of them is current. */
 export class Playlist {
@@ -47,10 +47,8 @@ export class Playlist {
         left.release();
       }
     }
-    const at = this.items.indexOf(item);
-    const far = this.items.splice(at + KEPT_BESIDE + 1);
-    far.push(...this.items.splice(0, Math.max(0, at - KEPT_BESIDE)));
-    for (const old of far) old.release();
+    const behind = this.items.splice(0, Math.max(0, this.items.indexOf(item) - KEPT_BEHIND));
+    for (const old of behind) old.release();
     void item.load();
     void this.beside(1)?.load();
   }

@@ -116,7 +116,7 @@ export function createTakeSaver(
   let greeting: Promise<void> = Promise.resolve();
 
   /** What became of somebody's voice they must not miss. */
-  const tell = (text: string) => greeting.then(() => onToast(text));
+  const tell = (text: string) => void greeting.then(() => onToast(text));
 
   const question = createPageSheet(state, {
     name: 'follow-save',
@@ -166,7 +166,7 @@ export function createTakeSaver(
       () => true,
       () => false,
     );
-    void tell(isKept ? '刚才的录音已留给原来的账号' : '账号换了，刚才的录音没有保存');
+    tell(isKept ? '刚才的录音已留给原来的账号' : '账号换了，刚才的录音没有保存');
   }
 
   /** Rejects unless the server or the phone has the take. Its row is written however late that is. */
@@ -237,9 +237,9 @@ export function createTakeSaver(
   }
 
   function finish({ text, isKept, compareFail }: Outcome, take: Waiting): void {
-    void tell(text);
+    tell(text);
     if (compareFail) {
-      void tell('对照生成失败');
+      tell('对照生成失败');
       const workId = take.track.id;
       const key = `compare-fail:${workId}`;
       probe('follow-read.stitch', { reason: String(compareFail), kind: 'compare', workId, key });
@@ -279,7 +279,7 @@ export function createTakeSaver(
           key: `stitch-timeout:${wall}`,
         });
       }
-      void tell('没保存成功');
+      tell('没保存成功');
       // What was read is still there, and can be saved again.
       await openQuestion(take);
       if (waiting === take) void offerSignIn(take);
@@ -287,7 +287,7 @@ export function createTakeSaver(
   }
 
   async function sendKept(): Promise<void> {
-    if (await window.LumoraUserWorks!.flushPendingReads()) void tell('录音已保存');
+    if (await window.LumoraUserWorks!.flushPendingReads()) tell('录音已保存');
   }
 
   function redirect(then: () => void): void {

@@ -1,6 +1,7 @@
 import { buffer } from 'node:stream/consumers';
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
+import type { DevServer } from '../dev/server/server.ts';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
 import { recordAloud, study } from './study.ts';
@@ -75,6 +76,104 @@ test('a recording outlasts Back, a closing player and a server that is down', as
   await page.getByText('录音已保存').waitFor();
   await page.locator('#full-btn-my-read').waitFor();
 });
+
+/** How long the recordings of a work are, as another phone of the same user lists them. */
+async function elsewhere(server: DevServer, workId = 101): Promise<string[]> {
+  const headers = { 'X-Lumora-Session': server.signIn('demo') };
+  const list = await fetch(`${server.url}/lumora/api/follow-read/list.php?work_id=${workId}`, { headers });
+  const { items } = (await list.json()) as { items: { duration_label: string }[] };
+  return items.map(({ duration_label }) => duration_label);
+}
+
+test.each([
+  ['a browser', {}],
+  ['the shell', { shell: true }],
+])('in %s whoever presses Back until they are out is still asked about their recording', async (_, phone) => {
+  const { page, server } = await openApp({ user: 'demo', path: '?id=101', ...phone });
+  await recordAloud(page);
+  for (const ms of [250, 600, 1000]) {
+    await page.evaluate(() => (window.__shell ? window.__shell.back() : history.back()));
+    await page.waitForTimeout(ms);
+  }
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+  await page.locator('#panel-player').waitFor({ state: 'hidden' });
+  expect(await elsewhere(server)).toHaveLength(1);
+});
+
+test('Back leaves the question open over the phone’s own player, too', async () => {
+  const { page } = await openApp({ user: 'demo', screen: true });
+  const key = (name: string) => page.frameLocator('#phone-player').locator(`.key[data-key="${name}"]`);
+  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  await page.evaluate(async () => {
+    await window.LmrContentApp!.playWork({ id: 101, title: '江州重别薛六柳八二员外' });
+    window.LmrFullPlayerView!.active!.open();
+  });
+  await key('study').tap();
+  await page.locator('#full-study-sheet').getByText('朗读', { exact: true }).tap();
+  await key('followOff').waitFor();
+  await key('play').tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 1.5);
+  for (const ms of [600, 1000]) {
+    await page.evaluate(() => window.__shell!.back());
+    await page.waitForTimeout(ms);
+  }
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+});
+
+test.each<[string, (route: Route) => Promise<unknown>]>([
+  ['before the server has it', async () => {}],
+  ['before its answer has come', route => route.fetch()],
+])('a recording whose app ends %s is with the server once, after the next start', async (_, meet) => {
+  const { page, server } = await openApp({ user: 'demo', shell: true, path: '?id=101' });
+  await recordAloud(page);
+  await tapControl(page, 'full-btn-play');
+  const sent = new Promise(resolve => {
+    void page.route(UPLOAD, route => meet(route).then(resolve), { times: 1 });
+  });
+  await answer(page, '保存');
+  await sent;
+  await page.reload();
+  await page.locator('.tab-btn[data-tab="profile"]').tap();
+  await expect.poll(() => elsewhere(server)).toHaveLength(1);
+  await page.evaluate(() => window.LumoraUserWorks!.syncQuiet(true));
+  expect(await elsewhere(server)).toHaveLength(1);
+});
+
+test('a recording whose answer was lost on the way is not sent twice', async () => {
+  const { page, server, errors } = await openApp({ user: 'demo', path: '?id=101' });
+  errors.expect(/upload\.php|ERR_FAILED/);
+  await recordAloud(page);
+  await tapControl(page, 'full-btn-play');
+  await page.route(UPLOAD, route => route.fetch().then(() => route.abort()), { times: 1 });
+  await answer(page, '保存');
+  await page.getByText('没保存成功').waitFor();
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+  expect(await elsewhere(server)).toHaveLength(1);
+});
+
+test.each([
+  ['a browser', {}],
+  ['the shell', { shell: true }],
+])(
+  'in %s a line of a long poem is no longer than it took, and the listener finds their place',
+  async (_, phone) => {
+    const { page, server } = await openApp({ user: 'demo', path: '?id=540', ...phone });
+    await page.locator('#panel-player.is-expanded').waitFor();
+    await page.waitForFunction(() => window.__lmrMiniCore!.getState().duration > 900);
+    await page.evaluate(() => window.__lmrMiniCore!.seek(800));
+    const place = () => page.evaluate(() => Math.round(window.__lmrMiniCore!.getState().currentTime / 100));
+    await expect.poll(place).toBe(8);
+    await recordAloud(page);
+    await page.locator('#full-btn-follow-exit-long, #full-btn-follow-exit').locator('visible=true').tap();
+    await answer(page, '保存');
+    await page.getByText('录音已保存').waitFor();
+    expect(await elsewhere(server, 540)).toEqual([expect.stringMatching(/^0?0:0\d$/)]);
+    expect(await place()).toBe(8);
+  },
+);
 
 test.each(['cloud', 'color'])('in the long view of "%s" the corner key records, and ends it', async look => {
   const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });

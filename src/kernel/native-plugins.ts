@@ -437,7 +437,12 @@ export interface FollowReadPlugin {
   pauseStop: Ask<Loose, [part: { gen: number }]>;
   hasParts: Ask<{ n: number }>;
   discard: Ask<unknown>;
+  /**
+   * Writes the take to a file that is found by its `clientKey`, also after the app has ended, and only then uploads it.
+   * It is as long as `cueMs` says. From the call on `begin` may start the next one. `ok` 0: the file waits for `uploadPending`.
+   */
   save: Ask<FollowReadSaved, [take: FollowReadUpload]>;
+  /** Without a `wavPath` it looks for the `clientKey`. Rejects with "no-wav" when the phone has no such file. */
   uploadPending: Ask<FollowReadSaved, [take: FollowReadUpload]>;
   discardPending: Ask<unknown, [take: { clientKey?: string; wavPath?: string }]>;
 }

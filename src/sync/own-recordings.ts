@@ -1,7 +1,7 @@
 /** The user's own readings: on the phone from the moment they are spoken, in the cloud once uploaded. */
 
 import { accountId } from '../kernel/account';
-import { isOn } from '../kernel/native-bridge';
+import { type FollowReadSaved, type FollowReadUpload, isOn, type NativeFlag } from '../kernel/native-bridge';
 import { emitPageEvent } from '../kernel/page-events';
 import { reportFailure } from '../kernel/report-failure';
 import { TAKE_UPLOAD_PATH } from '../kernel/request/address';
@@ -9,7 +9,8 @@ import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
-import { type Marks, recordings, recordingTombs, type StoredList } from './list-storage';
+import { latestTake } from './latest-take';
+import { type Marks, recordings, recordingTombs } from './list-storage';
 import { syncList } from './list-sync';
 import { LIST_MAX, type MyReadRow, rowId, without } from './user-lists';
 
@@ -23,11 +24,46 @@ export interface MyReads {
 
 const url = 'api/follow-read/list.php';
 
-/** A recording has been made, and may still have to be uploaded. False when the phone has no room for its row. */
-export function stageRead(row: MyReadRow, owner = accountId()): boolean {
+/**
+ * What the reader has chosen to keep stands here before it is sent, and its row tells how far it has come:
+ *
+ * | `pending` | `id` | |
+ * |---|---|---|
+ * | 1 | | The phone has it, and sends it at every chance until the server has it, too. |
+ * | 0 | its own | The server has it. The cloud's row takes the place of this one. |
+ *
+ * One without a row was deleted, and so is whatever still arrives of it.
+ */
+export interface SpokenRow extends MyReadRow {
+  clientKey: string;
+}
+
+export interface Sending {
+  /** Whose it is, whoever is signed in by now, and a session of theirs. */
+  owner: number;
+  session: string;
+  /** It may have arrived before, and its answer got lost. */
+  isAgain: boolean;
+  send(take: FollowReadUpload): Promise<Partial<FollowReadSaved>>;
+}
+
+/** By their client keys. Nobody sends one a second time while it is on its way. */
+const underWay = new Map<string, Promise<FollowReadSaved>>();
+const deleted = new Set<string>();
+
+/** First in its list, or where it stands already. False when the phone has no room for it. */
+export function stageRead(news: SpokenRow, owner = accountId()): boolean {
   const list = recordings(owner);
-  list.write([row, ...list.read()].slice(0, LIST_MAX));
-  return list.read().some(({ clientKey }) => clientKey === row.clientKey);
+  const rows = list.read();
+  const isSame = ({ clientKey }: MyReadRow) => clientKey === news.clientKey;
+  if (rows.some(isSame)) list.write(rows.map(row => (isSame(row) ? { ...row, ...news } : row)));
+  else list.write([news, ...rows].slice(0, LIST_MAX));
+  return list.read().some(isSame);
+}
+
+function unstage(clientKey: string | undefined, owner = accountId()): void {
+  const list = recordings(owner);
+  list.write(list.read().filter(row => row.clientKey !== clientKey));
 }
 
 const isSignInNeeded = (error: unknown) => /登录|401/.test(messageOf(error));
@@ -67,6 +103,11 @@ export async function loadMyReads(loggedIn: boolean, isShown = false): Promise<M
   }
 }
 
+/** What a recorder says that has no sound under this key: the app ended before it was written. */
+const NOTHING_THERE = 'no-wav';
+/** A newer recording of the work is this one only so long after it was made. Later it may be another phone's. */
+const LOST_FOR_MS = 600_000;
+
 const recorder = () => window.LumoraNativeApp?.followReadRec;
 
 /** One that never reached the cloud has only its client key. Rejects with a sentence for the user. */
@@ -76,12 +117,13 @@ export async function deleteMyRead(
   owner = accountId(),
 ): Promise<ServerAnswer> {
   const id = rowId(takeId);
-  const list = recordings(owner);
   if (!id) {
-    list.write(list.read().filter(row => row.clientKey !== clientKey));
+    if (clientKey) deleted.add(clientKey);
+    unstage(clientKey, owner);
     await recorder()?.discardPending({ clientKey });
     return { success: true };
   }
+  const list = recordings(owner);
   const tombs = recordingTombs(owner);
   tombs.mark(id, true);
   list.write(without(list.read(), id));
@@ -89,49 +131,87 @@ export async function deleteMyRead(
   return owner === accountId() ? deleteInCloud(id, tombs) : { success: true };
 }
 
-let uploading: Promise<number> | null = null;
+/**
+ * The work's newest recording in the cloud, by which a later one is known whose answer got lost. Undefined when
+ * that would not tell them apart.
+ */
+export async function newestBefore(workId: WorkId): Promise<number | undefined> {
+  const isWaiting = (row: MyReadRow) => row.pending && rowId(row.work_id) === rowId(workId);
+  return recordings().read().some(isWaiting) ? undefined : latestTake(workId).catch(() => undefined);
+}
+
+async function arrivedUnheard({ work_id, newestId, played_at = 0 }: SpokenRow): Promise<number> {
+  if (newestId === undefined || Math.abs(Date.now() - played_at) > LOST_FOR_MS) return 0;
+  const id = await latestTake(work_id).catch(() => 0);
+  return id > newestId ? id : 0;
+}
+
+async function deliver(
+  row: SpokenRow,
+  { owner, session, isAgain, send }: Sending,
+): Promise<Partial<FollowReadSaved>> {
+  const { wavPath, clientKey, cueCount = 0, durationMs = 0, cueMs = '', kind = 'follow' } = row;
+  const takeId = isAgain && owner === accountId() ? await arrivedUnheard(row) : 0;
+  if (takeId) {
+    recorder()
+      ?.discardPending({ clientKey })
+      .catch(() => {});
+    return { ok: 1, takeId };
+  }
+  const url = `${window.LumoraNativeApp!.apiBase()}/${TAKE_UPLOAD_PATH}`;
+  const workId = rowId(row.work_id);
+  return send({ url, session, wavPath, clientKey, workId, cueCount, durationMs, cueMs, kind });
+}
+
+async function settle(row: SpokenRow, sending: Sending): Promise<FollowReadSaved> {
+  const answer = await deliver(row, sending);
+  const { ok, pending, wavPath } = answer ?? {};
+  const { clientKey, work_id } = row;
+  const { owner } = sending;
+  const isKept = (ok !== undefined && !isOn(ok)) || isOn(pending as NativeFlag);
+  const id = isKept ? 0 : rowId(answer?.takeId) || rowId(answer?.take_id);
+  if (deleted.has(clientKey)) deleteMyRead(id, clientKey, owner).catch(() => {});
+  else if (id) {
+    stageRead({ ...row, id, take_id: id, pending: 0, wavPath: undefined }, owner);
+    // Of those that still wait nobody can tell any longer which of them a newer one is.
+    const list = recordings(owner);
+    const isNext = (other: MyReadRow) => other.pending && rowId(other.work_id) === rowId(work_id);
+    list.write(list.read().map(other => (isNext(other) ? { ...other, newestId: undefined } : other)));
+    if (owner === accountId()) emitPageEvent('lmr-takes-changed');
+  } else if (isKept ? !wavPath : !isOn(ok)) throw new Error('no-take');
+  else if (isKept && !stageRead({ ...row, pending: 1, wavPath }, owner)) throw new Error('storage-full');
+  return { ...answer, ok: isKept ? 0 : 1, takeId: id };
+}
+
+/** Answers with its id, or with `ok` 0 when the phone keeps it for another try. Rejects when neither side has it. */
+export function sendRead(row: SpokenRow, sending: Sending): Promise<FollowReadSaved> {
+  const { clientKey } = row;
+  const sent = underWay.get(clientKey) ?? settle(row, sending).finally(() => underWay.delete(clientKey));
+  underWay.set(clientKey, sent);
+  return sent;
+}
 
 /** Uploads what is still waiting, and answers how many have arrived. Never rejects. */
-export function flushPendingReads(): Promise<number> {
-  uploading ??= uploadAll().finally(() => {
-    uploading = null;
-  });
-  return uploading;
-}
-
-/** One that the user has deleted meanwhile stays deleted. */
-function update(list: StoredList<MyReadRow>, clientKey: string, news: MyReadRow): void {
-  list.write(list.read().map(row => (row.clientKey === clientKey ? { ...row, ...news } : row)));
-}
-
-async function uploadAll(): Promise<number> {
+export async function flushPendingReads(): Promise<number> {
   const app = window.LumoraNativeApp;
   const recording = recorder();
   if (!app || !recording) return 0;
-  const target = {
-    url: `${app.apiBase()}/${TAKE_UPLOAD_PATH}`,
-    session: app.readNativeSession() ?? '',
-  };
+  const session = app.readNativeSession() ?? '';
+  const owner = accountId();
+  const send = (take: FollowReadUpload) => recording.uploadPending(take);
+  const list = recordings(owner);
   let arrived = 0;
-  const list = recordings();
-  for (const row of list.read()) {
-    const { pending, wavPath, clientKey, cueCount = 0, durationMs = 0, cueMs = '', kind = 'follow' } = row;
-    const workId = rowId(row.work_id);
-    if (!pending || !wavPath || !clientKey || !workId) continue;
-    const take = { ...target, wavPath, clientKey, workId, cueCount, durationMs, cueMs, kind };
+  for (const { clientKey } of list.read()) {
+    // It may have been deleted while the ones before it went up.
+    const row = list.read().find(other => other.clientKey === clientKey);
+    if (!clientKey || !row?.pending || !rowId(row.work_id)) continue;
     try {
-      const answer = await recording.uploadPending(take);
-      const takeId = rowId(answer.takeId) || rowId(answer.take_id);
-      if (isOn(answer.ok) && takeId) {
-        update(list, clientKey, { id: takeId, take_id: takeId, pending: 0, wavPath: undefined });
-        arrived++;
-      } else if (answer.wavPath) {
-        update(list, clientKey, { wavPath: answer.wavPath });
-      }
+      const { takeId } = await sendRead({ ...row, clientKey }, { owner, session, isAgain: true, send });
+      if (takeId) arrived++;
     } catch (error) {
-      reportFailure('favorite.flush', error);
+      if (messageOf(error) === NOTHING_THERE) unstage(clientKey, owner);
+      else reportFailure('favorite.flush', error);
     }
   }
-  if (arrived) emitPageEvent('lmr-takes-changed');
   return arrived;
 }

@@ -32,8 +32,10 @@ export interface MyReadRow extends ListRow {
   /** Lengths of the parts, joined by commas. */
   cueMs?: string;
   kind?: 'follow' | 'aloud';
-  /** The file on the phone that is still to be uploaded. */
+  /** The file on the phone that is still to be uploaded. Its recorder also finds it by the client key. */
   wavPath?: string;
+  /** The work's newest recording in the cloud before this one was sent. */
+  newestId?: number;
 }
 
 interface SyncPlan<Row> {

@@ -252,18 +252,30 @@ test('a failed sync shows what the phone knows, and never an empty list', async 
 
 test('a recording goes up once, however often it is asked for', async () => {
   const key = 'lumora_my_reads_v1:1';
-  const uploadPending = vi.fn(async ({ clientKey }: { clientKey: string }) =>
-    clientKey === 'fr-1' ? { ok: 1 as const, take_id: 71 } : { ok: 0 as const, wavPath: 'new.wav' },
-  );
+  const answers: Record<string, () => object> = {
+    'fr-1': () => ({ ok: 1, take_id: 71 }),
+    'fr-2': () => ({ ok: 0, wavPath: 'new.wav' }),
+    // The app has ended before these two had a file, or before anybody heard of it.
+    'fr-3': () => ({ ok: 0, wavPath: '3.wav' }),
+    'fr-4': () => {
+      throw new Error('no-wav');
+    },
+  };
+  const uploadPending = vi.fn(async ({ clientKey }: { clientKey: string }) => answers[clientKey]!());
   Object.assign(window.LumoraNativeApp!, { followReadRec: { uploadPending } });
-  for (const [clientKey, wavPath] of Object.entries({ 'fr-1': '1.wav', 'fr-2': '2.wav', 'fr-3': '' })) {
+  for (const [clientKey, wavPath] of Object.entries({
+    'fr-1': '1.wav',
+    'fr-2': '2.wav',
+    'fr-3': '',
+    'fr-4': '',
+  })) {
     lists().stageRead({ clientKey, wavPath, pending: 1, work_id: 7, title: '春晓' });
   }
   const counts = await Promise.all([flushPendingReads(), flushPendingReads()]);
   expect(counts).toEqual([1, 1]);
-  expect(uploadPending).toHaveBeenCalledTimes(2);
+  expect(uploadPending).toHaveBeenCalledTimes(4);
   expect(stored(key)).toMatchObject([
-    { clientKey: 'fr-3', pending: 1 },
+    { clientKey: 'fr-3', pending: 1, wavPath: '3.wav' },
     { clientKey: 'fr-2', pending: 1, wavPath: 'new.wav' },
     { clientKey: 'fr-1', pending: 0, id: 71, take_id: 71 },
   ]);

@@ -5,7 +5,14 @@ import { reportFailure } from '../kernel/report-failure';
 import type { WorkTrack } from '../kernel/work';
 import { isFavorite, loadFavorites, toggleFavorite } from './favourites';
 import { later } from './list-pages-entry';
-import { deleteMyRead, flushPendingReads, loadMyReads, stageRead } from './own-recordings';
+import {
+  deleteMyRead,
+  flushPendingReads,
+  loadMyReads,
+  newestBefore,
+  sendRead,
+  stageRead,
+} from './own-recordings';
 import { loadHistory, ownPlays, recordPlay } from './play-history';
 import type { HistorySnapshot, MyReadRow } from './user-lists';
 
@@ -41,6 +48,8 @@ const userWorks = {
   isFavorite,
   toggleFavorite,
   stageRead,
+  newestBefore,
+  sendRead,
   deleteMyRead,
   refreshHistoryPanel: later('refreshHistoryPanel'),
   refreshFavoritesPanel: later('refreshFavoritesPanel'),

@@ -7,15 +7,19 @@ import { readFile, removePath, writeFile } from '../data-folder';
 
 const pathOf = (clientKey = '') => `follow-read/${encodeURIComponent(clientKey)}.wav`;
 
-/** Records with the browser's microphone. A take lies in the data folder until the server has it. */
+/** Records with the browser's microphone. A take lies in the data folder from before its upload until the server has it. */
 export const followRead: MakePlugin<'LumoraFollowRead'> = ({ phone, natives }) => {
   async function upload(take: FollowReadUpload, wavPath: string): Promise<FollowReadSaved> {
-    const body = uploadForm(take, await readFile(wavPath));
+    const wav = await readFile(wavPath).catch(() => {
+      throw new Error('no-wav');
+    });
+    const body = uploadForm(take, wav);
     const request = { method: 'POST', body, headers: { [SESSION_HEADER]: take.session } };
     const sent = phone.state.online ? natives.fetch(take.url, request) : undefined;
     const answer = await sent?.then(response => response.json()).catch(() => null);
     if (answer?.success !== true) return { ok: 0, pending: true, wavPath };
-    await removePath(wavPath);
+    // It may have been deleted on its way.
+    await removePath(wavPath).catch(() => {});
     return { ok: 1, takeId: answer.take_id, compare_fail: answer.compare_fail };
   }
 

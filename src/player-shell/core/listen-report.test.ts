@@ -8,6 +8,8 @@ import { setUpPlayer, works } from './player-fixture';
 let core: PlayerCore;
 let status: number;
 let reports: { seconds: number; work_id: number; media: string }[];
+/** Of the clock that only goes forward: the phone's own may be put back. */
+let now: number;
 
 beforeEach(() => {
   ({ core } = setUpPlayer());
@@ -20,13 +22,18 @@ beforeEach(() => {
       return { success: status === 200, _httpStatus: status } as never;
     },
   };
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval'] });
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  now = 1;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 function listen(tick: () => void, seconds: number): void {
   for (let at = 0; at < seconds * 2; at++) {
-    vi.setSystemTime(Date.now() + 500);
+    now += 500;
     tick();
   }
 }
@@ -40,7 +47,7 @@ test('seconds go out in batches, for the work in which they were heard', async (
   listen(tick, 16);
   expect(reports).toEqual([{ seconds: 15, work_id: 4, media: 'audio' }]);
 
-  vi.setSystemTime(Date.now() + 8000);
+  now += 8000;
   tick();
   listen(tick, 6);
   core.track = works(5)[0]!;

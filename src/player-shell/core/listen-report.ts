@@ -32,8 +32,8 @@ export function createListenReport(): ListenReport {
   let pending = 0;
   let workId = 0;
   let media: 'audio' | 'video' = 'audio';
-  let sentAt = 0;
-  /** When the running slice was last counted, 0 while none runs. */
+  let sentAt = -SPACING_MS;
+  /** When the running slice was last counted, 0 while none runs. By a clock that nobody puts back. */
   let tickedAt = 0;
   let followed: Source | null = null;
   /** What the player gave last, to go back to after a video. */
@@ -50,7 +50,7 @@ export function createListenReport(): ListenReport {
 
   function tickListenDelta(): void {
     adoptWork();
-    const now = Date.now();
+    const now = performance.now();
     const seconds = tickedAt ? (now - tickedAt) / 1000 : 0;
     tickedAt = now;
     if (seconds > 0 && seconds < LONGEST_TICK_S) pending += seconds;
@@ -64,8 +64,8 @@ export function createListenReport(): ListenReport {
 
   async function flushReport(): Promise<void> {
     const seconds = Math.floor(pending);
-    if (seconds < 1 || Date.now() - sentAt < SPACING_MS) return;
-    sentAt = Date.now();
+    if (seconds < 1 || performance.now() - sentAt < SPACING_MS) return;
+    sentAt = performance.now();
     pending -= seconds;
     const reported = workId;
     const sameAccount = watchAccount();
@@ -98,7 +98,7 @@ export function createListenReport(): ListenReport {
       if (core.getState().playing) tickListenDelta();
     };
     const turn = (playing: boolean) => {
-      if (playing) tickedAt = Date.now();
+      if (playing) tickedAt = performance.now();
       else endSlice();
     };
     core.on('timeupdate', tick).on('playstate', turn).on('ended', endSlice);
@@ -126,7 +126,7 @@ export function createListenReport(): ListenReport {
   // A report goes out with the session of the moment, so that of the last listener is past.
   onAccountChange(() => {
     pending = 0;
-    if (tickedAt) tickedAt = Date.now();
+    if (tickedAt) tickedAt = performance.now();
   });
 
   return {

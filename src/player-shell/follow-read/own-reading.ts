@@ -1,11 +1,11 @@
 /** The key that plays the user's latest recording of a work in place of the reader's. */
 import { isMember, watchAccount } from '../../kernel/account';
-import { isOn, type NativeFlag } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
 import { NO_NETWORK } from '../../kernel/request/request';
 import type { WorkId } from '../../kernel/work';
+import { latestTake } from '../../sync/latest-take';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
@@ -19,11 +19,6 @@ export interface OwnReading {
   toggle(leaveReading: () => void): Promise<void>;
   /** The key counts the reader's last seconds down; 0 ends that. */
   count(seconds: number): void;
-}
-
-interface LatestTake {
-  has?: NativeFlag;
-  latest_id?: WorkId;
 }
 
 const NO_RECORDING = '还没有录音';
@@ -40,12 +35,6 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
   let hasTake = false;
   let counted = 0;
   let told = 'work';
-
-  async function latest(id: WorkId): Promise<WorkId> {
-    const path = `api/follow-read/has.php?work_id=${encodeURIComponent(id)}`;
-    const answer = await window.LumoraNativeApp!.fetchJson<LatestTake>(path);
-    return isOn(answer?.has) ? (answer?.latest_id ?? 0) : 0;
-  }
 
   const isSource = () => core.getPlaybackSource() === 'myRead';
   const isPlaying = () => isSource() && core.getState().playing;
@@ -87,7 +76,7 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
       if (!id || !isMember()) return;
       await onceSounding();
       if (!current()) return;
-      const take = await latest(id).catch(() => 0);
+      const take = await latestTake(id).catch(() => 0);
       if (!current()) return;
       hasTake = Boolean(take);
       paint();
@@ -103,7 +92,7 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
       const sameAccount = watchAccount();
       const isWanted = () => current() && id === work && sameAccount();
       try {
-        const takeId = await latest(id);
+        const takeId = await latestTake(id);
         if (!isWanted()) return;
         if (!takeId) return onToast(NO_RECORDING);
         if (isSource() && String(core._heldTakeId) === String(takeId)) {

@@ -22,6 +22,8 @@ export interface Pacer {
   isPausing(): boolean;
   /** The last turn has begun, or is owed. */
   isClosing(): boolean;
+  /** Nothing sounds until somebody presses play. */
+  isResting(): boolean;
   /** False when the work has no sentences. */
   enter(): boolean;
   leave(): void;
@@ -186,6 +188,7 @@ export function createPacer(options: PacerOptions): Pacer {
     isOn: () => isOn,
     isPausing: () => isPausing,
     isClosing: () => pass.isClosing || pass.endOwed,
+    isResting: () => isHeld || isHushed(),
     resetPass,
     leave,
     lengths: () => cues.map(cue => Math.round(cueLength(cue))),

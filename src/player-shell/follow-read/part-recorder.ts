@@ -14,7 +14,7 @@ const GAP = samplesIn(500);
 
 interface Part {
   cueI: number;
-  /** As long as the reader's turn, and silent where nothing was heard. */
+  /** As long as the reader's turn may take, and silent where nothing was heard. */
   voice: Voice;
   filled: number;
   /** Since when the reader speaks. */
@@ -167,12 +167,15 @@ export function createPartRecorder({
     async pauseStop() {
       if (!current) return { peak: 0 };
       const part = current;
-      const { cueI, voice, filled } = part;
+      const { cueI, filled } = part;
       catchUp(part);
       endPart();
+      // A long text holds minutes of silence for whoever reads one line of it.
+      const voice = part.voice.slice(0, Math.max(0, samplesIn(performance.now() - part.startedAt)));
       if (!filled && !isListening()) parts.delete(cueI);
+      else parts.set(cueI, voice);
       const head = loudnessOf(voice.subarray(0, HEAD));
-      const sizes = { written: 2 * filled, target: voice.byteLength, fileLen: voice.byteLength };
+      const sizes = { written: 2 * filled, target: part.voice.byteLength, fileLen: voice.byteLength };
       return {
         cueI,
         ...sizes,

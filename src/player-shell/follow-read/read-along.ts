@@ -10,7 +10,8 @@ import { createPacer, NO_WORDS, type Pacer } from './pacer';
 import type { ReadingHelpers } from './reader';
 import { reportNothingToSave, STILL_SAVING, type Take } from './take-saver';
 
-export interface ReadAlong extends Pick<Pacer, 'isOn' | 'isPausing' | 'isClosing' | 'onTime' | 'onEnded'> {
+export interface ReadAlong
+  extends Pick<Pacer, 'isOn' | 'isPausing' | 'isClosing' | 'isResting' | 'onTime' | 'onEnded'> {
   /** What the reader says is kept for the end. */
   isRecording(): boolean;
   /** Whether to record; then it begins. */
@@ -33,7 +34,7 @@ const NO_MICROPHONE = '麦克风没就绪，先跟读不录音';
 
 export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   const { core, els, onToast } = state;
-  const { recorder, saver, log, onChange, leave, onTurn, onCountdown } = helpers;
+  const { recorder, saver, log, onChange, leave, onTurn, onCountdown, keepPlace, giveBack } = helpers;
   const starting = createLatest();
   const question = createPageSheet(state, {
     name: 'follow-rec',
@@ -84,8 +85,9 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     if (core.playbackSource !== 'work') {
       return core.setPlaybackSource('work', { autoplay: false, seek: 0 }).then(Boolean, () => false);
     }
-    await core.pause();
+    const pausing = core.pause();
     core.seek(0);
+    await pausing;
     return true;
   }
 
@@ -121,10 +123,12 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   async function enter(records: boolean): Promise<void> {
     const current = starting.begin();
     const fromMyRead = flag(core.getPlaybackSource() === 'myRead');
+    keepPlace();
     const isReady = await toFirstSecond();
     if (!current() || !state.isOpen) return log.warm('stale');
     log.warm(isReady ? 'ok' : 'fail');
     if (!isReady) {
+      giveBack();
       log.tap('allow-no-model', false);
       return onToast('原声还没准备好，稍后再试');
     }
@@ -133,7 +137,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     track = core.getState().track;
     log.enter(isEntered ? 'on' : 'toggle-fail', { wasOn: 0, on: flag(isEntered), pausing: 0 });
     if (records) log.tap('after-allow', isEntered, { next: isEntered ? 'enter' : 'enter-fail' });
-    if (!isEntered) return;
+    if (!isEntered) return giveBack();
     log.enter('hold', { on: 1, fromMyRead, held: 1, pausing: 0 });
     if (fromMyRead) log.armed('arm', { fromMyRead });
     onToast('跟读已开启：点播放开始');
@@ -161,6 +165,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     isOn: pacer.isOn,
     isPausing: pacer.isPausing,
     isClosing: pacer.isClosing,
+    isResting: pacer.isResting,
     onTime: pacer.onTime,
     onEnded() {
       pacer.onEnded();

@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { pause } from '../../kernel/pause';
+import { installUserWorks } from '../../sync/user-works';
 import type { LoopMode } from '../core/loop-modes';
 import { heardAlone, setUpEngine, works } from '../engine/engine-fixture';
 import { $, setUpPage } from '../full/page-fixture';
@@ -11,6 +12,7 @@ afterEach(() => {
 /** A page whose reader has only to press the record key. The text takes longer than its sound. */
 async function setUpReader() {
   const opened = await setUpPage();
+  installUserWorks();
   const context = new AudioContext();
   onTestFinished(() => void context.close());
   const microphone = () => context.createMediaStreamDestination().stream;

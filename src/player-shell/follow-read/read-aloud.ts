@@ -2,6 +2,7 @@
 
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
+import type { WorkTrack } from '../../kernel/work';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import type { ReadingHelpers } from './reader';
@@ -23,6 +24,7 @@ interface Helpers extends ReadingHelpers {
 
 const NO_WORDS = '需要字幕才能使用朗读';
 const NOT_STARTED = '没开始录制';
+const NO_MICROPHONE = '麦克风没有打开，请在手机设置里允许使用，再试一次';
 const TICK_MS = 80;
 /** For words that have no end. */
 const LEAST_MS = 400;
@@ -33,14 +35,14 @@ const BLINK_MS = 800;
 
 export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   const { core, onToast } = state;
-  const { recorder, saver, log, onChange, leave, onTurn, setPlayGain } = helpers;
+  const { recorder, saver, log, onChange, leave, onTurn, keepPlace, setPlayGain } = helpers;
   const starting = createLatest();
   let isOn = false;
   /** The phone's recorder takes a moment to begin: a second press must not begin again. */
   let isBeginning = false;
   let clock = 0;
-  /** What the clock runs for. */
-  let take: Take | null = null;
+  /** What is read while the clock runs. */
+  let track: WorkTrack | null = null;
   let startedAt = 0;
 
   function lengthMs(): number {
@@ -48,7 +50,8 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     return (end > 0 ? Math.round(1000 * end) : LEAST_MS) + EXTRA_MS;
   }
 
-  const isBlink = () => Date.now() - startedAt < BLINK_MS;
+  const elapsed = () => Math.round(performance.now() - startedAt);
+  const isBlink = () => elapsed() < BLINK_MS;
 
   function stopClock(): void {
     clearInterval(clock);
@@ -58,7 +61,8 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   function stop(): Take | null {
     starting.drop();
     if (!isOn) return null;
-    const recorded = clock && !isBlink() ? take : null;
+    const recorded: Take | null =
+      clock && track && !isBlink() ? { kind: 'aloud', track, lengths: [elapsed()] } : null;
     if (clock) recorder.stop();
     stopClock();
     isOn = false;
@@ -75,14 +79,14 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     isBeginning = false;
     if (!isOn) return;
     if (!isStarted) return onToast(NOT_STARTED);
-    startedAt = Date.now();
-    take = { kind: 'aloud', track: core.getState().track!, lengths: [length] };
+    startedAt = performance.now();
+    track = core.getState().track;
     stopClock();
     clock = window.setInterval(() => {
-      const elapsed = Date.now() - startedAt;
-      state.lyrics.updateTime(elapsed / 1000);
-      core.seek(elapsed / 1000);
-      if (elapsed >= length) leave();
+      const seconds = elapsed() / 1000;
+      state.lyrics.updateTime(seconds);
+      core.seek(seconds);
+      if (elapsed() >= length) leave();
     }, TICK_MS);
     const key = 'aloud-start';
     probe('follow-read.rec', { phase: 'aloud', reason: key, dur: length, key });
@@ -103,10 +107,11 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     log.tap('after-aloud-mic', isArmed, { next: 'armed', micOk });
     isOn = isArmed;
     log.tap('after-aloud', isOn, { next: isOn ? 'enter' : 'enter-fail', micOk });
-    if (!isOn) return onToast(NOT_STARTED);
+    if (!isOn) return onToast(NO_MICROPHONE);
     log.enter('aloud', { key: 'aloud-on' });
     // What the lock screen starts may end before it is silenced.
     core.setHoldEnded(true);
+    keepPlace();
     core.seek(0);
     setPlayGain(0);
     onToast('朗读已开启');
@@ -125,7 +130,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     stop,
     onRefused() {
       if (!isOn || saver.isBusy()) return;
-      onToast(clock ? '麦克风不能用了，录音已停' : NOT_STARTED);
+      onToast(clock ? '麦克风不能用了，录音已停' : NO_MICROPHONE);
       leave();
     },
     async enter() {

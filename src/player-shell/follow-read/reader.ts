@@ -2,9 +2,11 @@
 import { accountId } from '../../kernel/account';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag } from '../../kernel/probe';
+import { sameWork, type WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { hushBackground } from '../mode/hush-background';
 import { onChoice } from '../sheets/page-sheet';
+import { createKeepAwake } from './keep-awake';
 import type { OwnReading } from './own-reading';
 import { createReadAlong } from './read-along';
 import { createReadAloud } from './read-aloud';
@@ -48,6 +50,9 @@ export interface ReadingHelpers {
   leave(): void;
   /** Now the reader speaks, for so long. */
   onTurn(durationMs: number): void;
+  /** The reading is about to move the player, which goes back there when it ends. */
+  keepPlace(): void;
+  giveBack(): void;
 }
 
 /** How people leave. A hidden page and a sleep timer are no exits: the reader finds their place again. */
@@ -71,7 +76,6 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     },
   });
   const saver = createTakeSaver(state, recorder, {
-    onSaved: () => void own.look(),
     async showPage() {
       if (!state.isOpen) await parts.layer.show();
     },
@@ -83,7 +87,17 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
   });
   const onTurn = (durationMs: number) => hints.runDown(durationMs);
   const leave = () => void leaveBy('done');
-  const helpers = { recorder, saver, log, onChange, leave, onTurn, onCountdown: own.count };
+  const keepAwake = createKeepAwake();
+  /** Where the listener was. */
+  let place: { track: WorkTrack | null; seconds: number } | null = null;
+  const helpers = {
+    ...{ recorder, saver, log, onChange, leave, onTurn, onCountdown: own.count },
+    keepPlace() {
+      const { track, currentTime } = core.getState();
+      place ??= { track, seconds: core.getPlaybackSource() === 'myRead' ? core._workTime : currentTime };
+    },
+    giveBack,
+  };
   const along = createReadAlong(state, helpers);
   const aloud = createReadAloud(state, { ...helpers, setPlayGain: gain => parts.playKey.setPlayGain(gain) });
   const hints = createReadingHints(state, along, aloud);
@@ -92,10 +106,16 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
 
   const isOn = () => along.isOn() || aloud.isOn();
 
+  function giveBack(): void {
+    if (place && sameWork(core.getState().track, place.track)) core.seek(place.seconds);
+    place = null;
+  }
+
   function sync(): void {
     const place = parts.follow.hintPlace();
     hints.paint(place);
     own.paint();
+    keepAwake(isOn());
     log.chrome(place, isOn());
     // The microphone would take it up.
     if (along.isRecording() || aloud.isOn()) hushBackground();
@@ -111,6 +131,7 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     const [wasAlong, wasAloud] = [along.isOn(), aloud.isOn()];
     // Also who only waits for the microphone leaves.
     const take = [along.stop(), aloud.stop()].find(Boolean);
+    giveBack();
     if (!wasAlong && !wasAloud && !saver.isBusy()) return false;
     // Nobody hears it, but it may have been started from the lock screen.
     if (wasAloud && exit !== 'sound') void core.pause();

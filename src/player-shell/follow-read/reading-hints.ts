@@ -59,7 +59,8 @@ export function createReadingHints(state: PageState, along: ReadAlong, aloud: Re
     if (!along.isOn()) return null;
     const isRed = along.isRecording();
     if (along.isPausing()) return { text: isRed ? '录制中' : '跟读中', isRed, isTurn: true };
-    if (core.getState().playing) return { text: '范读中', isRed: false };
+    // After a turn the phone's engine takes a moment to go on.
+    if (core.getState().playing || !along.isResting()) return { text: '范读中', isRed: false };
     return { text: isRed ? '请点击播放，开始跟读录制' : '请点击播放，开始跟读', isRed };
   }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { pause } from '../../kernel/pause';
-import type { NativeApp } from '../../native/native-app';
+import { installNativeConfig } from '../../native/native-config';
 import { createRecorder, type Recorder } from './recorder';
 import { inOrder, silence, toWav } from './wav';
 
@@ -25,6 +25,21 @@ const TAKE = {
   kind: 'follow',
 };
 
+/** One that is through at once. */
+class Upload {
+  upload = {};
+  status = 200;
+  responseText = '';
+  onload = () => {};
+  open(): void {}
+  setRequestHeader(): void {}
+  send(form: FormData): void {
+    uploads.push(form);
+    this.responseText = JSON.stringify(answer);
+    queueMicrotask(() => this.onload());
+  }
+}
+
 let recorder: Recorder;
 let uploads: FormData[];
 let answer: object;
@@ -33,12 +48,9 @@ const onRefused = vi.fn();
 beforeEach(() => {
   uploads = [];
   answer = { success: true, take_id: 60 };
-  window.LumoraNativeApp = {
-    async fetchJson(_: string, { body }: { body: FormData }) {
-      uploads.push(body);
-      return answer;
-    },
-  } as unknown as NativeApp;
+  installNativeConfig();
+  window.LmrSocialCore = { mergeHeaders: () => new Headers() } as never;
+  vi.stubGlobal('XMLHttpRequest', Upload);
   onRefused.mockClear();
   recorder = createRecorder({ onVoice() {}, onRefused });
 });
@@ -46,6 +58,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 test('a take is one sound file with every part in its place', async () => {

@@ -74,7 +74,7 @@ export interface PhoneRecorder extends RecordingDevice {
   discardPending(take: { clientKey?: string }): Promise<unknown>;
 }
 
-export interface Recorder extends Pick<RecordingDevice, 'save'> {
+export interface Recorder {
   /** Gets ready for a new take. False when nothing will be recorded. */
   arm(workId: WorkId): Promise<boolean>;
   /** Whose voice the take is: they may have signed out since. */
@@ -92,9 +92,13 @@ export interface Recorder extends Pick<RecordingDevice, 'save'> {
   heard(): number;
   /** The microphone was away while somebody read. */
   hasGap(): boolean;
+  /** The last that isn't known to be silence. */
+  lastPart(): number;
   /** False when every part is known to be silence. */
   hasSound(): boolean;
   discard(): void;
+  /** Rejects unless the server or the phone has it. */
+  save(take: FollowReadUpload, isAgain?: boolean): Promise<SavedTake>;
 }
 
 export const COUNT_TIMEOUT = 'hasParts-timeout';
@@ -111,7 +115,9 @@ interface Listeners {
 
 export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
   const web = createWebRecorder({ onVoice, onSilenced: refuse });
-  const device = () => (listedPlugin('LumoraFollowRead') && window.LumoraNativeApp?.followReadRec) || web;
+  const phone = () =>
+    (listedPlugin('LumoraFollowRead') && window.LumoraNativeApp?.followReadRec) || undefined;
+  const device = (): RecordingDevice => phone() ?? web;
   const spoken = new Set<number>();
   const broken = new Set<number>();
   /** Parts count as sound until they are measured: not every phone does. */
@@ -241,11 +247,20 @@ export function createRecorder({ onVoice, onRefused }: Listeners): Recorder {
     },
     speaker: () => speaker,
     session: () => session,
-    keepsTakes: () => device() !== web,
+    keepsTakes: () => phone() !== undefined,
+    lastPart: () => Math.max(0, ...sounding),
     hasSound: () => sounding.size > 0,
     heard: () => spoken.size,
     hasGap: () => broken.size > 0,
     discard,
-    save: take => device().save(take),
+    async save(take, isAgain) {
+      // The phone may have written it before it failed.
+      const kept =
+        isAgain &&
+        (await phone()
+          ?.uploadPending(take)
+          .catch(() => null));
+      return kept || device().save(take);
+    },
   };
 }

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { emitPageEvent } from '../../kernel/page-events';
+import { installUserWorks } from '../../sync/user-works';
 import type { PageElements } from '../full/page-elements';
 import { $, setUpPage } from '../full/page-fixture';
 import type { PageState } from '../full/page-state';
@@ -12,64 +13,57 @@ let state: PageState;
 let succeed: (take: SavedTake) => void;
 let fail: (error: Error) => void;
 let userId: number;
-let hasSound: boolean;
-let keepsTakes: boolean;
-const discard = vi.fn();
-const stageRead = vi.fn(() => true);
-const uploadPending = vi.fn(async () => ({ ok: true, takeId: 61 }));
-const deleteMyRead = vi.fn(async () => ({}));
-const showPage = vi.fn(async () => {});
-const onNeedLogin = vi.fn();
-const flushPendingReads = vi.fn(async () => 1);
 /** Whom the server knows when it is asked. */
 let sessionOf: number;
-const save = vi.fn(
+let hasSound: boolean;
+/** The phone has a recorder of its own. */
+let keepsTakes: boolean;
+/** The newest recording of the work that the server has. */
+let newest: number;
+const deleted: string[] = [];
+const toasts: string[] = [];
+const discard = vi.fn();
+const decided = vi.fn();
+const showPage = vi.fn(async () => {});
+const onNeedLogin = vi.fn();
+const uploadPending = vi.fn(async () => ({ ok: 1, takeId: 61 }));
+const save = vi.fn<Recorder['save']>(
   () =>
     new Promise<SavedTake>((resolve, reject) => {
       succeed = resolve;
       fail = reject;
     }),
 );
-const decided = vi.fn();
-const toasts: string[] = [];
 
 beforeEach(async () => {
+  localStorage.clear();
   userId = 1;
   sessionOf = 1;
   hasSound = true;
   keepsTakes = false;
-  const currentUser = () => ({ logged_in: userId > 0, id: userId });
+  newest = 50;
+  deleted.length = 0;
+  toasts.length = 0;
+  vi.clearAllMocks();
   const { core } = await setUpPage(
     {},
     {
       apiBase: () => '',
       readNativeSession: () => `of-${userId}`,
-      currentUser,
+      currentUser: () => ({ logged_in: userId > 0, id: userId }),
       async bootstrap() {
         userId = sessionOf;
         return null;
       },
-      followReadRec: { uploadPending } as never,
+      async fetchJson(path: string, { body }: { body?: unknown } = {}) {
+        if (path.includes('delete.php')) deleted.push(String(body));
+        return { success: true, has: 1, latest_id: newest } as never;
+      },
+      followReadRec: { uploadPending, discardPending: async () => {} } as never,
     },
   );
-  window.LumoraUserWorks = {
-    stageRead,
-    deleteMyRead,
-    flushPendingReads,
-  } as unknown as Window['LumoraUserWorks'];
+  installUserWorks();
   core.setQueue([{ id: 7, title: '静夜思' }], 0);
-  for (const mock of [
-    discard,
-    decided,
-    stageRead,
-    deleteMyRead,
-    showPage,
-    save,
-    onNeedLogin,
-    flushPendingReads,
-  ])
-    mock.mockClear();
-  toasts.length = 0;
   const names = { dim: 'full-player-dim', shareSheet: 'full-share-sheet', studySheet: 'full-study-sheet' };
   const els = { commentOverlay: $('full-comment-overlay'), followSaveSheet: $('full-follow-save-sheet') };
   for (const [name, id] of Object.entries(names)) Object.assign(els, { [name]: $(id) });
@@ -81,22 +75,22 @@ beforeEach(async () => {
     onToast: (text: string) => void toasts.push(text),
     onNeedLogin,
   } as unknown as PageState;
-  saver = createTakeSaver(
-    state,
-    {
-      count: async () => 5,
-      heard: () => 4,
-      hasGap: () => false,
-      hasSound: () => hasSound,
-      speaker: () => 1,
-      session: () => 'of-1',
-      keepsTakes: () => keepsTakes,
-      save,
-      discard,
-    } as unknown as Recorder,
-    { onSaved() {}, showPage, holdsVoice: () => false },
-  );
-  await saver.ask({ kind: 'follow', track: { id: 7, title: '静夜思' }, lengths: [400] }, decided);
+  const recorder = {
+    count: async () => 5,
+    heard: () => 4,
+    lastPart: () => 1,
+    hasGap: () => false,
+    hasSound: () => hasSound,
+    speaker: () => 1,
+    session: () => 'of-1',
+    keepsTakes: () => keepsTakes,
+    save,
+    discard,
+  } as unknown as Recorder;
+  saver = createTakeSaver(state, recorder, { showPage, holdsVoice: () => false });
+  const track = { id: 7, title: '静夜思' };
+  await saver.ask({ kind: 'follow', track, lengths: [400, 300, 900] }, decided);
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
 });
 
 afterEach(() => {
@@ -105,133 +99,143 @@ afterEach(() => {
 });
 
 const isAsked = () => !$('full-follow-save-sheet').hidden;
-
-async function saveSlowly(): Promise<void> {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  saver.question.pick('save');
-  await vi.advanceTimersByTimeAsync(30_000);
-  vi.useRealTimers();
-  expect([isAsked(), toasts.at(-1)]).toEqual([true, '没保存成功']);
-}
-
-test('a take that the reader is asked about outlives the work; one that failed is asked about again', async () => {
-  saver.discard();
-  saver.question.pick('save');
-  saver.discard();
-  fail(new Error('down'));
-  await vi.waitFor(() => expect($('full-follow-save-sheet').hidden).toBe(false));
-  expect([discard.mock.calls.length, decided.mock.calls.length]).toEqual([0, 0]);
-
-  saver.question.pick('save');
-  succeed({ takeId: 60 });
-  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  expect(toasts.at(-1)).toBe('录音已保存');
-});
-
-test('a take that the phone keeps stands among the recordings, with its file', async () => {
-  saver.question.pick('save');
-  succeed({ ok: 0, wavPath: '/takes/7.wav' });
-  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  const take = {
-    work_id: 7,
-    title: '静夜思',
-    pending: 1,
-    wavPath: '/takes/7.wav',
-    cueMs: '400',
-    kind: 'follow',
-  };
-  expect(stageRead).toHaveBeenCalledWith(expect.objectContaining(take), 1);
-  expect(toasts.at(-1)).toBe('没保存成功，下次打开我的录音会再试');
-});
-
-test('an upload that fails after the player has closed brings the question back', async () => {
-  saver.question.pick('save');
-  state.isOpen = false;
-  showPage.mockClear();
-  fail(new Error('down'));
-  await vi.waitFor(() => expect(isAsked()).toBe(true));
-  expect([showPage.mock.calls.length, discard.mock.calls.length]).toEqual([1, 0]);
-});
-
-test.each([[{}], [{ ok: 0 }], [null]])('the answer %j is no saved take', async answer => {
-  saver.question.pick('save');
-  succeed(answer as SavedTake);
-  await vi.waitFor(() => expect(isAsked()).toBe(true));
-  expect(stageRead).not.toHaveBeenCalled();
-});
-
-test('silence is not called a saved recording', async () => {
-  hasSound = false;
-  saver.question.pick('save');
-  succeed({ takeId: 60 });
-  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  expect(toasts).not.toContain('录音已保存');
-});
-
-test.each(['waits', 'saves again'])('a late answer settles the take once while the reader %s', async does => {
-  await saveSlowly();
-  if (does === 'saves again') saver.question.pick('save');
-  succeed({ takeId: 60 });
-  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  expect(stageRead).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ take_id: 60, pending: 0 }), 1);
-  expect([isAsked(), save.mock.calls.length, deleteMyRead.mock.calls.length]).toEqual([false, 1, 0]);
-});
-
-test('a take that arrives after the reader has thrown it away is deleted', async () => {
-  await saveSlowly();
-  saver.question.pick('drop');
-  succeed({ takeId: 60 });
-  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledWith(60, expect.any(String), 1));
-  expect(toasts).not.toContain('录音已保存');
-});
-
-test('a take that the phone keeps after a sign-out stands among the recordings of who spoke it', async () => {
-  saver.question.pick('save');
-  userId = 0;
-  succeed({ ok: 0, wavPath: '/takes/7.wav' });
-  await vi.waitFor(() => expect(stageRead).toHaveBeenCalledWith(expect.objectContaining({ pending: 1 }), 1));
-});
-
-test('a kept take whose row finds no room is asked about again, and goes up from its file', async () => {
-  stageRead.mockReturnValueOnce(false);
-  saver.question.pick('save');
-  succeed({ ok: 0, wavPath: '/takes/7.wav' });
-  await vi.waitFor(() => expect(isAsked()).toBe(true));
-  saver.question.pick('save');
-  await vi.waitFor(() => expect(toasts.at(-1)).toBe('录音已保存'));
-  expect(uploadPending).toHaveBeenCalledWith(expect.objectContaining({ wavPath: '/takes/7.wav' }));
-});
-
-test('an upload that never ends is sent anew, and kept only once should it arrive after all', async () => {
-  await saveSlowly();
-  const endFirst = succeed;
-  vi.setSystemTime(Date.now() + 61_000);
-  saver.question.pick('save');
-  expect(save).toHaveBeenCalledTimes(2);
-  succeed({ takeId: 61 });
-  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
-  endFirst({ takeId: 60 });
-  await vi.waitFor(() => expect(deleteMyRead).toHaveBeenCalledExactlyOnceWith(60, expect.any(String), 1));
-  expect(stageRead).toHaveBeenCalledOnce();
-});
-
-test('a browser warns of leaving only while a take waits', () => {
-  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
-  expect(mayLeave()).toBe(false);
-  saver.question.pick('drop');
-  expect(mayLeave()).toBe(true);
-});
+const rows = (user = 1) => JSON.parse(localStorage[`lumora_my_reads_v1:${user}`] ?? '[]');
+const press = (act: string) => saver.question.pick(act);
 
 function signIn(to: number): void {
   userId = to;
   emitPageEvent('lmr-account-changed', { from: 0, to });
 }
 
-test('a take waits for a reader who has signed out', () => {
+/** The phone's recorder is still busy when its reader has waited long enough. */
+async function saveSlowly(): Promise<void> {
+  keepsTakes = true;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  press('save');
+  await vi.advanceTimersByTimeAsync(30_000);
+  vi.useRealTimers();
+}
+
+test('a take outlives the work and a failure, and only ever ends as its reader says', async () => {
+  saver.discard();
+  window.LmrOverlayStack!.closeTop(false);
+  window.LmrLayers!.close('player-follow-save', 'replaced');
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  press('save');
+  saver.discard();
+  state.isOpen = false;
+  showPage.mockClear();
+  fail(new Error('down'));
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  expect([discard, decided, showPage].map(({ mock }) => mock.calls.length)).toEqual([0, 0, 1]);
+
+  press('save');
+  await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(2));
+  succeed({ takeId: 60 });
+  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
+  expect(toasts.at(-1)).toBe('录音已保存');
+  const sent = { clientKey: expect.any(String), cueCount: 2, durationMs: 700, cueMs: '400,300' };
+  expect(save).toHaveBeenLastCalledWith(expect.objectContaining(sent), true);
+  expect(rows()).toEqual([expect.objectContaining({ take_id: 60, pending: 0, title: '静夜思' })]);
+});
+
+test.each([[{}], [{ ok: 0 }], [null]])('the answer %j is no saved take', async answer => {
+  press('save');
+  succeed(answer as SavedTake);
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  expect(rows()).toEqual([]);
+});
+
+test('silence is not called a saved recording', async () => {
+  hasSound = false;
+  press('save');
+  succeed({ takeId: 60 });
+  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
+  expect(toasts).not.toContain('录音已保存');
+});
+
+test('on the phone a take stands among the recordings before it is saved, and there it is completed', async () => {
+  keepsTakes = true;
+  save.mockImplementationOnce(async () => {
+    expect(rows()).toMatchObject([{ pending: 1, work_id: 7, cueMs: '400,300', kind: 'follow' }]);
+    return { ok: 0, wavPath: '/takes/7.wav' };
+  });
+  press('save');
+  await vi.waitFor(() => expect(decided).toHaveBeenCalledOnce());
+  expect(rows()).toMatchObject([{ pending: 1, wavPath: '/takes/7.wav' }]);
+  expect(toasts.at(-1)).toBe('没保存成功，下次打开我的录音会再试');
+});
+
+test.each([
+  ['arrives', '录音已保存', [{ id: 60, pending: 0 }], []],
+  ['was deleted meanwhile', '录音已保存', [], ['take_id=60']],
+])(
+  'a slow recorder lets its reader go on, and the take that %s late is one',
+  async (how, told, left, gone) => {
+    await saveSlowly();
+    expect([decided.mock.calls.length, isAsked(), toasts]).toEqual([1, false, ['正在保存录音']]);
+    const [{ clientKey }] = rows();
+    // The page of the recordings sends what is still waiting.
+    const flushed = window.LumoraUserWorks!.flushPendingReads();
+    if (how !== 'arrives') await window.LumoraUserWorks!.deleteMyRead(0, clientKey);
+    succeed({ takeId: 60 });
+    await flushed;
+    await vi.waitFor(() => expect([toasts.at(-1), deleted]).toEqual([told, gone]));
+    expect(rows()).toMatchObject(left);
+    expect([rows().length, uploadPending.mock.calls.length]).toEqual([left.length, 0]);
+  },
+);
+
+test('without room for its row a kept take is asked about again', async () => {
+  keepsTakes = true;
+  const { setItem } = Storage.prototype;
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
+    this: Storage,
+    key,
+    value,
+  ) {
+    if (key.startsWith('lumora_my_reads')) throw new DOMException('full', 'QuotaExceededError');
+    setItem.call(this, key, value);
+  });
+  onTestFinished(() => full.mockRestore());
+  press('save');
+  succeed({ ok: 0, wavPath: '/takes/7.wav' });
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  full.mockRestore();
+  press('save');
+  await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(2));
+  succeed({ takeId: 60 });
+  await vi.waitFor(() => expect(toasts.at(-1)).toBe('录音已保存'));
+});
+
+test('a take whose answer was lost is looked for before it is sent again', async () => {
+  press('save');
+  newest = 51;
+  fail(new Error('network'));
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  press('save');
+  await vi.waitFor(() => expect(toasts.at(-1)).toBe('录音已保存'));
+  expect(rows()).toMatchObject([{ id: 51 }]);
+  expect(save).toHaveBeenCalledOnce();
+});
+
+test('a browser warns of leaving only while a take waits', () => {
+  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(mayLeave()).toBe(false);
+  press('drop');
+  expect(mayLeave()).toBe(true);
+});
+
+test('a take waits for a reader who has signed out', async () => {
   signIn(0);
   expect(isAsked()).toBe(true);
   signIn(1);
   expect(isAsked()).toBe(true);
+  signIn(0);
+  press('save');
+  expect([isAsked(), toasts.at(-1), save.mock.calls.length]).toEqual([true, '请先登录', 0]);
+  signIn(1);
+  await vi.waitFor(() => expect(save).toHaveBeenCalledOnce());
 });
 
 test.each([
@@ -244,12 +248,12 @@ test.each([
     signIn(2);
     expect([isAsked(), discard.mock.calls.length]).toEqual([false, kept ? 0 : 1]);
     if (kept) {
-      expect(save).toHaveBeenCalledWith(expect.objectContaining({ session: 'of-1' }));
+      await vi.waitFor(() => expect(save).toHaveBeenCalledOnce());
+      expect(save.mock.lastCall![0]).toMatchObject({ session: 'of-1' });
       succeed({ ok: 0, wavPath: '/takes/7.wav' });
     }
     await expect.poll(() => toasts.at(-1)).toBe(told);
-    const row = expect.objectContaining({ pending: 1, wavPath: '/takes/7.wav' });
-    expect(stageRead.mock.calls).toEqual(kept ? [[row, 1]] : []);
+    expect([rows(1).length, rows(2).length]).toEqual([kept ? 1 : 0, 0]);
   },
 );
 
@@ -257,25 +261,26 @@ test.each([
   [1, [2, 0]],
   [2, [1, 1]],
 ])('a take waits for a sign-in when the session has run out, and user %i signs in', async (user, calls) => {
-  saver.question.pick('save');
+  press('save');
   sessionOf = 0;
   fail(new Error('请先登录'));
   await vi.waitFor(() => expect(onNeedLogin).toHaveBeenCalledOnce());
   expect([isAsked(), toasts.at(-1)]).toEqual([true, '请先登录']);
   signIn(user);
-  expect([isAsked(), save.mock.calls.length, discard.mock.calls.length]).toEqual([false, ...calls]);
+  await vi.waitFor(() => expect([save.mock.calls.length, discard.mock.calls.length]).toEqual(calls));
+  expect(isAsked()).toBe(false);
 });
 
 test('what the phone has kept goes up once its owner has signed in again', async () => {
-  saver.question.pick('save');
+  keepsTakes = true;
+  press('save');
   sessionOf = 0;
   succeed({ ok: 0, wavPath: '/takes/7.wav' });
   await vi.waitFor(() => expect(onNeedLogin).toHaveBeenCalledOnce());
   signIn(2);
-  expect(flushPendingReads).not.toHaveBeenCalled();
   signIn(1);
   await vi.waitFor(() => expect(toasts.at(-1)).toBe('录音已保存'));
-  expect([flushPendingReads.mock.calls.length, save.mock.calls.length]).toEqual([1, 1]);
+  expect([uploadPending.mock.calls.length, save.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('the question names its work when another one comes under it', () => {

@@ -1,19 +1,16 @@
 /** Asks whether a recording is to be kept, and keeps it: on the server, or on the phone until it can be uploaded. */
 import { accountId } from '../../kernel/account';
-import { isNativeApp, isOn } from '../../kernel/native-bridge';
+import { isNativeApp } from '../../kernel/native-bridge';
 import { onAccountChange } from '../../kernel/page-events';
 import { pause } from '../../kernel/pause';
 import { flag, probe } from '../../kernel/probe';
-import { TAKE_UPLOAD_PATH } from '../../kernel/request/address';
 import { messageOf } from '../../kernel/request/message-of';
-import { within } from '../../kernel/request/within';
-import { wholeNumber } from '../../kernel/text/whole-number';
 import { sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
-import type { MyReadRow } from '../../sync/user-lists';
+import type { SpokenRow } from '../../sync/own-recordings';
 import type { PageState } from '../full/page-state';
 import { type ChoiceSheet, createPageSheet } from '../sheets/page-sheet';
 import { reportPhoneGaps } from './gap-report';
-import { COUNT_TIMEOUT, type Recorder, type SavedTake } from './recorder';
+import { COUNT_TIMEOUT, type Recorder } from './recorder';
 
 export interface Take {
   kind: 'follow' | 'aloud';
@@ -34,45 +31,79 @@ export interface TakeSaver {
   isBusy(): boolean;
   /** Drops what has been recorded, but no take that the reader is asked about or has chosen to keep. */
   discard(): void;
-  /** Closed without an answer it keeps nothing. */
   readonly question: ChoiceSheet;
 }
 
 interface Host {
-  onSaved(): void;
   /** Brings the player to the front, with nothing over it, for a question. */
   showPage(): Promise<void>;
   /** Something was said that the reader has not been asked about yet. */
   holdsVoice(): boolean;
 }
 
-/** A take whose fate is open. */
+type Stage =
+  /** The recorder is asked what it holds. */
+  | 'counted'
+  /** The question is open. */
+  | 'asked'
+  /** To be kept as soon as its reader has signed in. The question is still open. */
+  | 'unsigned'
+  | 'sent'
+  /** The server has it, or the phone, whose list of recordings takes care of it from now on. */
+  | 'kept'
+  /** Another account has come: it goes to the recordings of its reader, where the phone can keep it for them. */
+  | 'left'
+  | 'dropped';
+
+type Turn =
+  | 'sound'
+  | 'silence'
+  /** 保存, by a member or by somebody who has to sign in first. */
+  | 'save'
+  | 'saveUnsigned'
+  /** 丢弃 or ×. */
+  | 'drop'
+  /** Its reader has signed in, or somebody else. */
+  | 'owner'
+  | 'stranger'
+  | 'done'
+  | 'failed';
+
+/**
+ * The roads of a take. What isn't named leaves it where it is: Back, a closing player, another work, a sign-out. An
+ * app that ends takes along what is not yet `sent`; the rest stands among the recordings, which the next start sends.
+ */
+const ROADS: Record<Stage, Partial<Record<Turn, Stage>>> = {
+  counted: { sound: 'asked', silence: 'dropped', stranger: 'left' },
+  asked: { save: 'sent', saveUnsigned: 'unsigned', drop: 'dropped', stranger: 'left' },
+  unsigned: { save: 'sent', saveUnsigned: 'unsigned', owner: 'sent', drop: 'dropped', stranger: 'left' },
+  sent: { done: 'kept', failed: 'asked', stranger: 'kept' },
+  kept: {},
+  left: {},
+  dropped: {},
+};
+
 interface Waiting extends Take {
+  stage: Stage;
   userId: number;
   onDecided(): void;
-  /** Also one that takes longer than anybody waits: a second one would save the take twice. */
-  upload?: { outcome: Promise<Outcome>; lostAt: number };
-  /** What arrives from now on is deleted: the reader has said no to it, or another upload has brought it. */
-  isUnwanted?: boolean;
-  /** The phone has it, but had no room for the row by which it would be found again. */
-  file?: { clientKey: string; wavPath?: string };
+  /** How it stands among the recordings, once it was sent. */
+  row?: SpokenRow;
+  /** The work's newest recording so far. */
+  newestId?: number;
 }
 
-interface Outcome {
-  /** What the reader is told. */
-  text: string;
-  /** The phone has it, but not yet the server. */
-  isKept: boolean;
-  compareFail?: string;
-}
-
-const SAVE_MS = 30_000;
-/** An upload that is silent for so long, and for as long again as its take lasts, counts as lost. */
-const LOST_MS = 60_000;
+/** So long the phone's recorder may keep its reader waiting. It goes on by itself. */
+const PATIENCE_MS = 30_000;
 /** A sign-in has a word of its own to say, which would cover any other. */
 const GREETING_MS = 3000;
-const SAVE_TIMEOUT = 'save-timeout';
+const FAILED = '没保存成功';
+const GONE = '账号换了，刚才的录音没有保存';
+const LATER = '没保存成功，下次打开我的录音会再试';
 export const STILL_SAVING = '正在保存录音';
+
+/** Whoever has only signed out may come back. */
+const isStranger = ({ userId }: Waiting) => accountId() !== 0 && accountId() !== userId;
 
 /** What went well. */
 function praise(parts: number, { heard, hasGap }: Recorder): string {
@@ -82,8 +113,6 @@ function praise(parts: number, { heard, hasGap }: Recorder): string {
   if (heard() < parts) return `读了 ${parts} 句，听清了 ${heard()} 句，再来一遍会更好。`;
   return `读得真好，${parts} 句都录上了。`;
 }
-
-const durationOf = ({ lengths }: Take) => lengths.reduce((sum, length) => sum + length, 0);
 
 export function reportNothingToSave(reason: string, facts: object = {}): void {
   const wall = Date.now();
@@ -104,15 +133,14 @@ async function isSessionOver(): Promise<boolean> {
 export function createTakeSaver(
   state: PageState,
   recorder: Recorder,
-  { onSaved, showPage, holdsVoice }: Host,
+  { showPage, holdsVoice }: Host,
 ): TakeSaver {
   const { core, els, onToast } = state;
   const note = els.followSaveSheet.querySelector('.full-follow-praise')!;
   const asked = els.followSaveSheet.querySelector('.full-follow-ask')!;
+  const library = () => window.LumoraUserWorks!;
+  /** The take whose fate is open. */
   let waiting: Waiting | null = null;
-  let isSaving = false;
-  /** The reader has chosen to keep it, and has to sign in first. */
-  let unsigned: Waiting | null = null;
   let greeting: Promise<void> = Promise.resolve();
 
   /** What became of somebody's voice they must not miss. */
@@ -121,15 +149,65 @@ export function createTakeSaver(
   const question = createPageSheet(state, {
     name: 'follow-save',
     element: els.followSaveSheet,
-    onDismiss: drop,
+    // Back is for those who want to leave, not to lose what they have said.
+    kind: 'demand',
+    onShow: on => on || queueMicrotask(raise),
+    onDismiss: () => waiting && go(waiting, 'drop'),
   });
-  const isAsking = () => !els.followSaveSheet.hidden;
+  const isOpen = () => waiting?.stage === 'asked' || waiting?.stage === 'unsigned';
+
+  const enter: Record<Stage, (take: Waiting) => void> = {
+    counted: take => void count(take),
+    asked: take => void openQuestion(take),
+    unsigned: needSignIn,
+    sent(take) {
+      question.settle();
+      onToast(STILL_SAVING);
+      void send(take);
+    },
+    kept: decide,
+    left(take) {
+      decide(take);
+      if (recorder.keepsTakes()) return void send(take);
+      recorder.discard();
+      tell(GONE);
+    },
+    dropped(take) {
+      recorder.discard();
+      const { row, userId } = take;
+      if (row)
+        library()
+          .deleteMyRead(0, row.clientKey, userId)
+          .catch(() => {});
+      decide(take);
+    },
+  };
+
+  /** False when the take doesn't go that way. */
+  function go(take: Waiting, turn: Turn): boolean {
+    const next = ROADS[take.stage][turn];
+    if (!next) return false;
+    take.stage = next;
+    enter[next](take);
+    return true;
+  }
+
+  function decide(take: Waiting): void {
+    waiting = null;
+    question.settle();
+    take.onDecided();
+  }
 
   async function openQuestion(take: Waiting): Promise<void> {
     await showPage();
-    if (waiting !== take) return;
+    if (waiting !== take || !isOpen()) return;
     nameWork();
     question.open();
+  }
+
+  /** Whatever has taken its place, the question is still open. */
+  function raise(): void {
+    if (waiting && isOpen() && els.followSaveSheet.hidden) void openQuestion(waiting);
   }
 
   /** Another one may come under the question. */
@@ -140,160 +218,20 @@ export function createTakeSaver(
     asked.textContent = `是否保存${isShown ? '这首' : `《${track.title}》`}的录音？`;
   }
 
-  function decide(): void {
-    const take = waiting;
-    waiting = null;
-    isSaving = false;
-    question.settle();
-    take?.onDecided();
-  }
-
-  function drop(): void {
-    const file = waiting?.file;
-    if (file) window.LumoraUserWorks?.deleteMyRead(0, file.clientKey).catch(() => {});
-    recorder.discard();
-    unsigned = null;
-    decide();
-  }
-
-  /** Another account has come, and must not get their voice. A page can't keep it for them, but the phone can. */
-  async function partFrom(take: Waiting): Promise<void> {
-    const sending = take.upload?.outcome ?? (recorder.keepsTakes() ? send(take) : null);
-    if (!sending) recorder.discard();
-    unsigned = sending && take;
-    decide();
-    const isKept = await sending?.then(
-      () => true,
-      () => false,
-    );
-    tell(isKept ? '刚才的录音已留给原来的账号' : '账号换了，刚才的录音没有保存');
-  }
-
-  /** Rejects unless the server or the phone has the take. Its row is written however late that is. */
-  async function upload(take: Waiting): Promise<Outcome> {
-    const { track, kind, lengths, file } = take;
-    const workId = track.id;
-    const playedAt = Date.now();
-    const clientKey = file?.clientKey ?? `fr-${playedAt}`;
-    const durationMs = durationOf(take);
-    const about = { cueCount: lengths.length, durationMs, cueMs: lengths.join(','), kind, clientKey };
-    const app = window.LumoraNativeApp!;
-    const url = `${app.apiBase()}/${TAKE_UPLOAD_PATH}`;
-    const arrived = recorder.hasSound() ? '录音已保存' : '已上传，但这一遍没有录到声音';
-    const n = lengths.length;
-    probe('follow-read.rec', { phase: 'save', reason: 'save', workId, cueI: n, key: `save:${workId}` });
-    const cues = { n, cueMs: about.cueMs.slice(0, 120), how: 'before-save-promise', wall: playedAt };
-    probe('follow-read.stitch', { reason: 'save-start', ...cues, key: `stitch-start:${playedAt}` });
-
-    const session = take.userId === accountId() ? app.readNativeSession() : recorder.session();
-    const request = { url, session, workId, ...about, ...file };
-    const saved: SavedTake = await (file
-      ? app.followReadRec!.uploadPending(request)
-      : recorder.save(request));
-    const isKept = saved.ok === 0 || saved.ok === false || isOn(saved.pending);
-    const id = isKept ? 0 : wholeNumber(saved.takeId ?? saved.take_id);
-    if (isKept ? !saved.wavPath : !id && !isOn(saved.ok)) throw new Error('no-take');
-    if (isKept) reportFailure('save-pending', workId);
-    else reportPhoneGaps(saved, n);
-
-    const place = isKept ? { pending: 1, wavPath: saved.wavPath } : { pending: 0, id, take_id: id };
-    const title = track.title || track.full_title || '录音';
-    enlist(take, { ...about, ...place, work_id: workId, title, played_at: playedAt });
-    const text = isKept ? '没保存成功，下次打开我的录音会再试' : arrived;
-    return { text, isKept, compareFail: saved.compare_fail };
-  }
-
-  /** Among the recordings of whoever spoke it, whoever is signed in by now. */
-  function enlist(take: Waiting, row: MyReadRow & { clientKey: string }): void {
-    const { clientKey, wavPath } = row;
-    const id = wholeNumber(row.take_id);
-    const library = window.LumoraUserWorks!;
-    const owner = take.userId;
-    if (take.isUnwanted) {
-      library.deleteMyRead(id, clientKey, owner).catch(() => {});
-      return;
-    }
-    const isListed = library.stageRead(row, owner);
-    take.file = row.pending && !isListed ? { clientKey, wavPath } : undefined;
-    if (take.file) throw new Error('storage-full');
-    take.isUnwanted = true;
-    if (take.userId !== accountId()) return;
-    if (id) core.chooseTake(take.track.id, id);
-    onSaved();
-  }
-
-  function send(take: Waiting): Promise<Outcome> {
-    if (take.upload && Date.now() < take.upload.lostAt) return take.upload.outcome;
-    const outcome: Promise<Outcome> = upload(take)
-      .then(arrived => {
-        if (waiting === take) finish(arrived, take);
-        return arrived;
-      })
-      .finally(() => {
-        if (take.upload?.outcome === outcome) take.upload = undefined;
+  async function count(take: Waiting): Promise<void> {
+    const parts = await countParts();
+    if (!parts) return void go(take, 'silence');
+    if (isStranger(take)) return void go(take, 'stranger');
+    probe('follow-read.close-save', { reason: 'ok', n: parts, key: 'close-save' });
+    // It ends with what was read last.
+    take.lengths = take.lengths.slice(0, recorder.lastPart() + 1);
+    note.textContent = praise(parts, recorder);
+    void library()
+      .newestBefore(take.track.id ?? 0)
+      .then(id => {
+        take.newestId = id;
       });
-    take.upload = { outcome, lostAt: Date.now() + LOST_MS + durationOf(take) };
-    return outcome;
-  }
-
-  function finish({ text, isKept, compareFail }: Outcome, take: Waiting): void {
-    tell(text);
-    if (compareFail) {
-      tell('对照生成失败');
-      const workId = take.track.id;
-      const key = `compare-fail:${workId}`;
-      probe('follow-read.stitch', { reason: String(compareFail), kind: 'compare', workId, key });
-    }
-    decide();
-    if (isKept) void offerSignIn(take);
-  }
-
-  /** After a failure, if that was why. Whoever has signed out themselves is asked when they press again. */
-  async function offerSignIn(take: Waiting): Promise<void> {
-    if (accountId() && (await isSessionOver()) && !isSaving) needSignIn(take);
-  }
-
-  function needSignIn(take: Waiting): void {
-    unsigned = take;
-    onToast('请先登录');
-    state.onNeedLogin();
-  }
-
-  async function save(take: Waiting): Promise<void> {
-    question.settle();
-    isSaving = true;
-    onToast(STILL_SAVING);
-    try {
-      await within(SAVE_MS, send(take), SAVE_TIMEOUT);
-    } catch (error) {
-      if (waiting !== take) return;
-      isSaving = false;
-      const err = messageOf(error);
-      reportFailure(err === SAVE_TIMEOUT ? err : 'save', take.track.id, err);
-      if (err === SAVE_TIMEOUT) {
-        const wall = Date.now();
-        probe('follow-read.stitch', {
-          reason: err,
-          workId: take.track.id,
-          wall,
-          key: `stitch-timeout:${wall}`,
-        });
-      }
-      tell('没保存成功');
-      // What was read is still there, and can be saved again.
-      await openQuestion(take);
-      if (waiting === take) void offerSignIn(take);
-    }
-  }
-
-  async function sendKept(): Promise<void> {
-    if (await window.LumoraUserWorks!.flushPendingReads()) tell('录音已保存');
-  }
-
-  function redirect(then: () => void): void {
-    const take = waiting!;
-    take.onDecided = then;
-    if (isAsking()) void openQuestion(take);
+    go(take, 'sound');
   }
 
   async function countParts(): Promise<number> {
@@ -308,15 +246,96 @@ export function createTakeSaver(
     }
   }
 
-  // A reader who has signed out may sign in again.
+  function rowOf({ track, kind, lengths, newestId }: Waiting): SpokenRow {
+    const playedAt = Date.now();
+    const cueMs = lengths.join(',');
+    const n = lengths.length;
+    const cues = { n, cueMs: cueMs.slice(0, 120), how: 'before-save-promise', wall: playedAt };
+    probe('follow-read.stitch', { reason: 'save-start', ...cues, key: `stitch-start:${playedAt}` });
+    return {
+      clientKey: `fr-${playedAt}`,
+      pending: 1,
+      work_id: track.id,
+      title: track.title || track.full_title || '录音',
+      played_at: playedAt,
+      cueCount: n,
+      durationMs: lengths.reduce((sum, length) => sum + length, 0),
+      cueMs,
+      kind,
+      newestId,
+    };
+  }
+
+  async function send(take: Waiting): Promise<void> {
+    const { track, lengths, userId: owner } = take;
+    const workId = track.id;
+    const isAgain = take.row !== undefined;
+    take.row ??= rowOf(take);
+    const key = `save:${workId}`;
+    probe('follow-read.rec', { phase: 'save', reason: 'save', workId, cueI: lengths.length, key });
+    const arrived = recorder.hasSound() ? '录音已保存' : '已上传，但这一遍没有录到声音';
+    const session = owner === accountId() ? window.LumoraNativeApp!.readNativeSession() : recorder.session();
+    if (recorder.keepsTakes()) {
+      // First of all, so that the take is found whatever ends the app.
+      library().stageRead(take.row, owner);
+      void pause(PATIENCE_MS).then(() => go(take, 'done'));
+    }
+    try {
+      const saved = await library().sendRead(take.row, {
+        owner,
+        session,
+        isAgain,
+        send: request => recorder.save(request, isAgain),
+      });
+      const hasArrived = saved.ok === 1;
+      if (hasArrived) reportPhoneGaps(saved, lengths.length);
+      else reportFailure('save-pending', workId);
+      if (isStranger(take)) return tell('刚才的录音已留给原来的账号');
+      tell(hasArrived ? arrived : LATER);
+      if (saved.takeId && owner === accountId()) core.chooseTake(workId, Number(saved.takeId));
+      if (saved.compare_fail) reportComparison(workId, String(saved.compare_fail));
+      go(take, 'done');
+      if (!hasArrived) void offerSignIn(take);
+    } catch (error) {
+      reportFailure('save', workId, messageOf(error));
+      if (isStranger(take)) return tell(GONE);
+      // What was read is still there, and can be saved again.
+      tell(go(take, 'failed') ? FAILED : LATER);
+      void offerSignIn(take);
+    }
+  }
+
+  function reportComparison(workId: WorkId, reason: string): void {
+    tell('对照生成失败');
+    probe('follow-read.stitch', { reason, kind: 'compare', workId, key: `compare-fail:${workId}` });
+  }
+
+  /** After a failure, if that was why. Whoever has signed out themselves is asked when they press again. */
+  async function offerSignIn(take: Waiting): Promise<void> {
+    if (!accountId() || !(await isSessionOver())) return;
+    if (take.stage === 'kept') needSignIn();
+    else go(take, 'saveUnsigned');
+  }
+
+  function needSignIn(): void {
+    onToast('请先登录');
+    state.onNeedLogin();
+  }
+
+  async function sendKept(): Promise<void> {
+    if (await library().flushPendingReads()) tell('录音已保存');
+  }
+
+  function redirect(then: () => void): void {
+    waiting!.onDecided = then;
+    if (isOpen()) void openQuestion(waiting!);
+  }
+
   onAccountChange(() => {
     if (!accountId()) return;
     greeting = pause(GREETING_MS);
-    if (waiting && accountId() !== waiting.userId) void partFrom(waiting);
-    if (accountId() !== unsigned?.userId) return;
-    if (waiting && waiting === unsigned) void save(waiting);
-    else void sendKept();
-    unsigned = null;
+    if (!waiting) void sendKept();
+    else if (waiting.stage !== 'counted') go(waiting, isStranger(waiting) ? 'stranger' : 'owner');
   });
   core.on('trackchange', nameWork);
   core.on('engine-track', nameWork);
@@ -328,34 +347,23 @@ export function createTakeSaver(
   });
 
   return {
-    isSaving: () => isSaving,
+    isSaving: () => waiting?.stage === 'sent',
     isBusy: () => waiting !== null,
     discard() {
       if (!waiting) recorder.discard();
     },
     async ask(given, then) {
       if (waiting) return redirect(then);
-      const take = { ...given, userId: recorder.speaker(), onDecided: then };
-      waiting = take;
-      const parts = await countParts();
-      if (waiting !== take) return reportNothingToSave('stale-gen', { via: 'hasParts' });
-      if (!parts) return drop();
-      if (accountId() && accountId() !== take.userId) return partFrom(take);
-      probe('follow-read.close-save', { reason: 'ok', n: parts, key: 'close-save' });
-      note.textContent = praise(parts, recorder);
-      await openQuestion(take);
+      waiting = { ...given, stage: 'counted', userId: recorder.speaker(), onDecided: then };
+      await count(waiting);
     },
     redirect,
     question: {
       ...question,
       pick(act) {
-        const take = waiting;
-        if (!take) return;
-        if (act !== 'save') {
-          take.isUnwanted = true;
-          drop();
-        } else if (take.userId && !accountId()) needSignIn(take);
-        else void save(take);
+        if (!waiting) return;
+        if (act !== 'save') go(waiting, 'drop');
+        else go(waiting, waiting.userId && !accountId() ? 'saveUnsigned' : 'save');
       },
     },
   };

@@ -46,10 +46,16 @@ export function loudnessOf(voice: Voice): Loudness {
   return { peak, rms: Math.round(Math.sqrt(squares / (voice.length || 1))), nz };
 }
 
-/** The parts in their order, with silence where one is missing. */
+/** The parts in their order, with silence where one is missing or was left early: each line keeps its time. */
 export function inOrder(parts: ReadonlyMap<number, Voice>, lengthsMs: number[]): Voice[] {
   const count = lengthsMs.length || Math.max(-1, ...parts.keys()) + 1;
-  return Array.from({ length: count }, (_, at) => parts.get(at) ?? silence(lengthsMs[at] ?? GAP_MS));
+  return Array.from({ length: count }, (_, at) => {
+    const part = parts.get(at);
+    const least = silence(lengthsMs[at] ?? GAP_MS);
+    if (!part || part.length >= least.length) return part ?? least;
+    least.set(part);
+    return least;
+  });
 }
 
 /** The first second, the second one, and so on. */

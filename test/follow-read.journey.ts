@@ -134,10 +134,12 @@ test.each<[string, (route: Route) => Promise<unknown>]>([
   });
   await answer(page, '保存');
   await sent;
-  await page.reload();
-  await page.locator('.tab-btn[data-tab="profile"]').tap();
+  // A page that is left could still write down what it has. This one hears nothing more.
+  const next = await page.context().newPage();
+  await next.goto(`${server.url}/lumora/`);
+  await next.locator('#bottom-nav [data-tab="profile"]').tap();
   await expect.poll(() => elsewhere(server)).toHaveLength(1);
-  await page.evaluate(() => window.LumoraUserWorks!.syncQuiet(true));
+  await next.evaluate(() => window.LumoraUserWorks!.syncQuiet(true));
   expect(await elsewhere(server)).toHaveLength(1);
 });
 
@@ -271,6 +273,15 @@ test.each([
   await page.getByText('请点击播放，开始跟读').first().waitFor();
   await tapControl(page, 'full-btn-play');
   await turn.waitFor();
+  const hints = await page.evaluateHandle(() => {
+    const line = document.getElementById('full-follow-read-hint')!;
+    const seen: (string | null)[] = [];
+    new MutationObserver(() => seen.push(line.textContent)).observe(line, { childList: true });
+    return seen;
+  });
+  await page.getByText('范读中').first().waitFor();
+  await turn.waitFor();
+  expect([...new Set(await hints.jsonValue())]).toEqual(['范读中', '跟读中']);
   // As the sleep timer does.
   await page.evaluate(() => window.__lmrMiniCore!.pause());
   await page.getByText('请点击播放，开始跟读').first().waitFor();

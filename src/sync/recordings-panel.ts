@@ -2,6 +2,7 @@ import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
+import { askDelete } from './ask-delete';
 import { recordings, recordingTombs } from './list-storage';
 import type { DeleteError, MyReads } from './own-recordings';
 import {
@@ -111,9 +112,12 @@ async function offer(row: MyReadRow, { toast }: UserWorksContext): Promise<void>
   toast(squareShareToast(result));
 }
 
-/** Gone at once: the phone goes on telling the cloud until that has deleted it too, or has said no. */
+/** Once the user is sure it is gone: the phone goes on telling the cloud until that has deleted it too, or has said no. */
 async function removeReading(row: MyReadRow, context: UserWorksContext): Promise<void> {
   const sameAccount = watchAccount();
+  const name = [`“${row.title || '未命名'}”`, row.duration_label && `（${row.duration_label}）`].join('');
+  const question = `确定要删除录音${name}吗？删除后将无法恢复。`;
+  if (!(await askDelete('确认删除录音', question)) || !sameAccount()) return;
   const id = rowId(row);
   const tombs = recordingTombs();
   const deleting = lists().deleteMyRead(id, row.clientKey);

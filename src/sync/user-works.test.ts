@@ -3,6 +3,7 @@ import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server
 import { mountMarkup } from '../../test/page';
 import { emitPageEvent } from '../kernel/page-events';
 import { NO_NETWORK } from '../kernel/request/request';
+import { publishLayers } from '../native/layers/overlay-stack';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
 import { loadHistory } from './play-history';
@@ -38,6 +39,7 @@ function answer(asked: SentRequest): Answer | Promise<Answer> {
 
 beforeEach(async () => {
   await mountMarkup('sync/profile-lists.html');
+  publishLayers();
   cloud = [];
   counted = async () => {};
   change = () => ({ success: true });
@@ -314,27 +316,40 @@ test.each<[string, () => Answer | Promise<Answer>, string, string[]]>([
   ['can’t be asked', noNetwork, '已删除，云端稍后同步', ['第61篇']],
   ['knows no session', () => ({ success: false, message: '请先登录' }), '已删除，云端稍后同步', ['第61篇']],
   ['refuses', () => ({ success: false, message: '正在展出' }), '正在展出', ['第60篇', '第61篇']],
-])('a recording leaves its page at once, and then the cloud %s', async (_, reply, told, left) => {
-  cloud = [60, 61];
-  const toasts: string[] = [];
-  const quiet = () => {};
-  await refreshMyReadPanel({
-    loggedIn: true,
-    toast: text => void toasts.push(text),
-    onPlay: quiet,
-    onPlayMyRead: quiet,
-    onMyReadChange: quiet,
-    onFavoriteChange: quiet,
-  });
-  const titles = () =>
-    [...document.querySelectorAll('#profile-my-read-list .work-title')].map(at => at.textContent);
-  expect(titles()).toEqual(['第60篇', '第61篇']);
-  let answerNow = () => {};
-  change = () => new Promise<void>(resolve => (answerNow = resolve)).then(reply);
-  document.querySelector<HTMLElement>('#profile-my-read-list .profile-work-remove')!.click();
-  expect([titles(), toasts]).toEqual([['第61篇'], []]);
-  await vi.waitFor(() => expect(changes()).toHaveLength(1));
-  change = reply;
-  answerNow();
-  await vi.waitFor(() => expect([titles(), toasts]).toEqual([left, [told]]));
-});
+])(
+  'a recording leaves its page when the user is sure, and then the cloud %s',
+  async (_, reply, told, left) => {
+    cloud = [60, 61];
+    const toasts: string[] = [];
+    const quiet = () => {};
+    await refreshMyReadPanel({
+      loggedIn: true,
+      toast: text => void toasts.push(text),
+      onPlay: quiet,
+      onPlayMyRead: quiet,
+      onMyReadChange: quiet,
+      onFavoriteChange: quiet,
+    });
+    const titles = () =>
+      [...document.querySelectorAll('#profile-my-read-list .work-title')].map(at => at.textContent);
+    expect(titles()).toEqual(['第60篇', '第61篇']);
+    let answerNow = () => {};
+    change = () => new Promise<void>(resolve => (answerNow = resolve)).then(reply);
+    const question = () => document.querySelector('.lmr-ask-delete');
+    async function remove(choice: string): Promise<void> {
+      await vi.waitFor(() => {
+        document.querySelector<HTMLElement>('#profile-my-read-list .profile-work-remove')!.click();
+        expect(question()?.textContent).toContain('第60篇');
+      });
+      question()!.querySelector<HTMLElement>(choice)!.click();
+    }
+    await remove('.btn-ghost');
+    expect([titles().length, changes()]).toEqual([2, []]);
+    await remove('.btn-primary');
+    await vi.waitFor(() => expect([titles(), toasts]).toEqual([['第61篇'], []]));
+    await vi.waitFor(() => expect(changes()).toHaveLength(1));
+    change = reply;
+    answerNow();
+    await vi.waitFor(() => expect([titles(), toasts]).toEqual([left, [told]]));
+  },
+);

@@ -49,6 +49,37 @@ test.each<LoopMode>(['keep', 'single'])(
   60_000,
 );
 
+test('the screen stays on for a reader, and a clock that is put back keeps nobody from ending', async () => {
+  const release = vi.fn(async () => {});
+  const request = vi.spyOn(navigator.wakeLock, 'request').mockResolvedValue({ release } as never);
+  await setUpReader();
+  await vi.waitFor(() => expect(request).toHaveBeenCalledOnce());
+  for (const hidden of [true, false]) {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(hidden);
+    document.dispatchEvent(new Event('visibilitychange'));
+  }
+  await vi.waitFor(() => expect([request, release].map(({ mock }) => mock.calls.length)).toEqual([2, 1]));
+
+  $('full-btn-play').click();
+  await vi.waitFor(() => expect($('full-follow-read-hint').textContent).toBe('录制中'));
+  await pause(1000);
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockReturnValue(now - 3_600_000);
+  $('full-btn-play').click();
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  expect(release).toHaveBeenCalledTimes(2);
+  drop();
+});
+
+test('whoever is refused the microphone reads what to do', async () => {
+  const { toasts } = await setUpReader();
+  $('full-btn-follow-exit').click();
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('NotAllowedError'));
+  window.dispatchEvent(new Event('pagehide'));
+  $('full-study-sheet').querySelector<HTMLElement>('[data-act="aloud"]')!.click();
+  await vi.waitFor(() => expect(toasts.at(-1)).toContain('在手机设置里允许'));
+});
+
 test('the second tap of a double one goes on recording, and a blink is no take', async () => {
   await setUpReader();
   const hint = $('full-follow-read-hint');

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { emitPageEvent } from '../kernel/page-events';
+import { pause } from '../kernel/pause';
 import { NO_NETWORK } from '../kernel/request/request';
 import { publishLayers } from '../native/layers/overlay-stack';
 import { setUpLibrary, signIn } from './library-fixture';
@@ -351,5 +352,8 @@ test.each<[string, () => Answer | Promise<Answer>, string, string[]]>([
     change = reply;
     answerNow();
     await vi.waitFor(() => expect([titles(), toasts]).toEqual([left, [told]]));
+    // The page asks for everything once more, and paints it.
+    await vi.waitFor(() => expect(sent.filter(({ url }) => url.includes('mine.php'))).toHaveLength(2));
+    await pause(200);
   },
 );

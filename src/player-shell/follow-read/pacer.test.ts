@@ -22,7 +22,6 @@ beforeEach(() => {
   const player = {
     pausedBy: null as Pauser | null,
     audio: { playbackRate: 2 },
-    setHoldEnded: () => {},
     seek: (seconds: number) => told.push(['to', seconds.toFixed(2)]),
     async pause(by: Pauser) {
       player.pausedBy ??= by;

@@ -109,7 +109,6 @@ export function createPacer(options: PacerOptions): Pacer {
     isOn = false;
     isHeld = false;
     resetPass();
-    core.setHoldEnded(false);
   }
 
   function owe(from: number, to: number): void {
@@ -203,7 +202,6 @@ export function createPacer(options: PacerOptions): Pacer {
       }
       isOn = true;
       resetPass();
-      core.setHoldEnded(true);
       core.audio.playbackRate = 1;
       report('on');
       return true;

@@ -34,7 +34,7 @@ const NO_MICROPHONE = '麦克风没就绪，先跟读不录音';
 
 export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   const { core, els, onToast } = state;
-  const { recorder, saver, log, onChange, leave, onTurn, onCountdown, keepPlace, giveBack } = helpers;
+  const { recorder, saver, log, onChange, leave, onTurn, onCountdown, takePlayer, returnPlayer } = helpers;
   const starting = createLatest();
   const question = createPageSheet(state, {
     name: 'follow-rec',
@@ -104,7 +104,10 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   }
 
   async function beginAnew(): Promise<void> {
-    if (!pacer.isOn()) return endRecording();
+    if (!pacer.isOn()) {
+      returnPlayer();
+      return endRecording();
+    }
     const current = starting.begin();
     await toFirstSecond();
     if (isRecording) await armRecorder(current);
@@ -123,12 +126,12 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
   async function enter(records: boolean): Promise<void> {
     const current = starting.begin();
     const fromMyRead = flag(core.getPlaybackSource() === 'myRead');
-    keepPlace();
+    takePlayer();
     const isReady = await toFirstSecond();
     if (!current() || !state.isOpen) return log.warm('stale');
     log.warm(isReady ? 'ok' : 'fail');
     if (!isReady) {
-      giveBack();
+      returnPlayer();
       log.tap('allow-no-model', false);
       return onToast('原声还没准备好，稍后再试');
     }
@@ -137,7 +140,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     track = core.getState().track;
     log.enter(isEntered ? 'on' : 'toggle-fail', { wasOn: 0, on: flag(isEntered), pausing: 0 });
     if (records) log.tap('after-allow', isEntered, { next: isEntered ? 'enter' : 'enter-fail' });
-    if (!isEntered) return giveBack();
+    if (!isEntered) return returnPlayer();
     log.enter('hold', { on: 1, fromMyRead, held: 1, pausing: 0 });
     if (fromMyRead) log.armed('arm', { fromMyRead });
     onToast('跟读已开启：点播放开始');

@@ -35,7 +35,7 @@ const BLINK_MS = 800;
 
 export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
   const { core, onToast } = state;
-  const { recorder, saver, log, onChange, leave, onTurn, keepPlace, setPlayGain } = helpers;
+  const { recorder, saver, log, onChange, leave, onTurn, takePlayer, setPlayGain } = helpers;
   const starting = createLatest();
   let isOn = false;
   /** The phone's recorder takes a moment to begin: a second press must not begin again. */
@@ -67,7 +67,6 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     stopClock();
     isOn = false;
     isBeginning = false;
-    core.setHoldEnded(false);
     setPlayGain(1);
     return recorded;
   }
@@ -109,9 +108,7 @@ export function createReadAloud(state: PageState, helpers: Helpers): ReadAloud {
     log.tap('after-aloud', isOn, { next: isOn ? 'enter' : 'enter-fail', micOk });
     if (!isOn) return onToast(NO_MICROPHONE);
     log.enter('aloud', { key: 'aloud-on' });
-    // What the lock screen starts may end before it is silenced.
-    core.setHoldEnded(true);
-    keepPlace();
+    takePlayer();
     core.seek(0);
     setPlayGain(0);
     onToast('朗读已开启');

@@ -3,6 +3,7 @@ import { accountId } from '../../kernel/account';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag } from '../../kernel/probe';
 import { sameWork, type WorkTrack } from '../../kernel/work';
+import type { PlaybackSource } from '../core/player-types';
 import type { PageParts, PageState } from '../full/page-state';
 import { hushBackground } from '../mode/hush-background';
 import { onChoice } from '../sheets/page-sheet';
@@ -50,9 +51,10 @@ export interface ReadingHelpers {
   leave(): void;
   /** Now the reader speaks, for so long. */
   onTurn(durationMs: number): void;
-  /** The reading is about to move the player, which goes back there when it ends. */
-  keepPlace(): void;
-  giveBack(): void;
+  /** The reading moves the player from now on. Nothing follows the end of the work, and no place in it counts. */
+  takePlayer(): void;
+  /** It stands where the listener left it. */
+  returnPlayer(): void;
 }
 
 /** How people leave. A hidden page and a sleep timer are no exits: the reader finds their place again. */
@@ -89,14 +91,16 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
   const leave = () => void leaveBy('done');
   const keepAwake = createKeepAwake();
   /** Where the listener was. */
-  let place: { track: WorkTrack | null; seconds: number } | null = null;
+  let place: { track: WorkTrack | null; source: PlaybackSource; seconds: number; inWork: number } | null =
+    null;
   const helpers = {
     ...{ recorder, saver, log, onChange, leave, onTurn, onCountdown: own.count },
-    keepPlace() {
+    takePlayer() {
       const { track, currentTime } = core.getState();
-      place ??= { track, seconds: core.getPlaybackSource() === 'myRead' ? core._workTime : currentTime };
+      place ??= { track, source: core.getPlaybackSource(), seconds: currentTime, inWork: core._workTime };
+      core.setHoldEnded(true);
     },
-    giveBack,
+    returnPlayer,
   };
   const along = createReadAlong(state, helpers);
   const aloud = createReadAloud(state, { ...helpers, setPlayGain: gain => parts.playKey.setPlayGain(gain) });
@@ -106,9 +110,15 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
 
   const isOn = () => along.isOn() || aloud.isOn();
 
-  function giveBack(): void {
-    if (place && sameWork(core.getState().track, place.track)) core.seek(place.seconds);
+  function returnPlayer(): void {
+    if (!place) return;
+    const { track, source, seconds, inWork } = place;
     place = null;
+    // Whoever reads along turns from a recording of their own to the work.
+    if (sameWork(core.getState().track, track)) {
+      core.seek(core.getPlaybackSource() === source ? seconds : inWork);
+    }
+    core.setHoldEnded(false);
   }
 
   function sync(): void {
@@ -131,7 +141,7 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     const [wasAlong, wasAloud] = [along.isOn(), aloud.isOn()];
     // Also who only waits for the microphone leaves.
     const take = [along.stop(), aloud.stop()].find(Boolean);
-    giveBack();
+    returnPlayer();
     if (!wasAlong && !wasAloud && !saver.isBusy()) return false;
     // Nobody hears it, but it may have been started from the lock screen.
     if (wasAloud && exit !== 'sound') void core.pause();

@@ -124,6 +124,13 @@ function reportFailure(reason: string, workId: WorkId, err?: string): void {
   probe('follow-read.rec', { phase: 'fail', reason, workId, err, key: `fail:${workId}` });
 }
 
+function reportSlow(workId: WorkId): void {
+  const reason = 'save-timeout';
+  reportFailure(reason, workId, reason);
+  const wall = Date.now();
+  probe('follow-read.stitch', { reason, workId, wall, key: `stitch-timeout:${wall}` });
+}
+
 /** A session may have run out long before the page hears of it. */
 async function isSessionOver(): Promise<boolean> {
   await window.LumoraNativeApp!.bootstrap(true);
@@ -221,17 +228,13 @@ export function createTakeSaver(
   async function count(take: Waiting): Promise<void> {
     const parts = await countParts();
     if (!parts) return void go(take, 'silence');
-    if (isStranger(take)) return void go(take, 'stranger');
-    probe('follow-read.close-save', { reason: 'ok', n: parts, key: 'close-save' });
     // It ends with what was read last.
     take.lengths = take.lengths.slice(0, recorder.lastPart() + 1);
+    if (isStranger(take)) return void go(take, 'stranger');
+    probe('follow-read.close-save', { reason: 'ok', n: parts, key: 'close-save' });
     note.textContent = praise(parts, recorder);
-    void library()
-      .newestBefore(take.track.id ?? 0)
-      .then(id => {
-        take.newestId = id;
-      });
     go(take, 'sound');
+    take.newestId = await window.LumoraUserWorks?.newestBefore(take.track.id ?? 0);
   }
 
   async function countParts(): Promise<number> {
@@ -278,7 +281,7 @@ export function createTakeSaver(
     if (recorder.keepsTakes()) {
       // First of all, so that the take is found whatever ends the app.
       library().stageRead(take.row, owner);
-      void pause(PATIENCE_MS).then(() => go(take, 'done'));
+      void pause(PATIENCE_MS).then(() => go(take, 'done') && reportSlow(workId));
     }
     try {
       const saved = await library().sendRead(take.row, {

@@ -66,7 +66,7 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
       onChange();
       if (!isRecording) onToast('读完一遍了，点播放再来一遍');
       const take = taken();
-      if (take) return void saver.ask(take, beginAnew);
+      if (take) return saver.ask(take, beginAnew);
       reportNothingToSave('no-pending');
       void beginAnew();
     },

@@ -160,7 +160,7 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     }
     // Whoever has said something is asked whether to keep it.
     if (take) {
-      void saver.ask(take, () => then?.());
+      saver.ask(take, () => then?.());
       return true;
     }
     if (wasAlong) reportNothingToSave('no-pending');

@@ -20,6 +20,7 @@ let hasSound: boolean;
 let keepsTakes: boolean;
 /** The newest recording of the work that the server has. */
 let newest: number;
+const count = vi.fn(async () => 5);
 const deleted: string[] = [];
 const toasts: string[] = [];
 const discard = vi.fn();
@@ -76,7 +77,7 @@ beforeEach(async () => {
     onNeedLogin,
   } as unknown as PageState;
   const recorder = {
-    count: async () => 5,
+    count,
     heard: () => 4,
     lastPart: () => 1,
     hasGap: () => false,
@@ -88,10 +89,12 @@ beforeEach(async () => {
     discard,
   } as unknown as Recorder;
   saver = createTakeSaver(state, recorder, { showPage, holdsVoice: () => false });
-  const track = { id: 7, title: '静夜思' };
-  await saver.ask({ kind: 'follow', track, lengths: [400, 300, 900] }, decided);
+  ask();
   await vi.waitFor(() => expect(isAsked()).toBe(true));
 });
+
+const ask = () =>
+  saver.ask({ kind: 'follow', track: { id: 7, title: '静夜思' }, lengths: [400, 300, 900] }, decided);
 
 afterEach(() => {
   vi.useRealTimers();
@@ -144,6 +147,18 @@ test.each([[{}], [{ ok: 0 }], [null]])('the answer %j is no saved take', async a
   succeed(answer as SavedTake);
   await vi.waitFor(() => expect(isAsked()).toBe(true));
   expect(rows()).toEqual([]);
+});
+
+test('a recorder that is too busy to tell what it holds costs nobody their voice', async () => {
+  press('drop');
+  count.mockRejectedValueOnce(new Error('hasParts-timeout'));
+  ask();
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
+  hasSound = false;
+  press('drop');
+  count.mockRejectedValueOnce(new Error('hasParts-timeout'));
+  ask();
+  await vi.waitFor(() => expect([isAsked(), toasts.at(-1)]).toEqual([false, '没问到录音，已退出']));
 });
 
 test('silence is not called a saved recording', async () => {

@@ -22,7 +22,7 @@ export interface Take {
 
 export interface TakeSaver {
   /** `then` runs once it is decided, also when there is nothing to decide. */
-  ask(take: Take, then: () => void): Promise<void>;
+  ask(take: Take, then: () => void): void;
   /** Something else is to follow the decision that is open, and its question comes to the front. */
   redirect(then: () => void): void;
   /** A take is on its way to the server, which goes on without the page. */
@@ -182,11 +182,9 @@ export function createTakeSaver(
     dropped(take) {
       recorder.discard();
       const { row, userId } = take;
-      if (row)
-        library()
-          .deleteMyRead(0, row.clientKey, userId)
-          .catch(() => {});
       decide(take);
+      const deleting = row && library().deleteMyRead(0, row.clientKey, userId);
+      deleting?.catch(() => {});
     },
   };
 
@@ -244,6 +242,8 @@ export function createTakeSaver(
       const err = messageOf(error).slice(0, 80);
       const reason = err === COUNT_TIMEOUT ? err : 'hasParts-throw';
       reportNothingToSave(reason, { err, via: 'hasParts' });
+      // A busy phone must not cost what somebody has said.
+      if (recorder.hasSound()) return recorder.lastPart() + 1;
       onToast('没问到录音，已退出');
       return 0;
     }
@@ -355,10 +355,10 @@ export function createTakeSaver(
     discard() {
       if (!waiting) recorder.discard();
     },
-    async ask(given, then) {
+    ask(given, then) {
       if (waiting) return redirect(then);
       waiting = { ...given, stage: 'counted', userId: recorder.speaker(), onDecided: then };
-      await count(waiting);
+      enter.counted(waiting);
     },
     redirect,
     question: {

@@ -275,8 +275,13 @@ export function goBack(page: Page): Promise<boolean> {
   });
 }
 
+/** The one question that Back leaves open gets its answer. */
 export async function backToStart(page: Page): Promise<void> {
-  for (let press = 0; (await goBack(page)) && press < 60; press++) await page.waitForTimeout(100);
+  for (let press = 0; (await goBack(page)) && press < 60; press++) {
+    const drop = page.locator('#full-follow-save-sheet [data-act="drop"]');
+    if (await drop.isVisible()) await drop.dispatchEvent('click');
+    await page.waitForTimeout(100);
+  }
 }
 
 /** Links to other sites would end the journey. */

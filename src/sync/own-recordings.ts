@@ -209,7 +209,7 @@ export async function flushPendingReads(): Promise<number> {
       const { takeId } = await sendRead({ ...row, clientKey }, { owner, session, isAgain: true, send });
       if (takeId) arrived++;
     } catch (error) {
-      if (messageOf(error) === NOTHING_THERE) unstage(clientKey, owner);
+      if (messageOf(error).includes(NOTHING_THERE)) unstage(clientKey, owner);
       else reportFailure('favorite.flush', error);
     }
   }

@@ -10,8 +10,8 @@ const pathOf = (clientKey = '') => `follow-read/${encodeURIComponent(clientKey)}
 /** Records with the browser's microphone. A take lies in the data folder from before its upload until the server has it. */
 export const followRead: MakePlugin<'LumoraFollowRead'> = ({ phone, natives }) => {
   async function upload(take: FollowReadUpload, wavPath: string): Promise<FollowReadSaved> {
-    const wav = await readFile(wavPath).catch(() => {
-      throw new Error('no-wav');
+    const wav = await readFile(wavPath).catch(error => {
+      throw error.name === 'NotFoundError' ? new Error('no-wav') : error;
     });
     const body = uploadForm(take, wav);
     const request = { method: 'POST', body, headers: { [SESSION_HEADER]: take.session } };

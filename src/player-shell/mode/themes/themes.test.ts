@@ -163,12 +163,16 @@ test.each<[string, Case, RegExp]>([
   expect([engine.cardState('plum'), (await restarted()).cardState('plum')]).toEqual(['idle', 'idle']);
 });
 
-test('a theme goes with a new catalogue that lacks it, but not with one of the same version', async () => {
+test('a theme goes with a new catalogue that lacks it, but not with an empty one or one of the same version', async () => {
   const { engine, catalog } = await phoneWith();
   await engine.ensurePack('plum');
-  catalog.items = [];
-  expect([await engine.refreshCatalog(), engine.apply('plum')]).toEqual([false, true]);
-  catalog.version++;
+  const others = [{ ...catalog.items[1]!, id: 'pear' }];
+  for (const [items, version] of [[others, 1] as const, [[], 2] as const]) {
+    Object.assign(catalog, { items, version });
+    expect([await engine.refreshCatalog(), engine.apply('plum')]).toEqual([false, true]);
+  }
+  expect((await restarted()).apply('plum')).toBe(true);
+  Object.assign(catalog, { items: others, version: 3 });
   expect([await engine.refreshCatalog(), engine.apply('plum')]).toEqual([true, false]);
 });
 

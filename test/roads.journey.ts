@@ -298,6 +298,7 @@ test.each(Object.keys(PHONES))(
 
 test.each(IN_SHELL)('without a connection the %s names each work that next comes to', async phone => {
   const { page } = await listen(phone);
+  await page.waitForFunction(() => window.__shell!.phone.engine['playlist'].beside(1)?.ready);
   await setOnline(page, false);
   // What was readied ahead still sounds.
   await next(page);

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DURABLE_CACHE, installDurableCache } from '../../../kernel/assets/durable-cache';
 import { base64Of, bytesOfBase64 } from '../../../kernel/text/base64';
 import { sha256Hex } from '../../../kernel/text/sha256';
+import { createDownloads } from './downloads';
 import { packUrlOk } from './pack-address';
 import { installPackFetch } from './pack-download';
 import { createThemeEngine } from './theme-engine';
@@ -110,6 +111,16 @@ test('two who ask share one download, and the theme is there after a restart wit
   expect(host.style.backgroundImage).toBe('');
   await next.paintWebGif(host, 'plum');
   expect(host.style.backgroundImage).toContain('blob:');
+});
+
+test('a share that is told late takes nothing back', async () => {
+  const shares: number[] = [];
+  const work = async (emit: (share: number) => void) => {
+    for (const share of [0.5, 0.95, 0.9]) emit(share);
+    return true;
+  };
+  await createDownloads().join('plum', { onProgress: share => shares.push(share) }, work);
+  expect(shares).toEqual([0.5, 0.95, 0.95, 1]);
 });
 
 test('a start that keeps the thread busy for seconds costs no theme', async () => {

@@ -28,6 +28,8 @@ export function bindElement(core: PlayerCore): void {
   });
   listen('ended', () => {
     core.engine.keepAlive(false);
+    // Another work is on its way already.
+    if (!elementHolds(core)) return;
     core.emit('ended');
     core._onTrackEnded();
   });

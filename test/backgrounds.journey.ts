@@ -44,7 +44,10 @@ const isLit = (page: Page, selector: string) =>
 test('stars with a shower and a loop that rests with the voice and while the player is closed', async () => {
   const { page } = await openSky();
   expect(await page.locator('.divine-star').count()).toBe(374);
-  await expect.poll(() => sounding(page), PATIENT).toBe('starfield-background');
+  for (const loop of ['starfield-background', '', 'starfield-background']) {
+    await expect.poll(() => sounding(page), PATIENT).toBe(loop);
+    await page.dispatchEvent('#full-btn-play', 'click');
+  }
   await page.dispatchEvent('#divine-starfield-meteor-shower-btn', 'click');
   await expect.poll(() => page.locator('.divine-shooting-star').count(), PATIENT).toBeGreaterThan(2);
   await page.evaluate(() =>
@@ -53,10 +56,6 @@ test('stars with a shower and a loop that rests with the voice and while the pla
     ),
   );
   await page.waitForSelector('#divine-meteor-glow-effect canvas');
-  await page.tap('#full-btn-play');
-  await expect.poll(() => sounding(page), PATIENT).toBe('');
-  await page.tap('#full-btn-play');
-  await expect.poll(() => sounding(page), PATIENT).toBe('starfield-background');
   await page.tap('#full-player-close');
   await expect.poll(() => sounding(page), PATIENT).toBe('');
   await expect.poll(() => page.locator('.divine-shooting-star').count(), PATIENT).toBe(0);

@@ -31,6 +31,11 @@ test.each([
   const { page, picture } = await openApp(options);
   await page.locator('#panel-player.is-expanded #full-player-title', { hasText: '静夜思' }).waitFor();
   await picture(`a link opened by ${name}`);
+  // Who taps something else, or comes back from another app, hasn't asked for sound.
+  await page.locator('#full-player-title').tap();
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.waitForTimeout(1000);
+  expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
   await page.getByRole('button', { name: '播放', exact: true }).filter({ visible: true }).tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
 });

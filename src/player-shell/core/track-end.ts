@@ -29,6 +29,11 @@ export class TrackEnd {
     this.isHeld = on;
   }
 
+  /** The work has ended under somebody who is busy with it. */
+  get isDue(): boolean {
+    return this.due !== null;
+  }
+
   /** For whoever is busy with the work: its end leads on once they call the answer. */
   wait(): () => void {
     this.busy++;
@@ -58,11 +63,11 @@ export class TrackEnd {
     const random = document.body.classList.contains('lmr-mode-random');
     const mode = random ? 'list' : core.getLoopMode();
     if (mode === 'single') void core._replayCurrent();
-    else if (mode !== 'once' && core.queue.length) void this.leadOn();
+    else if (mode !== 'once' && core.queue.length) void this.goOn();
     else core._wantPlaying = false;
   }
 
-  private async leadOn(): Promise<void> {
+  private async goOn(): Promise<void> {
     const { core } = this;
     try {
       // A work that can't be had doesn't end the listening, but the queue is gone round only once.

@@ -120,7 +120,7 @@ function bindSeekBar(state: PageState): void {
     if (!sameWork(state.seeking?.track, core.track)) return;
     core.seekRatio(seekRatioOf(els.seek));
     // The finger may come back from beyond the end.
-    core.resumeIfWanted();
+    if (core.end.isDue) core.resumeIfWanted();
   }
 
   function letGo(): void {

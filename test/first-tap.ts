@@ -7,7 +7,7 @@ import type { BrowserContext } from 'playwright-core';
 export const silentUntilTap = (context: BrowserContext) =>
   context.addInitScript(() => {
     let isTapped = false;
-    for (const type of ['pointerdown', 'pointerup', 'keydown']) {
+    for (const type of ['mousedown', 'pointerup', 'keydown']) {
       const note = (event: Event) => (isTapped ||= event.isTrusted);
       addEventListener(type, note, true);
     }

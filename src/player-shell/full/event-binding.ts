@@ -140,5 +140,6 @@ function bindSeekBar(state: PageState): void {
       letGo();
     });
   }
-  els.seek.addEventListener('pointercancel', letGo);
+  // A mouse may have left the bar by then.
+  for (const event of ['pointerup', 'pointercancel']) window.addEventListener(event, letGo);
 }

@@ -30,12 +30,12 @@ test.each([
 ])('who opens a shared link finds its poem, which sounds at the first tap: %s', async (name, options) => {
   const { page, picture } = await openApp(options);
   await page.locator('#panel-player.is-expanded #full-player-title', { hasText: '静夜思' }).waitFor();
-  await picture(`a link opened by ${name}`);
   // Who taps something else, or comes back from another app, hasn't asked for sound.
   await page.locator('#full-player-title').tap();
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await page.waitForTimeout(1000);
   expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
+  await picture(`a link opened by ${name}`);
   await page.getByRole('button', { name: '播放', exact: true }).filter({ visible: true }).tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
 });

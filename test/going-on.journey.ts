@@ -35,6 +35,7 @@ test.each([
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await page.waitForTimeout(1000);
   expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
+  await page.locator('#full-time-duration', { hasText: '0:12' }).waitFor();
   await picture(`a link opened by ${name}`);
   await page.getByRole('button', { name: '播放', exact: true }).filter({ visible: true }).tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);

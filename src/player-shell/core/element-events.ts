@@ -15,6 +15,8 @@ export function bindElement(core: PlayerCore): void {
 
   listen('timeupdate', tellTime);
   listen('progress', tellTime);
+  // A work that waits for a press has a length, too.
+  listen('durationchange', tellTime);
   listen('play', () => {
     // The phone may start the element by itself, from a headset or after a call.
     if (!core._wantPlaying) return audio.pause();

@@ -62,39 +62,42 @@ test('a poem that ends under a sheet is still the one that is shared, and the on
   expect(await titleOf(page)).toBe(next);
 });
 
-test('a thumb that is drawn over the end and back stays in its work, and one that is left there leads one work on', async () => {
-  const { page } = await listenTo(311);
-  const queue = () => page.evaluate(() => window.__lmrMiniCore!.queue.map(({ title }) => title));
-  await expect.poll(async () => (await queue()).length, SOON).toBeGreaterThan(3);
-  const works = await queue();
-  const at = works.indexOf('静夜思');
-  const bar = (await page.locator('#full-seek-bar').boundingBox())!;
-  const touch = await page.context().newCDPSession(page);
-  const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) =>
-    touch.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: type === 'touchEnd' ? [] : [{ x: bar.x + part * bar.width, y: bar.y + bar.height / 2 }],
-    });
-  const drag = async (...parts: number[]) => {
-    const from = await page.evaluate(() => {
-      const { currentTime, duration } = window.__lmrMiniCore!.getState();
-      return currentTime / duration;
-    });
-    await finger('touchStart', from);
-    for (const part of parts) {
-      await finger('touchMove', part);
-      await page.waitForTimeout(700);
-    }
-    await finger('touchEnd');
-  };
-  await drag(0.6, 1, 0.4);
-  await page.waitForTimeout(500);
-  expect(await titleOf(page)).toBe('静夜思');
-  expect(await placeIn(page)).toBeGreaterThan(3);
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+test.each([{ shell: false }, { shell: true }])(
+  'a thumb that is drawn over the end and back stays in its work, and one that is left there leads one work on, %o',
+  async options => {
+    const { page } = await listenTo(311, options);
+    const queue = () => page.evaluate(() => window.__lmrMiniCore!.queue.map(({ title }) => title));
+    await expect.poll(async () => (await queue()).length, SOON).toBeGreaterThan(3);
+    const works = await queue();
+    const at = works.indexOf('静夜思');
+    const bar = (await page.locator('#full-seek-bar').boundingBox())!;
+    const touch = await page.context().newCDPSession(page);
+    const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) =>
+      touch.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: type === 'touchEnd' ? [] : [{ x: bar.x + part * bar.width, y: bar.y + bar.height / 2 }],
+      });
+    const drag = async (...parts: number[]) => {
+      const from = await page.evaluate(() => {
+        const { currentTime, duration } = window.__lmrMiniCore!.getState();
+        return currentTime / duration;
+      });
+      await finger('touchStart', from);
+      for (const part of parts) {
+        await finger('touchMove', part);
+        await page.waitForTimeout(700);
+      }
+      await finger('touchEnd');
+    };
+    await drag(0.6, 1, 0.4);
+    await page.waitForTimeout(500);
+    expect(await titleOf(page)).toBe('静夜思');
+    expect(await placeIn(page)).toBeGreaterThan(3);
+    await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
 
-  await drag(0.8, 1);
-  await expect.poll(() => titleOf(page), SOON).toBe(works[at + 1]);
-  await page.waitForTimeout(1500);
-  expect(await titleOf(page)).toBe(works[at + 1]);
-});
+    await drag(0.8, 1);
+    await expect.poll(() => titleOf(page), SOON).toBe(works[at + 1]);
+    await page.waitForTimeout(1500);
+    expect(await titleOf(page)).toBe(works[at + 1]);
+  },
+);

@@ -84,7 +84,8 @@ interface Sent {
 function forget(place: string, account: number, draft: Draft, { text, isThere }: Sent): void {
   const now = readDraft(place, account);
   const since = Object.entries(now).filter(([name, part]) => part !== draft[name as keyof Draft]);
-  const rest = isThere ? now.text.trimStart().slice(text.length).trimStart() : now.text;
+  const begun = now.text.trimStart();
+  const rest = isThere && begun.startsWith(text) ? begun.slice(text.length).trimStart() : now.text;
   writeDraft(place, { ...Object.fromEntries(since), text: rest }, account);
 }
 
@@ -168,7 +169,7 @@ export function keepDraft<More extends object>(
     isUnderWay: () => underWay.has(holder()),
     turnTo(next) {
       place = next;
-      if (next && isEmpty(readDraft(next))) writeDraft(next, { text: '' });
+      if (isEmpty(readDraft(next))) held.delete(holder());
       show();
     },
   };

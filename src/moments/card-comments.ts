@@ -50,7 +50,7 @@ export function createCardComments(
       draft = keepDraft(field, () => {
         field.readOnly = field.nextElementSibling!.toggleAttribute('disabled', draft!.isUnderWay());
       });
-      draft.turnTo(`card ${moment.id}`);
+      draft.turnTo(`${place} ${moment.id}`);
     }
     onAction(section, {
       send,

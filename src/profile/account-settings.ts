@@ -175,7 +175,11 @@ export function bindAccountSettings(): void {
     wrong: text => (text.length < 2 || text.length > 20 ? '昵称长度需在2-20个字符之间' : ''),
     saved: showNewName,
   });
-  bindText({ name: 'signature', key: 'signature' });
+  bindText({
+    name: 'signature',
+    key: 'signature',
+    wrong: text => (text.length > 80 ? '签名不能超过80字' : ''),
+  });
   bindOverlay('btn-settings-account', 'profile-account', () => {
     void paintAccount();
     void paintBinding();

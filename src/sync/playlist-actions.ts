@@ -39,7 +39,7 @@ export async function createPlaylist(question: string, track_id: WorkId = 0): Pr
   } finally {
     underWay.delete(purpose);
   }
-  writeDraft(DRAFT, { text: '' }, owner);
+  if (readDraft(DRAFT, owner).text === name) writeDraft(DRAFT, { text: '' }, owner);
   toast('听单已创建');
   return true;
 }

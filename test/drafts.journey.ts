@@ -118,7 +118,9 @@ test('what is written waits for its account and its place, also when the app end
 
 test('whoever sends when the session has ended signs in, and goes on with the same text', async () => {
   const { page, server } = await openApp({ user: 'demo', shell: true });
-  for (const [name, field] of Object.entries(FIELDS)) {
+  // One of each kind of request.
+  for (const name of ['message', 'moment', 'comment on a moment', 'comment on a work', 'signature']) {
+    const field = FIELDS[name]!;
     await show(page, field);
     await write(page, field, written(name));
     const session = await page.evaluate(key => localStorage.getItem(key)!, SESSION_KEY);

@@ -5,7 +5,6 @@ import { flag } from '../../kernel/probe';
 import { sameWork, type WorkTrack } from '../../kernel/work';
 import type { PlaybackSource } from '../core/player-types';
 import type { PageParts, PageState } from '../full/page-state';
-import { hushBackground } from '../mode/hush-background';
 import { onChoice } from '../sheets/page-sheet';
 import { createKeepAwake } from './keep-awake';
 import type { OwnReading } from './own-reading';
@@ -127,8 +126,6 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     own.paint();
     keepAwake(isOn());
     log.chrome(place, isOn());
-    // The microphone would take it up.
-    if (along.isRecording() || aloud.isOn()) hushBackground();
   }
 
   function onChange(): void {

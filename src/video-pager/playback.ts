@@ -11,6 +11,8 @@ import { currentId, neighbourOf, type Pager, type Start, type Surface } from './
 import { UNPLAYABLE } from './play-infos';
 import { isWide } from './video-records';
 
+const KEY_S = 10;
+
 /** What was being read stays paused afterwards. */
 function pauseListen(): void {
   void currentCore()?.pause('sound');
@@ -24,6 +26,8 @@ function pauseListen(): void {
 export function createPlayback(pager: Pager) {
   const { state, infos, layer, meta, html, native } = pager;
   const latest = createLatest();
+  /** Whether the video that loads has been silenced before it could begin. */
+  let isHushed = () => false;
 
   const surface = (): Surface => (html.isShown() || !native.isThere() ? html : native);
 
@@ -117,6 +121,7 @@ export function createPlayback(pager: Pager) {
       if (!isWanted()) return;
       pager.slide.releaseGhost();
       layer.enter('showing');
+      if (isHushed()) surface().pause();
       if (html.isShown()) html.paintPlayBtn();
       probe('video.uncover', {
         reason: how,
@@ -130,12 +135,42 @@ export function createPlayback(pager: Pager) {
     }
   }
 
-  // The lock screen can start the reading again; then the video gives way.
+  function togglePlay(): void {
+    if (!state.open) return;
+    if (state.phase === 'broken') void loadCurrent();
+    if (state.phase !== 'showing') return;
+    probe('video.pause.icon', { reason: 'tap', key: 'tap' });
+    void currentCore()?.pause('sound');
+    surface().togglePlay();
+  }
+
+  function pause(): void {
+    isHushed = latest.watch();
+    surface().pause();
+  }
+
+  const keys: Partial<Record<MediaSessionAction, () => void>> = {
+    play: togglePlay,
+    pause,
+    previoustrack: () => pager.nav.move(-1),
+    nexttrack: () => pager.nav.move(1),
+    seekbackward: () => surface().seekBy(-KEY_S),
+    seekforward: () => surface().seekBy(KEY_S),
+  };
+
+  // On the phone the key of the earphones starts what its engine holds: the reading from before.
   currentCore()?.on('playstate', playing => {
-    if (playing && state.open) surface().pause();
+    if (!playing || !state.open) return;
+    queueMicrotask(() => {
+      void currentCore()?.pause('sound');
+      togglePlay();
+    });
   });
 
   return {
+    togglePlay,
+    /** What the earphones, the lock screen or the sleep timer ask for. */
+    press: (key: MediaSessionAction) => keys[key]?.(),
     loadCurrent,
     surface,
     /** A video that is swiped away while it starts must not end the move by showing up. */
@@ -144,14 +179,6 @@ export function createPlayback(pager: Pager) {
     reportBroken(): void {
       latest.drop();
       fail(null);
-    },
-    togglePlay(): void {
-      if (!state.open) return;
-      if (state.phase === 'broken') void loadCurrent();
-      if (state.phase !== 'showing') return;
-      probe('video.pause.icon', { reason: 'tap', key: 'tap' });
-      void currentCore()?.pause('sound');
-      surface().togglePlay();
     },
     async turnToLandscape(): Promise<void> {
       const id = currentId(state);

@@ -129,6 +129,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     if (!endsAt) return;
     arm(0, 'off');
     void core.pause('timer');
+    window.LmrVideoPager?.press('pause');
     window.LumoraNativeApp?.stopAmbient().catch(() => {});
     hushBackground();
     core.clearStopAfterCurrent();

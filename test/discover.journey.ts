@@ -78,16 +78,16 @@ test('half a line finds the poem, whatever was asked before', async () => {
 
 test('a length that was chosen holds until the search is left', async () => {
   const { page } = await openApp();
-  const author = page.locator('#search-author-hits button', { hasText: '李白' });
+  const author = page.locator('#search-category-nav').getByText('作者');
   await page.locator('#search-input').tap();
   await page.locator('#search-duration [data-range]:not([data-range="default"])').first().tap();
   await search(page, '李白');
-  await page.locator('#search-results-wrap').waitFor();
-  await author.waitFor({ state: 'detached' });
+  await page.locator('#search-player-hits > *').first().waitFor();
+  expect(await author.isVisible(), 'only works have a length').toBe(false);
   await page.goBack();
   await page.locator('#panel-search').waitFor({ state: 'hidden' });
   await search(page, '李白');
-  await author.waitFor({ state: 'attached' });
+  await author.waitFor();
   expect(await page.locator('#search-duration [aria-pressed="true"]').getAttribute('data-range')).toBe(
     'default',
   );

@@ -86,16 +86,23 @@ test('a list that comes late ends no recording', async () => {
 });
 
 test("a moment's work sounds although its text is slow, and says why it can't without a network", async () => {
-  const { page, errors, server } = await openApp({ user: 'demo' });
+  const { page, errors } = await openApp({ user: 'demo' });
+  await pickOnHome(page, 0);
   await tab(page, 'moments');
   const works = page.locator('#momentsList [data-do="play"]');
   await works.first().waitFor();
-  server.weather.set('api/content/work.php', 'slow', { ms: 20_000 });
+  const text = await hold(page, /work\.php/);
   await works.first().tap();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
-  expect(await works.first().innerText()).toContain(await page.locator('#mini-title').innerText());
+  await text.held;
+  const title = (await works.first().innerText()).trim();
+  await page.waitForFunction(wanted => {
+    const core = window.__lmrMiniCore!;
+    return core.track?.title === wanted && core.getState().currentTime > 0;
+  }, title);
+  await text.release();
 
   errors.expect(/Failed to load resource/);
+  await page.evaluate(() => window.__lmrMiniCore!.pause());
   await page.context().setOffline(true);
   await works.last().tap();
   await page.getByText(NO_NETWORK).first().waitFor();

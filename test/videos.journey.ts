@@ -274,12 +274,31 @@ test.each(ROADS)(
     await page.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(1));
     await page.getByText('已停止播放').waitFor();
     await expect.poll(() => sounding(page), SOON).toEqual([]);
+    if (!options.shell) return;
+
+    // Whoever sees only the lock screen starts what that names.
+    await page.evaluate(() => window.__shell!.phone.sleep());
+    await press('play');
+    await page.waitForTimeout(500);
+    await page.evaluate(() => window.__shell!.phone.wake());
+    await expect.poll(() => sounding(page), SOON).toEqual(['work']);
+    await page.waitForTimeout(1000);
+    expect(await sounding(page)).toEqual(['work']);
   },
 );
 
+/** From its card, since a browser is silent before the first tap. */
+async function openFirst(page: Page): Promise<void> {
+  const card = page.locator('.home-video-card').first();
+  const title = /《(.+)》/.exec(await card.innerText())![1]!;
+  await card.tap();
+  await settles(page, title);
+}
+
 test('a video stays while its guest signs in', async () => {
-  const { page } = await openApp({ path: `?video=${FIRST}` });
-  await settles(page, '静夜思');
+  const { page } = await openApp({ path: '?page=video' });
+  await openFirst(page);
+  const title = await page.locator('#lmr-vp-title').innerText();
   await page.locator('#lmr-vp-fav').tap();
   await page.locator('#loginModal').waitFor();
   await page.evaluate(() => {
@@ -288,30 +307,31 @@ test('a video stays while its guest signs in', async () => {
   });
   await page.waitForFunction(() => document.querySelector<HTMLVideoElement>('.lmr-vp-pane > video')!.ended);
   await page.waitForTimeout(1000);
-  expect(await page.locator('#lmr-vp-title').innerText()).toBe('静夜思');
+  expect(await page.locator('#lmr-vp-title').innerText()).toBe(title);
   await page.goBack();
   await page.locator('#lmr-vp-play').waitFor();
 });
 
 test('a like goes to the video that is seen, and a second tap waits for its answer', async () => {
-  const { page, server } = await openApp({ user: 'demo', path: `?video=${FIRST}` });
-  await settles(page, '静夜思');
+  const { page, server } = await openApp({ user: 'demo', path: '?page=video' });
+  await openFirst(page);
   const liked: (string | null)[] = [];
   page.on('request', request => {
     if (request.url().includes('work-like.php'))
       liked.push(new URLSearchParams(request.postData()!).get('id'));
   });
-  const next = await page.evaluate(() => String(window.__lmrVideoPager!.state.lastMeta!.next_id));
   server.weather.set('api/work-like.php', 'slow', { ms: 1500 });
-  await page.evaluate(async () => {
-    const { nav } = window.__lmrVideoPager!;
+  const next = await page.evaluate(async () => {
+    const { nav, state } = window.__lmrVideoPager!;
+    const { id } = state.feed[state.index + 1]!;
     nav.move(1);
     for (const ms of [150, 300]) {
       await new Promise(resolve => setTimeout(resolve, ms));
       document.getElementById('lmr-vp-like')!.click();
     }
+    return String(id);
   });
-  await settles(page, '江雪');
+  await settles(page, '');
   await page.locator('#lmr-vp-like[aria-pressed="true"]').waitFor();
   expect(liked).toEqual([next]);
 });

@@ -84,7 +84,9 @@ async function linkedWork(id: number): Promise<WorkTrack> {
 
 async function playLinkedWork(hub: Hub, id: number): Promise<void> {
   try {
+    const isWanted = hub.player.wishes.begin();
     const work = await linkedWork(id);
+    if (!isWanted()) return;
     // Not in place of what the user has chosen meanwhile.
     if (hub.player.wantsPlaying()) return;
     if (await hub.playHomeWork(work)) hub.openFullPlayer();

@@ -1,6 +1,7 @@
 /** From the pager's position to a moving picture. Only the latest load starts one. */
 
 import { listedPlugin } from '../kernel/native-bridge';
+import { onReturn } from '../kernel/on-return';
 import { flag, probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
@@ -12,6 +13,8 @@ import { UNPLAYABLE } from './play-infos';
 import { isWide } from './video-records';
 
 const KEY_S = 10;
+const CATCH_UP_MS = 3000;
+const LAG_MS = 1000;
 
 /** What was being read stays paused afterwards. */
 function pauseListen(): void {
@@ -158,12 +161,22 @@ export function createPlayback(pager: Pager) {
     seekforward: () => surface().seekBy(KEY_S),
   };
 
+  // What was started in the dark is told late, on the return.
+  let returnedAt = 0;
+  onReturn(() => {
+    returnedAt = Date.now();
+  });
+  let pressedAt = 0;
   // On the phone the key of the earphones starts what its engine holds: the reading from before.
   currentCore()?.on('playstate', playing => {
     if (!playing || !state.open) return;
+    if (document.hidden || Date.now() - returnedAt < CATCH_UP_MS) return surface().pause();
+    // The engine may tell of one start several times before it has fallen silent.
+    const isPress = Date.now() - pressedAt > LAG_MS;
+    pressedAt = Date.now();
     queueMicrotask(() => {
       void currentCore()?.pause('sound');
-      togglePlay();
+      if (isPress) togglePlay();
     });
   });
 

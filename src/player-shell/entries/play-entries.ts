@@ -133,7 +133,7 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
 
       const { queue } = box.player;
       // The list that goes on is told already.
-      const keepsList = source.listPick || (source.beside && window.__lmrUserQueueItems?.length);
+      const keepsList = source.listPick || (source.beside && (window.__lmrUserQueueItems?.length ?? 0) > 1);
       const isChosen = own || source.type === 'tingdan' || keepsList;
       const isQueue = items.length === queue.length && items.every((row, i) => sameWork(row, queue[i]));
       const queued = !own && sameWork(queue[index], track) && (isQueue || !isChosen);

@@ -79,10 +79,10 @@ export function createMeta({ state, infos, layer }: Pager) {
   }
 
   async function postLike(action: 'add' | 'toggle'): Promise<void> {
+    if (asking.has(currentId(state))) return;
     const [id, mine] = [currentId(state), watchAccount()];
-    if (asking.has(id)) return;
-    asking.add(id);
     try {
+      asking.add(id);
       const url = `${apiRoot()}/api/work-like.php`;
       const answer = await askVideos<{ liked: boolean; like_count: number }>(
         url,

@@ -76,6 +76,8 @@ export class PlayerCore {
   _playWantAt = 0;
   /** The work that the user has picked, until it sounds. */
   picked: WorkTrack | null = null;
+  /** Token of the newest list play; activations with an older one are dropped. */
+  _homeActivateTok = 0;
   /**
    * What the user wants to hear, or that they want silence: each press begins a new one. Whoever has to
    * fetch a work before it can sound goes by it, and starts nothing for an older press.
@@ -83,8 +85,6 @@ export class PlayerCore {
   readonly wishes: Latest = createLatest();
   /** Where the user was in a list when they picked a work beside it. */
   leftInList: WorkTrack | null = null;
-  /** Token of the newest list play; activations with an older one are dropped. */
-  _homeActivateTok = 0;
 
   playbackSource: PlaybackSource = 'work';
   /** Source, square share and own take of the address that was loaded last. */

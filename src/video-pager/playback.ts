@@ -31,6 +31,8 @@ export function createPlayback(pager: Pager) {
   const latest = createLatest();
   /** Whether the video that loads has been silenced before it could begin. */
   let isHushed = () => false;
+  /** When the reading was last silenced. Its engine may tell of its sound for a while yet. */
+  let silencedAt = 0;
 
   const surface = (): Surface => (html.isShown() || !native.isThere() ? html : native);
 
@@ -104,6 +106,7 @@ export function createPlayback(pager: Pager) {
     layer.applyPagerOrient(isWide(infos.known(id) ?? row));
     layer.paintBar(0, 1);
     pauseListen();
+    silencedAt = Date.now();
     // The seconds so far belong to what sounded before.
     void window.LumoraAudioAccess?.flushReport();
     window.LumoraAudioAccess?.setReportWorkId(id, 'video');
@@ -166,14 +169,12 @@ export function createPlayback(pager: Pager) {
   onReturn(() => {
     returnedAt = Date.now();
   });
-  let pressedAt = 0;
   // On the phone the key of the earphones starts what its engine holds: the reading from before.
   currentCore()?.on('playstate', playing => {
     if (!playing || !state.open) return;
     if (document.hidden || Date.now() - returnedAt < CATCH_UP_MS) return surface().pause();
-    // The engine may tell of one start several times before it has fallen silent.
-    const isPress = Date.now() - pressedAt > LAG_MS;
-    pressedAt = Date.now();
+    const isPress = Date.now() - silencedAt > LAG_MS;
+    silencedAt = Date.now();
     queueMicrotask(() => {
       void currentCore()?.pause('sound');
       if (isPress) togglePlay();

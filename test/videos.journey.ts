@@ -287,18 +287,12 @@ test.each(ROADS)(
   },
 );
 
-/** From its card, since a browser is silent before the first tap. */
-async function openFirst(page: Page): Promise<void> {
-  const card = page.locator('.home-video-card').first();
-  const title = /《(.+)》/.exec(await card.innerText())![1]!;
-  await card.tap();
-  await settles(page, title);
-}
-
 test('a video stays while its guest signs in', async () => {
-  const { page } = await openApp({ path: '?page=video' });
-  await openFirst(page);
-  const title = await page.locator('#lmr-vp-title').innerText();
+  const { page } = await openApp();
+  // A browser plays once somebody has tapped.
+  await page.locator('#bottom-nav [data-tab="home"]').tap();
+  await page.evaluate(id => window.LmrVideoPager!.openId(id), FIRST);
+  await settles(page, '静夜思');
   await page.locator('#lmr-vp-fav').tap();
   await page.locator('#loginModal').waitFor();
   await page.evaluate(() => {
@@ -307,14 +301,16 @@ test('a video stays while its guest signs in', async () => {
   });
   await page.waitForFunction(() => document.querySelector<HTMLVideoElement>('.lmr-vp-pane > video')!.ended);
   await page.waitForTimeout(1000);
-  expect(await page.locator('#lmr-vp-title').innerText()).toBe(title);
+  expect(await page.locator('#lmr-vp-title').innerText()).toBe('静夜思');
   await page.goBack();
   await page.locator('#lmr-vp-play').waitFor();
 });
 
 test('a like goes to the video that is seen, and a second tap waits for its answer', async () => {
-  const { page, server } = await openApp({ user: 'demo', path: '?page=video' });
-  await openFirst(page);
+  const { page, server } = await openApp({ user: 'demo' });
+  await page.locator('[data-home-page="video"]').tap();
+  await page.locator('.home-video-card').first().tap();
+  await settles(page, '');
   const liked: (string | null)[] = [];
   page.on('request', request => {
     if (request.url().includes('work-like.php'))

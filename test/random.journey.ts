@@ -399,6 +399,25 @@ test('tags narrow what plays at once; tags without works leave it playing', asyn
   await ownIsBack(page);
 });
 
+test('tags that change while it is paused start nothing: their works come next', async () => {
+  const { page } = await paused();
+  await enter(page);
+  await page.evaluate(() => window.__lmrMiniCore!.toggle());
+  const { id } = await state(page);
+  await page.locator('#full-btn-random-pick').tap();
+  const chip = page.locator('.random-pick-chip').first();
+  const key = await chip.getAttribute('data-key');
+  await chip.tap();
+  await page.locator('#random-pick-close').tap();
+  const following = () =>
+    page.evaluate(() => {
+      const { queue, index } = window.__lmrMiniCore!;
+      return [...new Set(queue.slice(index + 1).map(({ zid }) => `a:${zid}`))];
+    });
+  await expect.poll(following, SOON).toEqual([key]);
+  expect(await state(page)).toMatchObject({ id, playing: false });
+});
+
 test('without the pool the own queue stays; the next tap asks again', async () => {
   const server = await serve();
   const real = server.on.find('GET', POOL)!.handler;

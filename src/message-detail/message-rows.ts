@@ -120,7 +120,7 @@ function fillBubble(bubble: HTMLElement, given: string | null): void {
   const link = withText('button', 'error-report-link', title);
   link.onclick = () => {
     window.LmrSocialMessage!.closeMessageRoot();
-    if (workId) void window.LmrPlayTrackFromMoment!(workId);
+    if (workId) window.LmrPlayTrackFromMoment!(workId, title);
     else window.switchToSearchPage!(title);
   };
   bubble.replaceChildren('从', link, '页报错');

@@ -32,6 +32,8 @@ function paintSwitch(name: string, icon: string, on: boolean): void {
 
 export function createMeta({ state, infos, layer }: Pager) {
   let liked = false;
+  /** Those whose like is on its way. */
+  const asking = new Set<WorkId>();
 
   const isShown = (id: WorkId) => state.open && currentId(state) === id;
 
@@ -77,8 +79,10 @@ export function createMeta({ state, infos, layer }: Pager) {
   }
 
   async function postLike(action: 'add' | 'toggle'): Promise<void> {
+    if (asking.has(currentId(state))) return;
     const [id, mine] = [currentId(state), watchAccount()];
     try {
+      asking.add(id);
       const url = `${apiRoot()}/api/work-like.php`;
       const answer = await askVideos<{ liked: boolean; like_count: number }>(
         url,
@@ -98,6 +102,7 @@ export function createMeta({ state, infos, layer }: Pager) {
       probe('video.like', { reason: 'fail', key: 'lk-fail', id, persist: true });
       if (mine()) toast('点赞失败');
     }
+    asking.delete(id);
   }
 
   /** True for a member. A guest is asked to sign in. */

@@ -7,7 +7,7 @@ import { heldBy } from './held-track';
 import { loadElement } from './html-engine';
 import type { PlayerCore } from './player-core';
 import type { LoadRun } from './player-types';
-import { wantSound } from './transport';
+import { pause, wantSound } from './transport';
 
 /** For so long after a failure the sound comes back by itself with the connection. */
 const RECONNECT_MS = 180_000;
@@ -134,7 +134,7 @@ export class PlayFailure {
       core.engine.followTo(id);
       return true;
     }
-    void core.pause();
+    void pause(core);
     void core.load(core.track, { force: true });
     return false;
   }

@@ -161,7 +161,9 @@ export async function next(core: PlayerCore): Promise<boolean> {
   const asked = Date.now();
   const kind: SkipKind = window.LmrRandomSkip?.nextKind(core) ?? 'soft';
   const from = core.track;
+  const isWanted = core.wishes.begin();
   const index = await indexToGoTo(core, kind);
+  if (!isWanted()) return false;
   const wanted = queueAhead(core).queue[index] ?? from;
   const outcome =
     index === REPLAY ? await core._replayCurrent() : index >= 0 && (await core._advanceTo(index));

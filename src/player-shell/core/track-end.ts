@@ -72,10 +72,10 @@ export class TrackEnd {
     try {
       // A work that can't be had doesn't end the listening, but the queue is gone round only once.
       for (let left = core.queue.length; left > 0; left--) {
-        const request = core._playAtGeneration;
+        const isWanted = core.wishes.watch();
         const index = await indexToGoTo(core, 'ended');
-        // Who picked a track meanwhile wants that one.
-        if (core._playAtGeneration !== request) return;
+        // Who picked a track meanwhile wants that one, and who wants silence, none.
+        if (!isWanted()) return;
         if (index === REPLAY) return void (await core._replayCurrent());
         if (index < 0) {
           core._wantPlaying = false;

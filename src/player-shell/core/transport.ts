@@ -18,7 +18,8 @@ export function wantSound(core: PlayerCore): void {
   core._keepPlayUntil = Date.now() + START_GRACE_MS;
 }
 
-export async function pause(core: PlayerCore, by: Pauser): Promise<void> {
+/** By default as it was: the player silences itself, and nobody has wished for anything. */
+export async function pause(core: PlayerCore, by: Pauser = core.pausedBy ?? 'user'): Promise<void> {
   // Whoever reads along doesn't take over a pause that somebody else has made.
   if (core._wantPlaying || by !== 'reading') core.pausedBy = by;
   if (!core._usingNative) {

@@ -181,7 +181,8 @@ export class EngineEvents {
 /** What was pressed on the lock screen or a headset. */
 export async function skip({ core }: PhoneEngine, dir: Events['engineSkip']['dir']): Promise<void> {
   if (dir === 'ended') core._onTrackEnded();
-  else await (dir === 'prev' ? core.prev() : core.next());
+  else if (!window.LmrVideoPager?.press(dir === 'prev' ? 'previoustrack' : 'nexttrack'))
+    await (dir === 'prev' ? core.prev() : core.next());
 }
 
 function isSourceError(message = ''): boolean {

@@ -4,6 +4,7 @@ import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
 import type { GoOn } from '../core/player-types';
 import { type QueueSnapshot, readQueueSnapshot, writeQueueSnapshot } from '../core/queue-snapshot';
+import { pause } from '../core/transport';
 import { skip } from './engine-events';
 import { noteEngineTrack } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
@@ -93,7 +94,7 @@ export class EngineSession {
 
     if (state.isPlaying) core._wantPlaying = true;
     else if (!state.playing && !this.engine.isSwitching()) core._wantPlaying = false;
-    else if (!core._wantPlaying) void core.pause();
+    else if (!core._wantPlaying) void pause(core);
     this.engine.notePlaying(state.isPlaying);
     core._nativeReady = state.ready;
     if (state.isPlaying && !this.engine.cut.maySound(state.trackId)) return;

@@ -36,14 +36,20 @@ interface Tap {
   met: Place;
   /** What could be tapped there, and close by. */
   lay: Place[];
-  restsUntil: number;
+  rest: Rest;
 }
 
 /** Rows that have just moved. */
 interface Move {
   host: Element;
   lay: Place[];
-  restsUntil: number;
+  rest: Rest;
+}
+
+/** Counts what is still to be painted. */
+interface Rest {
+  pending: number;
+  until: number;
 }
 
 declare global {
@@ -51,6 +57,8 @@ declare global {
     LmrTaps?: {
       /** Called before rows leave, come or change places. A tap that is on its way to one presses no other. */
       rowsMove(list: Element): void;
+      /** What the last tap has begun still moves until then. */
+      lasts(end: Promise<unknown>): void;
     };
   }
 }
@@ -108,20 +116,29 @@ function placesAround(x: number, y: number): Place[] {
 function isStray({ clientX: x, clientY: y }: MouseEvent, at: number, met: Place): boolean {
   const lay = (places: Place[]) => places.filter(place => covers(place, x, y));
   const isOld = (places: Place[]) => places.some(place => isSame(place, met));
-  if (last && at < last.restsUntil && Math.hypot(x - last.x, y - last.y) <= SPOT_PX) {
+  if (last && isResting(last.rest, at) && Math.hypot(x - last.x, y - last.y) <= SPOT_PX) {
     const isNextBack = isBack(met) && isBack(last.met) && at - last.at >= NEXT_BACK_MS;
     if (!isNextBack && !isOld([last.met, ...lay(last.lay)])) return true;
   }
-  if (!move || at >= move.restsUntil || !move.host.contains(met.control)) return false;
+  if (!move || !isResting(move.rest, at) || !move.host.contains(met.control)) return false;
   const before = lay(move.lay);
   return before.length > 0 && !isOld(before);
 }
 
-/** What comes of it is still to be painted, and then to be seen. */
-async function rest(spot: Tap | Move): Promise<void> {
-  spot.restsUntil = Infinity;
+const isResting = ({ pending, until }: Rest, at: number) => pending > 0 || at < until;
+
+async function prolong(rest: Rest, end?: Promise<unknown>): Promise<void> {
+  rest.pending++;
+  await end;
   await painted();
-  spot.restsUntil = performance.now() + REST_MS;
+  rest.pending--;
+  rest.until = performance.now() + REST_MS;
+}
+
+function newRest(): Rest {
+  const rest = { pending: 0, until: 0 };
+  void prolong(rest);
+  return rest;
 }
 
 function onPress({ clientX: x, clientY: y, timeStamp: at }: PointerEvent): void {
@@ -145,19 +162,18 @@ function onMouse(event: MouseEvent): void {
     event.preventDefault();
     event.stopImmediatePropagation();
     // Who taps on and on has not looked up yet.
-    if (isThrough && last) last.restsUntil = Math.max(last.restsUntil, at + NEXT_BACK_MS);
+    if (isThrough && last) last.rest.until = Math.max(last.rest.until, at + NEXT_BACK_MS);
     return;
   }
   if (!isThrough) return;
-  last = { x, y, at, met, lay: around, restsUntil: 0 };
-  void rest(last);
+  last = { x, y, at, met, lay: around, rest: newRest() };
   if (isShielded && met.control instanceof HTMLElement) met.control.click();
 }
 
 export const tappedAt = () => lastTouch.at;
 
 export function watchTaps(): void {
-  window.LmrTaps = { rowsMove };
+  window.LmrTaps = { rowsMove, lasts: end => void (last && prolong(last.rest, end)) };
   const early = { capture: true };
   window.addEventListener('pointerdown', onPress, { ...early, passive: true });
   for (const type of ['mousedown', 'click'] as const) window.addEventListener(type, onMouse, early);
@@ -165,13 +181,11 @@ export function watchTaps(): void {
 
 function rowsMove(list: Element): void {
   const host = list.closest('[data-layer]') ?? list;
-  const isMoving = move?.host === host && performance.now() < move.restsUntil;
-  if (!isMoving) {
-    const isInView = ({ top, bottom, width }: DOMRect) => width > 0 && bottom > 0 && top < innerHeight;
-    const inView = [...host.querySelectorAll(KEYS)].filter(key => isInView(key.getBoundingClientRect()));
-    move = { host, lay: inView.map(placeOf), restsUntil: 0 };
-  }
-  void rest(move!);
+  // Who taps now has seen what lay there before the first of several changes.
+  if (move?.host === host && isResting(move.rest, performance.now())) return void prolong(move.rest);
+  const isInView = ({ top, bottom, width }: DOMRect) => width > 0 && bottom > 0 && top < innerHeight;
+  const inView = [...host.querySelectorAll(KEYS)].filter(key => isInView(key.getBoundingClientRect()));
+  move = { host, lay: inView.map(placeOf), rest: newRest() };
 }
 
 function build(): HTMLElement {
@@ -195,7 +209,7 @@ export async function shieldFromTaps(unasked: boolean): Promise<void> {
   shield.style.clipPath = isWhole ? 'none' : `circle(${SPOT_PX}px at ${x}px ${y}px)`;
   document.body.append(shield);
   clearTimeout(timer);
-  if (last && !isWhole) void rest(last);
+  if (last && !isWhole) void prolong(last.rest);
   // A tap may wait while a slow phone draws the layer.
   await painted();
   clearTimeout(timer);

@@ -34,7 +34,7 @@ interface Tap {
   y: number;
   at: number;
   met: Place;
-  /** What could be tapped there, and close by. */
+  /** The keys there, and close by. */
   lay: Place[];
   rest: Rest;
 }
@@ -81,7 +81,10 @@ function controlAt(target: Element): Element {
 function placeOf(control: Element): Place {
   const row = control.closest<HTMLElement>('[data-id], li, tr');
   const { id } = row?.dataset ?? {};
-  const words = control.getAttribute('aria-label') ?? control.textContent;
+  // What is no control may be the whole page.
+  const words = control.matches(CONTROLS)
+    ? (control.getAttribute('aria-label') ?? control.textContent)
+    : control.className;
   const data = control instanceof HTMLElement ? Object.values(control.dataset) : [];
   const name = [
     control.closest('[id]')?.id,
@@ -102,14 +105,15 @@ const covers = ({ box }: Place, x: number, y: number) =>
   x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
 
 function elementAt(x: number, y: number): Element {
-  const found = document.elementsFromPoint(x, y).find(element => element !== shield);
+  const top = document.elementFromPoint(x, y);
+  const found = top === shield ? document.elementsFromPoint(x, y)[1] : top;
   return found ?? document.documentElement;
 }
 
 function placesAround(x: number, y: number): Place[] {
   const steps = [-NEIGHBOUR_PX, 0, NEIGHBOUR_PX];
   const hits = steps.flatMap(dx => steps.map(dy => controlAt(elementAt(x + dx, y + dy))));
-  return [...new Set(hits)].map(placeOf);
+  return [...new Set(hits)].filter(control => control.matches(KEYS)).map(placeOf);
 }
 
 /** The tap was meant for something that lies there no longer. */
@@ -156,7 +160,12 @@ function onMouse(event: MouseEvent): void {
   const at = lastTouch.isThrough ? timeStamp : lastTouch.at;
   if (isThrough) lastTouch = { x, y, at: timeStamp, isThrough };
   const isShielded = target === shield;
-  if (isShielded && isWhole) return;
+  if (isShielded) {
+    // It is no tap beside a menu or a field, which would close the one, and the keyboard of the other.
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    if (isWhole) return;
+  }
   const met = placeOf(controlAt(isShielded ? elementAt(x, y) : (target as Element)));
   if (isStray(event, at, met)) {
     event.preventDefault();
@@ -191,11 +200,8 @@ function rowsMove(list: Element): void {
 function build(): HTMLElement {
   // Over the phone's own video the page hides whatever it doesn't know.
   const present = 'visibility: visible; pointer-events: auto';
-  const element = toElement(html`
+  return toElement(html`
     <div aria-hidden="true" style="position: fixed; inset: 0; z-index: var(--lmr-z-shield); ${present}"></div>`);
-  // A tap beside a field would close the keyboard.
-  element.addEventListener('mousedown', event => event.preventDefault());
-  return element;
 }
 
 /**

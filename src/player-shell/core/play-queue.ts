@@ -14,8 +14,8 @@ import { goOn } from './transport';
 /** A press counts for the play request that follows it within this time. */
 const INTENT_MS = 3000;
 const ARM_NEXT_MS = 400;
-/** A second tap on the work within this time belongs to the first: by then nobody has heard it and thought again. */
-const DOUBLE_TAP_MS = 900;
+/** Nobody has heard a work and thought again sooner: until then a second tap on it belongs to the first. */
+const DOUBLE_TAP_MS = 700;
 
 /** The slot of a work; the given one when it holds it, since a list may hold a work more than once. */
 function slotOf(queue: readonly WorkTrack[], id: string, preferred: number): number {
@@ -91,6 +91,7 @@ export function recordPick(core: PlayerCore): void {
   if (!core.picked || core.picked !== core.track) return;
   record(core, core.picked);
   core.picked = null;
+  core.pickedAt = performance.now();
 }
 
 /** The engine may hold an older queue, and would go on with that. */

@@ -4,7 +4,7 @@ import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
-import { renewChildren } from '../kernel/renew-children';
+import { renewRows } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
@@ -102,10 +102,10 @@ function showWaiting(): void {
 }
 
 function show(list: Shown): void {
-  open();
   shown = list;
+  renewRows(works(), list.items.length ? list.items.map(workOf) : [emptyRow('听单为空')]);
+  open();
   paintHero(list.playlist);
-  renewChildren(works(), list.items.length ? list.items.map(workOf) : [emptyRow('听单为空')]);
   const scrollEl = works().parentElement!;
   window.LmrCatalogWorksScroll!.attach('playlist', {
     scrollEl,

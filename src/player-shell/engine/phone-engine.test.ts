@@ -41,6 +41,23 @@ test('a tap back on the first work while the second is still on its way goes on 
   await vi.waitFor(() => expect(core._cutPending).toBe(0));
 });
 
+test('a double tap on a work starts it, and a later tap pauses it', async () => {
+  const { core, phone } = await setUpEngine();
+  const [work] = works(1);
+  core.submitQueue([work!], 0, 'play');
+  const pick = () => {
+    core.stampClick(work!);
+    return core.playAt(0);
+  };
+  await pick();
+  await heardAlone(phone, 1);
+  await pick();
+  expect(core.wantsPlaying()).toBe(true);
+  await new Promise(resolve => setTimeout(resolve, 1000));
+  await pick();
+  expect(core.wantsPlaying()).toBe(false);
+});
+
 test.for([
   { name: 'hears the engine', suspended: false },
   { name: 'is suspended', suspended: true },

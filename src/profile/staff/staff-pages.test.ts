@@ -186,16 +186,19 @@ test('a double tap approves one applicant, though the next has moved under the f
     'apply-approve': () => ({ success: Boolean(waiting.shift()) }),
   });
   const approved = () => sent.flatMap(({ body }) => (body instanceof FormData ? body.get('id') : []));
-  const now = vi.spyOn(performance, 'now').mockReturnValue(1000);
+  const touch = () => {
+    const { left, top } = $('.lmr-promoter-approve').getBoundingClientRect();
+    const place = { clientX: left + 5, clientY: top + 5, bubbles: true, detail: 1 };
+    $('.lmr-promoter-approve').dispatchEvent(new MouseEvent('click', place));
+  };
   tap('#btn-promoter-applies');
   await reads('#promoterAppliesTableBody', '甲');
-  tap('.lmr-promoter-approve');
+  touch();
   await vi.waitFor(() => expect(texts('#promoterAppliesTableBody td:first-child')).toEqual(['乙']));
-  now.mockReturnValue(1250);
-  tap('.lmr-promoter-approve');
+  touch();
   expect($('.lmr-promoter-approve').disabled).toBe(false);
-  now.mockReturnValue(2000);
-  tap('.lmr-promoter-approve');
+  await new Promise(done => setTimeout(done, 600));
+  touch();
   await reads('#promoterAppliesTableBody', '没有待批准的申请');
   expect(approved()).toEqual(['1', '2']);
 });

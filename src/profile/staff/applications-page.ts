@@ -43,8 +43,8 @@ function shareRow({ id: rawId, username, work_title, status, label }: Row): Mark
 }
 
 function shareList(target: HTMLElement): StaffList {
-  /** What was typed beside a take is there again when its row was drawn anew. */
-  const reasons = new Map<number, string>();
+  /** What was typed beside a take is there again when its row was drawn anew, until the take is reviewed. */
+  let reasons = new Map<number, string>();
   onAccountChange(() => reasons.clear());
   target.addEventListener('input', event => {
     const field = event.target as HTMLInputElement;
@@ -60,8 +60,12 @@ function shareList(target: HTMLElement): StaffList {
       return rows.length ? html`${rows.map(shareRow)}` : note('没有分享申请');
     },
     drawn() {
+      const typed = reasons;
+      reasons = new Map();
       for (const field of target.querySelectorAll('input')) {
-        field.value ||= reasons.get(wholeNumber(field.dataset['id'])) ?? '';
+        const id = wholeNumber(field.dataset['id']);
+        field.value ||= typed.get(id) ?? '';
+        reasons.set(id, field.value);
       }
     },
     failed: (reason, wasRefused) => note(wasRefused ? sentenceOf(reason, READ_FAILED) : READ_FAILED),

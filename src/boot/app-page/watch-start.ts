@@ -1,12 +1,10 @@
 /** Whether this start comes to something. If it doesn't, the update is undone. */
-import { readText, writeText } from '../../kernel/storage/storage';
+import { readText, removeStored } from '../../kernel/storage/storage';
 import { leaveBrokenCopy } from '../../updates/failed-start';
-import { forgetStarts } from '../../updates/start-count';
+import { FIRST_PAGE_KEY, forgetStarts } from '../../updates/start-count';
 
 /** By then the late scripts have run too, and the page has asked for its next update. */
 const PROVEN_MS = 15_000;
-/** "1": in this run of the app a page has already been left for another. */
-const MOVED_ON_KEY = 'lmr_start_moved_on_v1';
 
 function hasStarted(): boolean {
   const hasShell = window.LumoraNativeApp && window.LmrInShell && window.LmrNativeOta;
@@ -19,7 +17,7 @@ function forgetWhenLeft(): void {
   document.addEventListener('visibilitychange', check);
   addEventListener('pagehide', () => {
     document.removeEventListener('visibilitychange', check);
-    writeText(MOVED_ON_KEY, '1', 'session');
+    removeStored(FIRST_PAGE_KEY, 'session');
   });
   check();
 }
@@ -31,5 +29,5 @@ export function watchStart(): void {
     else leaveBrokenCopy();
   });
   // A page that loads itself anew, again and again, is left by the user too in the end.
-  if (!readText(MOVED_ON_KEY, '', 'session')) forgetWhenLeft();
+  if (readText(FIRST_PAGE_KEY, '', 'session')) forgetWhenLeft();
 }

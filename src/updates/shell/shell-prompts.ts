@@ -6,7 +6,7 @@ import { flag, probe } from '../../kernel/probe';
 import { readText, writeText } from '../../kernel/storage/storage';
 import { toast } from '../../kernel/toast';
 import { createDialog, type Dialog } from '../dialog';
-import { isFirstOffer } from '../records';
+import { forgetOffers, isFirstOffer } from '../records';
 import { acknowledge, type GateState, isAcknowledged, isDownloading } from './gate-state';
 import { mayInstall } from './install-socket';
 
@@ -84,7 +84,11 @@ export function createShellPrompts(state: GateState, gate: Gate) {
 
   return {
     isAutoApkDownload,
-    setAutoApkDownload: (on: boolean): void => void writeText(AUTO_APK_KEY, on ? '1' : '0'),
+    setAutoApkDownload(on: boolean): void {
+      writeText(AUTO_APK_KEY, on ? '1' : '0');
+      // Also for the package that has been offered already.
+      forgetOffers();
+    },
     offerOrAutoApk,
     promptApkIfRequired(): void {
       if (isNativeApp() && navigator.onLine !== false) void prompt();

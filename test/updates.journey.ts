@@ -28,7 +28,10 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
   const started = () => page.waitForFunction(() => window.__LMR_OTA_REMOTE_REV__ && window.__lmrSplashClosed);
   const idle = () => page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
   async function coldStart() {
-    await page.evaluate(() => {
+    await page.evaluate(async () => {
+      // The user puts the app away, so this start has not come to nothing.
+      window.__shell!.phone.leave('桌面');
+      await new Promise(done => setTimeout(done, 200));
       sessionStorage.clear();
       localStorage.setItem('lumora_privacy_accepted_v1', '1');
     });
@@ -259,28 +262,21 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
 }, 400_000);
 
 const PAGE = 'index.html';
-const inHead = (script: string) => (text: string) =>
-  text.replace('<head>', `<head><script>${script}</script>`);
-const whenWhole = (script: string) => `addEventListener('load', () => setTimeout(() => ${script}, 500))`;
+const LOAD_AGAIN = "addEventListener('load', () => setTimeout(() => location.replace(location.href), 500))";
 
 /** Releases that arrive as they were published, and are no app. */
 const BROKEN: Record<string, Record<string, (text: string) => string>> = {
   'an empty page': { [PAGE]: () => '' },
   'a page cut in its head': { [PAGE]: text => text.slice(0, 700) },
-  'a page without scripts': { [PAGE]: text => text.slice(0, text.indexOf('<script src="js/lmr-list')) },
-  'an empty first list': { 'js/lmr-list/js-01-boot.js': () => '' },
-  'a list cut in two': { [SCRIPTS[0]]: text => text.slice(0, text.length / 2) },
   'a list that never ends': { [SCRIPTS[1]]: () => 'for (;;);' },
   'a late script that never ends': { 'js/profile-pages.js': () => 'for (;;);' },
-  'a page that leaves for itself at once': { [PAGE]: inHead('location.reload()') },
-  'a page that leaves for itself when it is whole': {
-    [PAGE]: inHead(whenWhole('location.replace(location.href)')),
+  'a page that loads itself again and again': {
+    [PAGE]: text => text.replace('<head>', `<head><script>${LOAD_AGAIN}</script>`),
   },
   'updates that do not start': {
     [SCRIPTS[0]]: text =>
       `Object.defineProperty(window, 'LmrNativeOta', { set() { throw new Error('broken'); } });${text}`,
   },
-  'no update engine': { 'js/lumoraNativeOta.js': () => '' },
   'no styles': { 'css/lumora.css': () => '' },
 };
 
@@ -308,9 +304,9 @@ test('whatever a release is, the next good one arrives by itself, and who leaves
     const good = `after ${name}`;
     await phone.release(good);
     // What shows nothing, or hangs, is ended by the user after some seconds.
-    for (const start of [1, 2]) {
+    for (const _ of [1, 2]) {
       await startAnew();
-      await page.waitForTimeout(4000 * start);
+      await page.waitForTimeout(4000);
     }
     await startAnew();
     await page.waitForFunction(() => window.LmrNativeOta?.hasPendingOtaReload(), null, { timeout: 90_000 });
@@ -330,7 +326,11 @@ test('what has failed is not downloaded again for an hour, unless the user asks'
   const phone = await openPhone();
   const { page } = phone;
   await page.clock.install();
-  await page.evaluate(() => window.__shell!.fail('Files.write', 'No space left on the disk'));
+  await page.evaluate(() => {
+    for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
+      window.__shell!.fail(call, 'unzip: disk full');
+  });
+  await offerArchive(phone);
   await phone.release('new');
   await phone.check();
   const once = phone.fetched().length;

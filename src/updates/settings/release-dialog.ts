@@ -53,9 +53,10 @@ export function installReleaseDialog(): void {
     part('revision').textContent = `内测版本 ${line}`;
   }
 
-  /** Who has closed the dialog meanwhile is doing something else. */
+  /** Who has closed the dialog meanwhile is doing something else, or listens. */
   function finish(): void {
-    if (isOpen()) return reload();
+    if (isOpen() && !window.__lmrMiniCore?.wantsPlaying()) return reload();
+    close();
     setBusy(false);
     setMsg(DONE);
   }

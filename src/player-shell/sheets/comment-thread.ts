@@ -6,11 +6,10 @@ import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
-import { encodeFields } from '../../kernel/request/request';
 import { retryLine } from '../../kernel/retry-line';
 import { numberOf, rowsOf } from '../../kernel/text/ragged';
 import type { WorkId } from '../../kernel/work';
-import { askComments, commentsApi, type ThreadAnswer, type WorkComment } from './comments-api';
+import { addComment, askComments, type ThreadAnswer, type WorkComment } from './comments-api';
 
 interface CommentedWork {
   id: WorkId;
@@ -61,6 +60,8 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   /** What a guest has typed is theirs still when they have signed in. */
   let isMembers = false;
   let answered: WorkComment | null = null;
+  /** Of this work. */
+  let shown: ThreadAnswer | null = null;
 
   function answer(comment: WorkComment | null): void {
     answered = comment;
@@ -70,6 +71,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   }
 
   function show(thread: ThreadAnswer): void {
+    shown = thread;
     const comments = rowsOf(thread.comments);
     host.onCount(work.id, numberOf(thread.count));
     list.replaceChildren(
@@ -106,10 +108,8 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   async function post(text: string): Promise<void> {
     const [about, to] = [work, answered];
     const sameAccount = watchAccount();
-    const target = to && { parent: to.sjid, re_name: to.nicheng ?? '', parent_id: to.uid };
-    const body = encodeFields({ action: 'add', id: about.id, neirong: text, title: about.title, ...target });
-    const thread = await commentsApi('', { method: 'POST', body });
-    if (thread?.success !== true) throw new Error(thread?.message);
+    const thread = await addComment({ work: about, text, to }, shown);
+    if (thread.success !== true) throw new Error(thread.message);
     probe('work-comment.send', { reason: 'ok', key: 'cmt-send' });
     if (!sameAccount()) return;
     onToast('已发送');
@@ -160,6 +160,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     turnTo(about) {
       // What was typed about one work is not for the next.
       if (String(about.id) !== String(work.id)) field.value = '';
+      if (String(about.id) !== String(work.id)) shown = null;
       work = about;
       answer(null);
       void load();

@@ -356,3 +356,29 @@ test('the beginning of a long talk, which the phone no longer keeps, comes when 
   expect(await newest.evaluate(row => row.getBoundingClientRect().top)).toBeGreaterThan(0);
   await expect.poll(() => page.locator('.message-row').count()).toBe(620);
 });
+
+test('who opens the comments again before the dots have come sees the new ones', async () => {
+  const { page, server } = await openApp({ user: 'demo' });
+  let names = ['旧的'];
+  server.on.get('api/get-comment-notifications.php', () => ({
+    success: true,
+    notifications: names.map(commenter_username => ({ moment_id: 1, commenter_username })),
+  }));
+  server.on.get('api/get-notification-counts.php', () => ({
+    success: true,
+    comment_count: names.length - 1,
+  }));
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.locator('#message-bubble').tap();
+  const entry = page.getByRole('button', { name: '评论我的' });
+  const rows = page.locator('#comment-notifications-container .notification-item');
+  await entry.tap();
+  await rows.getByText('旧的').waitFor();
+  names = ['新的', '旧的'];
+  const counts = await hold(page, /get-notification-counts/);
+  await page.locator('#commentNotifBackBtn').tap();
+  await counts.held;
+  await entry.tap();
+  await counts.release();
+  await rows.getByText('新的').waitFor();
+});

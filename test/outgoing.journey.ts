@@ -1,7 +1,9 @@
 /** What others see or the server keeps goes out once, whatever becomes of its answer. */
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { hold } from './hold.ts';
 import { type App, openApp } from './journey.ts';
+import { switchAccount } from './users.ts';
 import { WAYS } from './ways.ts';
 
 interface Action {
@@ -124,5 +126,26 @@ test.for(Object.entries(ACTIONS))(
     await page.locator(action.shows).filter({ visible: true }).first().waitFor();
     expect(await page.locator(action.shows).filter({ visible: true }).count()).toBe(1);
     expect(arrived.times).toBe(1);
+  },
+);
+
+test.for(Object.entries(ACTIONS))(
+  '%s that is answered after the account has changed tells the next user nothing',
+  async ([, action]) => {
+    const { page, server } = await begin(action);
+    await page.evaluate(() => {
+      const told: string[] = [];
+      Object.assign(window, { told });
+      document.addEventListener('lmr-toast', event => told.push((event as CustomEvent).detail));
+    });
+    const slow = await hold(page, action.post);
+    await action.go(page);
+    await slow.held;
+    await switchAccount(page, 2, server.signIn('demo2'));
+    await slow.release();
+    await page.waitForTimeout(500);
+    const told = await page.evaluate(() => (window as unknown as { told: string[] }).told);
+    expect(told.filter(text => !['正在发到动态…', '登录成功'].includes(text))).toEqual([]);
+    expect(await page.locator(action.shows).filter({ visible: true }).count()).toBe(0);
   },
 );

@@ -191,12 +191,13 @@ test('a code that was refused can be asked for again at once, one on its way not
 test('who may write is shown as the server has it, and stays when saving fails', async () => {
   await open('btn-settings-privacy', BOUND);
   await vi.waitFor(() => expect($('dm-allow-state').textContent).toBe('仅系统消息'));
-  fakeServer({ 'update-privacy.php': noNetwork });
+  fakeServer({ 'update-privacy.php': noNetwork, 'get-profile.php': { data: BOUND } });
   $('btn-dm-allow').click();
   $('btn-dm-allow-all').click();
   await vi.waitFor(() => expect(toasts).toEqual(['保存失败']));
   expect([$('dm-check-system').hidden, shown('profile-dm-allow')]).toEqual([false, true]);
-  fakeServer({ 'update-privacy.php': OK });
+  // The answer is lost, but the server has it.
+  fakeServer({ 'update-privacy.php': noNetwork, 'get-profile.php': { data: { ...BOUND, dm_allow: 'all' } } });
   $('btn-dm-allow-all').click();
   await vi.waitFor(() => expect(shown('profile-dm-allow')).toBe(false));
   expect($('dm-allow-state').textContent).toBe('所有人');
@@ -550,6 +551,17 @@ test.each(CHANGES)('%s: a change whose answer is lost counts when the account ha
   save();
   await vi.waitFor(() => expect(shown(`profile-${form}`)).toBe(false));
   expect(asked(sent, path)).toEqual([]);
+});
+
+test('what is bound to WeChat is told by the state when the answer is lost', async () => {
+  setUser(1);
+  const bound = { 'wx-bind.php': noNetwork, 'wx-bind-state.php': { bound: true, masked_wx: '微***' } };
+  fakeServer(bound);
+  await window.LmrWxBind!.onNativeResult({ mode: 'bind', code: 'c' });
+  fakeServer({ ...bound, 'wx-bind-state.php': noNetwork });
+  await window.LmrWxBind!.onNativeResult({ mode: 'bind', code: 'c' });
+  expect(toasts).toEqual(['微信绑定成功', '网络异常']);
+  setUser(0);
 });
 
 test('a new password and a deletion whose answers are lost are told as they are', async () => {

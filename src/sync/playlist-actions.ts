@@ -1,4 +1,4 @@
-import { accountId } from '../kernel/account';
+import { accountId, watchAccount } from '../kernel/account';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { Fields, ServerAnswer } from '../kernel/request/request';
 import { sendOnce } from '../kernel/request/send-once';
@@ -48,14 +48,15 @@ export async function createPlaylist(question: string, track_id: WorkId = 0): Pr
   const name = window.prompt(question, '我的听单');
   if (!name) return false;
   underWay.add(purpose);
+  const sameAccount = watchAccount();
   try {
     await makeList(name.trim(), track_id);
   } catch (error) {
-    toast(sentenceOf(error, REFUSED));
+    if (sameAccount()) toast(sentenceOf(error, REFUSED));
     return false;
   } finally {
     underWay.delete(purpose);
   }
-  toast('听单已创建');
-  return true;
+  if (sameAccount()) toast('听单已创建');
+  return sameAccount();
 }

@@ -2,12 +2,11 @@
 import { element } from '../../kernel/element';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { encodeFields, type Fields, type ServerAnswer } from '../../kernel/request/request';
+import type { Fields, ServerAnswer } from '../../kernel/request/request';
 import { sendOnce } from '../../kernel/request/send-once';
-import { within } from '../../kernel/request/within';
-import { textOf } from '../../kernel/text/ragged';
 import type { AnswerError } from '../native-config';
 import { requestCode } from './code-button';
+import { ask, letIn } from './let-in';
 import {
   brokenRule,
   FORMS,
@@ -21,7 +20,6 @@ import {
   type Way,
 } from './login-rules';
 import type { LoginVeil } from './login-veil';
-import type { AppState } from './user-bootstrap';
 import type { SignInAnswer } from './user-record';
 
 /** The dialog around the forms. */
@@ -48,7 +46,6 @@ export interface LoginForms {
   pasteInvite(mode: Mode): Promise<void>;
 }
 
-const ANSWER_MS = 20_000;
 const NO_NETWORK = '网络连接失败，请检查网络后重试';
 /** What is shown in one way of signing in only. */
 const WAYS: Record<string, Way> = {
@@ -64,37 +61,11 @@ function sentence({ httpStatus, nBody, message }: Partial<AnswerError>): string 
   return nBody && httpStatus >= 400 ? `HTTP ${httpStatus}` : message!;
 }
 
-async function ask<T extends ServerAnswer>(path: string, fields?: Fields): Promise<T> {
-  const request = fields && { method: 'POST', body: encodeFields(fields) };
-  const answer = await within(ANSWER_MS, window.LmrNativeBootstrap!.fetchJson<T>(path, request));
-  return answer ?? ({} as T);
-}
-
 /** A failure is an answer too, with the sentence to show. */
 const settled = <T extends ServerAnswer>(asking: Promise<T>): Promise<T & { failed?: boolean }> =>
   asking.catch(error => ({ failed: true, message: sentence(error) }) as T & { failed: boolean });
 
 const post = <T extends ServerAnswer>(path: string, fields: Fields) => settled(ask<T>(path, fields));
-
-/** When the account was made or its password set all the same, the user is in, or can be let in. */
-async function letIn({ phone, username, password }: Fields): Promise<SignInAnswer | null> {
-  const refused = (error: Partial<AnswerError>) => {
-    if (!error.httpStatus) throw error;
-    return null;
-  };
-  const profile = await ask<ServerAnswer & { data?: { phone?: unknown } }>('api/get-profile.php').catch(
-    refused,
-  );
-  if (textOf(profile?.data?.phone) === phone) {
-    const { user, native_session } = await ask<AppState>('api/app-state.php');
-    const { id, username: name, level } = user;
-    return { success: true, native_session, data: { user_id: id, username: name, user_level: level } };
-  }
-  if (!password) return null;
-  const login = { username: username || phone, password };
-  const answer = await ask<SignInAnswer>('api/login.php', login).catch(refused);
-  return answer?.success ? answer : null;
-}
 
 /** A second registration would be refused, for the phone has an account since the first. */
 function enterOnce(mode: Mode, fields: Fields): Promise<SignInAnswer> {

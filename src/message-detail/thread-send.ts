@@ -30,14 +30,14 @@ export async function sendMessage(thread: Thread, content: string): Promise<bool
     (error: unknown): Outcome =>
       error instanceof NoAnswer ? error.outcome : { answer: {}, failure: 'network' },
   );
-  if (!sameAccount()) return false;
+  if (!sameAccount()) return succeeded(outcome);
   if (!succeeded(outcome)) return tellFailure(outcome);
 
   thread.conversationId =
     wholeNumber(outcome.answer['conversation_id']) ||
     thread.conversationId ||
     (await queryConversation(thread));
-  if (!sameAccount()) return false;
+  if (!sameAccount()) return true;
 
   const id = wholeNumber(outcome.answer['message_id']);
   const created_at = new Date().toISOString();

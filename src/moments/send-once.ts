@@ -2,11 +2,11 @@
  * A moment or comment has arrived when the list holds the viewer's own same text, newer than all that the page knew
  * before.
  */
-import * as road from '../kernel/request/send-once';
+import { sendOnce } from '../kernel/request/send-once';
 import { rowsOf } from '../kernel/text/ragged';
 import { parseTime } from '../kernel/text/relative-time';
 import { isViewer } from './moment-rules';
-import { actOn, type Entry, newestId, read, readComments, toEntry } from './moments-api';
+import { aboutMoment, type Entry, newestId, publish, read, readComments, toEntry } from './moments-api';
 
 /** A page that knows little tells yesterday's same text by its time, which may be that of another time zone. */
 const RECENT_MS = 6 * 3_600_000;
@@ -14,14 +14,14 @@ const RECENT_MS = 6 * 3_600_000;
 /** A form sends its line ends as two characters. */
 const plain = (text: string) => text.replaceAll('\r\n', '\n');
 
-export function sendOnce(
+export function publishOnce(
   kind: keyof typeof newestId,
   place: string,
   text: string,
   list: () => Promise<Entry[]>,
   post: () => Promise<unknown>,
 ): Promise<unknown> {
-  return road.sendOnce({
+  return sendOnce({
     what: [kind, place, text],
     known: newestId[kind],
     post,
@@ -51,6 +51,6 @@ export function sendComment(comment: Comment): Promise<unknown> {
     parent_id
       ? rowsOf((await read('moment-replies.php', { parent_id }))['replies']).map(toEntry)
       : readComments(moment_id);
-  const post = () => actOn(moment_id, 'comment', { ...comment });
-  return sendOnce('comment', `${moment_id} ${parent_id ?? 0}`, content, list, post);
+  const post = () => aboutMoment(moment_id, publish('comment', { ...comment }));
+  return publishOnce('comment', `${moment_id} ${parent_id ?? 0}`, content, list, post);
 }

@@ -1,4 +1,5 @@
 import { accountId, watchAccount } from '../kernel/account';
+import { askToSignIn, readDraft, writeDraft } from '../kernel/drafts';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { Fields, ServerAnswer } from '../kernel/request/request';
 import { sendOnce } from '../kernel/request/send-once';
@@ -35,6 +36,8 @@ async function makeList(name: string, track_id: WorkId): Promise<void> {
   void reloadPlaylists();
 }
 
+const DRAFT = 'new list';
+
 /** For which account and work a list is being made. */
 const underWay = new Set<string>();
 
@@ -45,18 +48,23 @@ export async function createPlaylist(question: string, track_id: WorkId = 0): Pr
     toast('正在创建听单');
     return false;
   }
-  const name = window.prompt(question, '我的听单');
+  const name = window.prompt(question, readDraft(DRAFT).text || '我的听单');
   if (!name) return false;
+  writeDraft(DRAFT, { text: name });
+  const owner = accountId();
   underWay.add(purpose);
   const sameAccount = watchAccount();
   try {
     await makeList(name.trim(), track_id);
   } catch (error) {
-    if (sameAccount()) toast(sentenceOf(error, REFUSED));
+    if (!sameAccount()) return false;
+    toast(sentenceOf(error, REFUSED));
+    void askToSignIn();
     return false;
   } finally {
     underWay.delete(purpose);
   }
+  if (readDraft(DRAFT, owner).text === name) writeDraft(DRAFT, { text: '' }, owner);
   if (sameAccount()) toast('听单已创建');
   return sameAccount();
 }

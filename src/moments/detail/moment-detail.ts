@@ -122,7 +122,7 @@ export function createMomentDetail(): (id: string | number) => void {
     hideShare();
     setLikes(false, false);
     bar.setBlocked(false);
-    bar.showDraftOf(wantedId);
+    bar.turnTo(wantedId);
     paintNote(area, '加载中...');
   }
 
@@ -176,7 +176,6 @@ export function createMomentDetail(): (id: string | number) => void {
     },
   });
   onAccountChange(() => {
-    bar.reset();
     if (page.hidden) clear();
     else open(wantedId);
   });

@@ -33,7 +33,7 @@ interface NewComment {
   work: { id: WorkId; title: string };
   text: string;
   /** The comment that it answers. */
-  to: WorkComment | null;
+  to?: WorkComment;
 }
 
 /** How often the user has said the same there. An answer names its writer, and has no id. */

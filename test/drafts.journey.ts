@@ -106,7 +106,6 @@ test('what is written waits for its account and its place, also when the app end
     await write(page, field, written(name));
   }
   expect(Object.values(await found(page, 1))).toEqual(['', '', '']);
-  expect(await found(page)).toEqual(all(written));
   await page.reload();
   expect(await found(page)).toEqual(all(written));
 

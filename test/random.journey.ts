@@ -27,6 +27,8 @@ const sounds = (page: Page, other = '') =>
 async function paused(options: AppOptions = {}) {
   const app = await openApp({ user: 'demo', ...options });
   await app.page.locator('#mini-player').waitFor();
+  // A browser plays once somebody has tapped.
+  await app.page.locator('#bottom-nav [data-tab="home"]').tap();
   await app.page.evaluate(async own => {
     const ask = async (id: unknown) => (await (await fetch(`api/content/work.php?id=${id}`)).json()).work;
     const core = window.__lmrMiniCore!;

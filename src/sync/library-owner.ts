@@ -1,10 +1,7 @@
 /** Whose library the phone keeps. Whoever else signs in finds nothing of it, and sends nothing of it. */
 import { accountId, ownKey } from '../kernel/account';
 import { readNumber, readText, removeStored, writeText } from '../kernel/storage/storage';
-import { PROGRESS_KEY } from '../kernel/storage/stored-keys';
-import { PLAYS_KEY } from './list-storage';
-
-const OWNER_KEY = 'lumora_sync_owner_v1';
+import { LIBRARY_OWNER_KEY, PLAYS_KEY, PROGRESS_KEY } from '../kernel/storage/stored-keys';
 
 /** Everybody's positions and plays wait on the phone until they come back. */
 function handOver(key: string, from: number, to: number): void {
@@ -21,9 +18,9 @@ function handOver(key: string, from: number, to: number): void {
 export function claimLibrary(): boolean {
   const id = accountId();
   if (!id) return false;
-  const owner = readNumber(OWNER_KEY);
+  const owner = readNumber(LIBRARY_OWNER_KEY);
   if (owner === id) return true;
-  writeText(OWNER_KEY, String(id));
+  writeText(LIBRARY_OWNER_KEY, String(id));
   if (owner) {
     for (const key of [PROGRESS_KEY, PLAYS_KEY]) handOver(key, owner, id);
     window.LumoraSync!.clearOnLogout();

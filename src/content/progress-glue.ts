@@ -5,7 +5,8 @@ import type { ListeningList } from '../player-shell/entries/play-entries';
 import { readMap } from '../sync/play-progress';
 
 export interface PlayProgress {
-  saveProgress(id: WorkId, seconds: number): void;
+  /** False: it tells nothing new. */
+  saveProgress(id: WorkId, seconds: number): boolean;
   /** Where the user stopped last time, in seconds; 0 for nowhere. */
   loadProgress(id: WorkId): Promise<number>;
   /** Remembers the listening list that plays; nothing for an ordinary queue. */
@@ -29,10 +30,11 @@ export function playProgress(): PlayProgress {
       const at = Date.now();
       const isClose = last.id === id && at - last.at < STEP_MS && Math.abs(seconds - last.t) < STEP_S;
       // A pause is no news, however long it lasts.
-      if (!id || isClose || (last.id === id && seconds === last.t)) return;
+      if (!id || isClose || (last.id === id && seconds === last.t)) return false;
       last = { id, t: seconds, at };
       if (window.LumoraSync) window.LumoraSync.saveProgress(id, seconds);
       else writeJson(PROGRESS_KEY, { ...readMap(), [id]: { t: seconds, at } });
+      return true;
     },
     async loadProgress(id) {
       return (await window.LumoraSync?.loadProgress(id)) ?? readMap()[id]?.t ?? 0;

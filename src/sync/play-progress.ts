@@ -65,10 +65,10 @@ const keepInStore = (id: string, seconds: number) =>
     .setProgress(id, seconds)
     .catch(() => {});
 
-export function saveLocal(workId: WorkId, seconds: number): void {
+export function saveLocal(workId: WorkId, seconds: number, at = Date.now()): void {
   if (keepMode() === '0') return;
   void keepInStore(String(workId), seconds);
-  writeJson(PROGRESS_KEY, { ...readMap(), [workId]: { t: seconds, at: Date.now() } });
+  writeJson(PROGRESS_KEY, { ...readMap(), [workId]: { t: seconds, at } });
 }
 
 /** The work begins at its start again. */

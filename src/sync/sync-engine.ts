@@ -4,6 +4,7 @@ import { onReturn } from '../kernel/on-return';
 import { emitPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { requestJson, type ServerAnswer } from '../kernel/request/request';
+import { within } from '../kernel/request/within';
 import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
 import { claimLibrary } from './library-owner';
@@ -17,12 +18,14 @@ import {
   removeFromOutbox,
   writeCursors,
 } from './outbox';
-import { loadOne, mergeMany, type PulledPosition, saveLocal } from './play-progress';
+import { loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
 import { forgetPlaylists, type PlaylistLists, setCachedPlaylists, watchPlaylists } from './playlists';
 
 interface LibrarySync {
   /** For a user who has just come: what is new in the cloud, then what is new here. */
   init(): Promise<void>;
+  /** A work begins to sound: has another phone gone on with it? Never rejects. */
+  askForNews(): Promise<void>;
   /** Sends what the cloud has yet to hear. Never rejects. */
   flushOutbox(): Promise<void>;
   saveProgress(workId: WorkId, seconds: number): void;
@@ -49,6 +52,11 @@ const PAGE = 500;
 const PAGES_MAX = 10;
 /** A run of saves goes up together, this long after the last. */
 const REST_MS = 4000;
+/** Sound that goes on puts the sending off no longer than this. */
+const PUT_OFF_MS = 60_000;
+/** So long the cloud's last answer counts as news. */
+const NEWS_MS = 60_000;
+const ANSWER_MS = 20_000;
 const RETRY_MS = 8000;
 const RETRY_MAX_MS = 300_000;
 
@@ -65,13 +73,37 @@ const reportPull = (reason: string, empty: 0 | 1) =>
 const reportPush = (reason: string, n: number, empty: 0 | 1 = 0) =>
   probe('sync.outbox', { reason, empty, n, key: 'outbox' });
 
+/** What another phone has told later is news; the older position must not follow it to the cloud. */
+async function dropOvertaken(rows: PulledPosition[]): Promise<void> {
+  const map = readMap();
+  const isTaken = ({ work_id, updated_at = '' }: PulledPosition) =>
+    map[work_id]?.at === Date.parse(updated_at);
+  const taken = new Set(rows.filter(isTaken).map(({ work_id }) => String(work_id)));
+  const ops = taken.size ? await readOutbox() : [];
+  const overtaken = ops.filter(({ local_id }) => taken.has(local_id));
+  if (overtaken.length) await removeFromOutbox(overtaken);
+}
+
+/** A position that was saved while the cloud was being asked for its own. */
+interface HeldSave {
+  workId: WorkId;
+  seconds: number;
+  at: number;
+  /** When the position that it goes on from was saved. */
+  knownAt: number;
+}
+
 export function createSyncEngine(): LibrarySync {
   let timer = 0;
   let failures = 0;
   let pushing: Promise<void> | null = null;
+  /** When what waits began to wait; 0 while nothing does. */
+  let waitsSince = 0;
   let followsReturns = false;
-  /** The cloud could not be asked for its news. */
-  let isBehind = false;
+  let asking: Promise<void> | null = null;
+  let askedAt = -NEWS_MS;
+  /** By work. They must not beat what the answer brings. */
+  const held = new Map<string, HeldSave>();
   /** Rises when the phone forgets a library: answers under way are no longer for it. */
   let forgotten = 0;
 
@@ -87,6 +119,7 @@ export function createSyncEngine(): LibrarySync {
 
   async function push(): Promise<void> {
     const before = forgotten;
+    waitsSince = 0;
     const ops = await readOutbox();
     if (before !== forgotten) return;
     if (!ops.length) {
@@ -116,45 +149,80 @@ export function createSyncEngine(): LibrarySync {
     return pushing;
   }
 
-  async function pull(): Promise<void> {
+  /** False: the server has refused. `onChange` hears of other positions. */
+  async function pull(onChange: () => void): Promise<boolean> {
     const before = forgotten;
     let cursors = await readCursors();
     for (let page = 1; page <= PAGES_MAX; page++) {
       const areListsNewest = watchPlaylists();
-      const answer = await post<PullAnswer>('pull.php', { scopes: SCOPES, cursors, limit: PAGE });
-      if (before !== forgotten) return;
-      if (!answer?.success) {
-        isBehind = true;
-        return;
-      }
+      const request = post<PullAnswer>('pull.php', { scopes: SCOPES, cursors, limit: PAGE });
+      const answer = await within(ANSWER_MS, request);
+      if (before !== forgotten) return true;
+      if (!answer?.success) return false;
       const { play_progress, next_cursors, has_more, playlists } = answer;
-      const changed = await mergeMany(rowsOf(play_progress), () => before === forgotten);
-      if (before !== forgotten) return;
-      if (changed) emitPageEvent('lmr-positions-pulled');
+      const rows = rowsOf(play_progress);
+      if (await mergeMany(rows, () => before === forgotten)) onChange();
+      if (before !== forgotten) return true;
+      await dropOvertaken(rows);
       // Only now: a page that the phone lost between the two would never come again.
       if (next_cursors) await writeCursors((cursors = { ...cursors, ...next_cursors }));
       if (playlists && areListsNewest()) setCachedPlaylists(playlists);
-      if (!has_more || rowsOf(play_progress).length < PAGE) return;
+      if (!has_more || rows.length < PAGE) break;
     }
+    askedAt = performance.now();
+    return true;
   }
 
   async function pullAll(): Promise<void> {
-    if (!claimLibrary()) return reportPull('skip', 1);
-    isBehind = false;
+    const before = forgotten;
+    let hasChanged = false;
     try {
-      await pull();
-      if (isBehind) reportPull('fail', 1);
-      else reportPull('ok', 0);
+      const isAnswered = await pull(() => (hasChanged = true));
+      reportPull(isAnswered ? 'ok' : 'fail', isAnswered ? 0 : 1);
     } catch (error) {
-      isBehind = true;
       reportPull('fail', 1);
       throw error;
+    } finally {
+      if (before === forgotten) {
+        asking = null;
+        releaseHeld();
+        if (hasChanged) emitPageEvent('lmr-positions-pulled');
+      }
     }
   }
 
-  /** The user or the network is back. */
+  /** Whoever asks meanwhile gets the same answer. */
+  async function ask(): Promise<void> {
+    if (!claimLibrary()) return reportPull('skip', 1);
+    asking ??= pullAll();
+    return asking;
+  }
+
+  function save({ workId, seconds, at }: Omit<HeldSave, 'knownAt'>): void {
+    saveLocal(workId, seconds, at);
+    const op: OutboxOp = {
+      client_op_id: `prog_${workId}_${at}`,
+      entity: 'play_progress',
+      op: 'UPDATE',
+      local_id: String(workId),
+      payload: { work_id: workId, progress: seconds },
+    };
+    void addToOutbox(op);
+    waitsSince ||= performance.now();
+    // In the dark no timer runs.
+    if (performance.now() - waitsSince > PUT_OFF_MS) void flushOutbox();
+    else pushIn(REST_MS);
+  }
+
+  function releaseHeld(): void {
+    const saves = [...held];
+    held.clear();
+    for (const [id, late] of saves) if ((readMap()[id]?.at ?? 0) <= late.knownAt) save(late);
+  }
+
+  /** The user or the network is back. What another phone has told comes first. */
   async function catchUp(): Promise<void> {
-    if (isBehind) await pullAll().catch(() => {});
+    await ask().catch(() => {});
     await flushOutbox();
   }
 
@@ -168,22 +236,21 @@ export function createSyncEngine(): LibrarySync {
       }
       followsReturns = true;
       await window.LumoraOfflineStore!.init();
-      await pullAll();
+      await ask();
       await flushOutbox();
+    },
+    async askForNews() {
+      if (performance.now() - askedAt > NEWS_MS) await ask().catch(() => {});
     },
     flushOutbox,
     saveProgress(workId, seconds) {
       if (!claimLibrary()) return;
-      saveLocal(workId, seconds);
-      const op: OutboxOp = {
-        client_op_id: `prog_${workId}_${Date.now()}`,
-        entity: 'play_progress',
-        op: 'UPDATE',
-        local_id: String(workId),
-        payload: { work_id: workId, progress: seconds },
-      };
-      void addToOutbox(op);
-      pushIn(REST_MS);
+      const at = Date.now();
+      if (!asking) return save({ workId, seconds, at });
+      const id = String(workId);
+      const knownAt = held.get(id)?.knownAt ?? readMap()[id]?.at ?? 0;
+      held.set(id, { workId, seconds, at, knownAt });
+      saveLocal(workId, seconds, knownAt);
     },
     loadProgress(workId) {
       claimLibrary();
@@ -191,6 +258,9 @@ export function createSyncEngine(): LibrarySync {
     },
     clearOnLogout() {
       forgotten++;
+      asking = null;
+      askedAt = -NEWS_MS;
+      held.clear();
       clearLibrary();
       forgetPlaylists();
     },

@@ -9,7 +9,8 @@ import { writeQueueSnapshot } from './queue-snapshot';
 /** What follows the end of a track: a replay, a stop or the next one. Nobody else decides that. */
 export class TrackEnd {
   private stopsAfterCurrent = false;
-  private isHeld = false;
+  /** Somebody reads along or aloud: the player is theirs. */
+  isHeld = false;
   /** A recording plays once and stops, whatever the user's own mode is. */
   private isOnceForced = false;
 

@@ -149,7 +149,7 @@ export class EngineEvents {
     const { core, cut, poll, ahead } = this.engine;
     core._nativeStartedAt = at || Date.now();
     core._nativeStartedId = id;
-    core._keepPlayUntil = Date.now() + START_GRACE_MS;
+    core._keepPlayUntil = performance.now() + START_GRACE_MS;
     core._nativeEndedHandled = false;
     core.heard();
     if (core._cutPending) cut.release();

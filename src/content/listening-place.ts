@@ -1,0 +1,133 @@
+/**
+ * Where the listener is in each work. A place is written for one of two reasons: the work sounds for its
+ * listener, or the user has moved it. Nobody else writes one.
+ */
+import { accountId } from '../kernel/account';
+import { onAccountChange, onPageEvent } from '../kernel/page-events';
+import { ENDING_S, idOf, WORTH_SEEKING_S } from '../kernel/work';
+import { randomOwnsPlayer } from '../player-shell/core/current-core';
+import { leftAt } from '../player-shell/core/left-at';
+import { readMap } from '../sync/play-progress';
+import type { Hub } from './hub-box';
+
+const SAVED_FROM_S = 3;
+/** A work that begins anew by itself takes the old place only after so long. */
+const LASTING_S = 60;
+
+export function keepPlaces(hub: Hub): void {
+  const { player } = hub;
+  let workId = '';
+  /** Whose work it is. */
+  let owner = 0;
+  /** The place that is kept for it. */
+  let kept = 0;
+  /** Where it began to sound, while it does. */
+  let soundsFrom: number | null = null;
+  /** Where it began anew behind its place. */
+  let anewFrom: number | null = null;
+  /** Another phone has gone on with it, and this one has yet to follow. */
+  let isBehind = false;
+  let isFollowing = false;
+  /** Something has sounded on this page, or the user has moved it. */
+  let isTouched = false;
+  /** Nothing had, before this work came. */
+  let isFirst = true;
+
+  const keptFor = (id: string) => Number(readMap()[id]?.t) || 0;
+
+  function meetWork(): void {
+    const id = idOf(player.track);
+    if (id === workId) return;
+    workId = id;
+    owner = accountId();
+    kept = keptFor(id);
+    soundsFrom = null;
+    anewFrom = null;
+    isBehind = false;
+    isFirst = !isTouched;
+  }
+
+  /** Recordings have a time of their own, and whoever reads a work themselves isn't listening. */
+  const isHeard = () => workId !== '' && player._playUrlKind === 'work' && !player.end.isHeld;
+
+  function write(seconds: number, duration: number): void {
+    const place = duration > 0 && duration - seconds < ENDING_S ? 0 : seconds;
+    if (hub.saveProgress(player.track!.id, place)) kept = place;
+  }
+
+  function noteSound(seconds: number, duration: number): void {
+    if (!isHeard() || !(duration > 0)) return;
+    isTouched = true;
+    if (soundsFrom === null) {
+      soundsFrom = seconds;
+      void window.LumoraSync?.askForNews();
+    }
+    if (isBehind) void follow();
+    if (seconds <= SAVED_FROM_S) return;
+    if (seconds > kept - SAVED_FROM_S) anewFrom = null;
+    else {
+      anewFrom = Math.min(anewFrom ?? seconds, seconds);
+      if (seconds - anewFrom < LASTING_S) return;
+    }
+    write(seconds, duration);
+  }
+
+  /** Who has only just gone on, or is about to, means the place at which they stopped elsewhere. */
+  function mayFollow(): boolean {
+    if (!isHeard() || randomOwnsPlayer()) return false;
+    if (!player.wantsPlaying()) return true;
+    const { currentTime } = player.getState();
+    if (soundsFrom === null || currentTime - soundsFrom > LASTING_S) return false;
+    return soundsFrom > WORTH_SEEKING_S || isFirst;
+  }
+
+  async function follow(): Promise<void> {
+    const { track } = player;
+    if (!track || !mayFollow()) return;
+    isBehind = false;
+    const place = await leftAt(player, track);
+    if (player.track !== track || !mayFollow()) return;
+    const { currentTime, duration } = player.getState();
+    if (Math.abs(place - currentTime) < 1) return;
+    isFollowing = true;
+    if (duration > 0 && !player.dueStart) player.seek(place);
+    else void player.load(track, { autoplay: player.wantsPlaying(), force: true, from: place });
+    isFollowing = false;
+  }
+
+  player.on('trackchange', meetWork);
+  player.on('timeupdate', (seconds, duration) => {
+    meetWork();
+    if (player.getState().playing) noteSound(seconds, duration);
+  });
+  player.on('playstate', playing => {
+    meetWork();
+    if (playing || soundsFrom === null) return;
+    const { currentTime, duration } = player.getState();
+    noteSound(currentTime, duration);
+    soundsFrom = null;
+    // Who pauses in the dark may go on with another phone.
+    if (document.hidden) void window.LumoraSync?.flushOutbox();
+  });
+  player.on('seek', (seconds, duration) => {
+    meetWork();
+    if (isFollowing || !isHeard()) return;
+    isBehind = false;
+    isTouched = true;
+    write(seconds, duration);
+  });
+  onPageEvent('lmr-positions-pulled', () => {
+    meetWork();
+    const place = readMap()[workId]?.t;
+    if (place === undefined || place === kept) return;
+    kept = place;
+    isBehind = true;
+    void follow();
+  });
+  // The next member has a place of their own in it. A guest's stays with who signs in.
+  onAccountChange(({ to }) => {
+    if (!workId || !owner || to === owner || (!to && isTouched)) return;
+    hub.closeFullPlayer(true);
+    void player.load(null);
+  });
+}

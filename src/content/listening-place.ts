@@ -11,6 +11,8 @@ import { readMap } from '../sync/play-progress';
 import type { Hub } from './hub-box';
 
 const SAVED_FROM_S = 3;
+/** Who drags a silent work to a place has arrived; and whoever begins to read goes to its start first. */
+const SETTLED_MS = 300;
 /** A work that begins anew by itself takes the old place only after so long. */
 const LASTING_S = 60;
 
@@ -25,6 +27,9 @@ export function keepPlaces(hub: Hub): void {
   let soundsFrom: number | null = null;
   /** Where it began anew behind its place. */
   let anewFrom: number | null = null;
+  /** The user has chosen the place, and it has yet to be written. */
+  let isChosen = false;
+  let settling = 0;
   /** Another phone has gone on with it, and this one has yet to follow. */
   let isBehind = false;
   let isFollowing = false;
@@ -44,6 +49,7 @@ export function keepPlaces(hub: Hub): void {
     soundsFrom = null;
     anewFrom = null;
     isBehind = false;
+    isChosen = false;
     isFirst = !isTouched;
   }
 
@@ -52,7 +58,9 @@ export function keepPlaces(hub: Hub): void {
 
   function write(seconds: number, duration: number): void {
     const place = duration > 0 && duration - seconds < ENDING_S ? 0 : seconds;
-    if (hub.saveProgress(player.track!.id, place)) kept = place;
+    if (!hub.saveProgress(player.track!.id, place, isChosen)) return;
+    kept = place;
+    isChosen = false;
   }
 
   function noteSound(seconds: number, duration: number): void {
@@ -114,7 +122,15 @@ export function keepPlaces(hub: Hub): void {
     if (isFollowing || !isHeard()) return;
     isBehind = false;
     isTouched = true;
-    write(seconds, duration);
+    isChosen = true;
+    kept = seconds;
+    clearTimeout(settling);
+    // A work that sounds tells of it by itself.
+    if (player.getState().playing) return;
+    const { track } = player;
+    settling = window.setTimeout(() => {
+      if (player.track === track && isHeard() && !player.getState().playing) write(seconds, duration);
+    }, SETTLED_MS);
   });
   onPageEvent('lmr-positions-pulled', () => {
     meetWork();

@@ -28,7 +28,8 @@ interface LibrarySync {
   askForNews(): Promise<void>;
   /** Sends what the cloud has yet to hear. Never rejects. */
   flushOutbox(): Promise<void>;
-  saveProgress(workId: WorkId, seconds: number): void;
+  /** A place that the user has chosen holds whatever the cloud is about to answer. */
+  saveProgress(workId: WorkId, seconds: number, isChosen?: boolean): void;
   loadProgress(workId: WorkId): Promise<number>;
   /** The phone forgets the user's library. */
   clearOnLogout(): void;
@@ -243,11 +244,12 @@ export function createSyncEngine(): LibrarySync {
       if (performance.now() - askedAt > NEWS_MS) await ask().catch(() => {});
     },
     flushOutbox,
-    saveProgress(workId, seconds) {
+    saveProgress(workId, seconds, isChosen = false) {
       if (!claimLibrary()) return;
       const at = Date.now();
-      if (!asking) return save({ workId, seconds, at });
       const id = String(workId);
+      if (isChosen) held.delete(id);
+      if (!asking || isChosen) return save({ workId, seconds, at });
       const knownAt = held.get(id)?.knownAt ?? readMap()[id]?.at ?? 0;
       held.set(id, { workId, seconds, at, knownAt });
       saveLocal(workId, seconds, knownAt);

@@ -1,3 +1,4 @@
+import { isMember } from '../../kernel/account';
 import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage/storage';
@@ -37,7 +38,9 @@ export class TrackEnd {
     }
     const random = document.body.classList.contains('lmr-mode-random');
     const mode = random ? 'list' : core.getLoopMode();
-    if (mode === 'single') void core._replayCurrent();
+    // A guest hears the one work that they were sent, and may hear it again.
+    if (!isMember() && window.LumoraAudioAccess?.isWechatSharePlay(core.track?.id)) core._wantPlaying = false;
+    else if (mode === 'single') void core._replayCurrent();
     else if (mode !== 'once' && core.queue.length) void this.goOn();
     else core._wantPlaying = false;
   }

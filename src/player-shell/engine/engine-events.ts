@@ -48,6 +48,7 @@ export class EngineEvents {
     const handOver = () => this.engine.ahead.handOver();
     document.addEventListener('visibilitychange', handOver);
     this.engine.core.on('queue', handOver);
+    this.engine.ahead.followTimer();
     hear('engineError', told => this.failed(told));
     hear('engineEnded', told => this.ended(told));
     hear('engineSkip', told => this.skipped(told));

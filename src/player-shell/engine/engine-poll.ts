@@ -118,7 +118,8 @@ export class EnginePoll {
     const playing = state.isPlaying || (core._wantPlaying && state.playing && works);
     // Later than the start of a work, it was somebody on the lock screen or a headset.
     const unsettled = this.engine.isSwitching() || this.engine.isElsewhere();
-    if (works && !state.ended && !unsettled && performance.now() >= core._keepPlayUntil) core._wantPlaying = playing;
+    if (works && !state.ended && !unsettled && performance.now() >= core._keepPlayUntil)
+      core._wantPlaying = playing;
     this.engine.notePlaying(playing);
   }
 

@@ -7,7 +7,6 @@ import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { ENDING_S, idOf, WORTH_SEEKING_S } from '../kernel/work';
 import { randomOwnsPlayer } from '../player-shell/core/current-core';
 import { leftAt } from '../player-shell/core/left-at';
-import { readMap } from '../sync/play-progress';
 import type { Hub } from './hub-box';
 
 const SAVED_FROM_S = 3;
@@ -38,14 +37,15 @@ export function keepPlaces(hub: Hub): void {
   /** Nothing had, before this work came. */
   let isFirst = true;
 
-  const keptFor = (id: string) => Number(readMap()[id]?.t) || 0;
+  /** Nothing when the phone knows none. */
+  const keptFor = (id: string) => window.LumoraSync?.knownPlace(id);
 
   function meetWork(): void {
     const id = idOf(player.track);
     if (id === workId) return;
     workId = id;
     owner = accountId();
-    kept = keptFor(id);
+    kept = keptFor(id) ?? 0;
     soundsFrom = null;
     anewFrom = null;
     isBehind = false;
@@ -61,6 +61,7 @@ export function keepPlaces(hub: Hub): void {
     if (!hub.saveProgress(player.track!.id, place, isChosen)) return;
     kept = place;
     isChosen = false;
+    isBehind = false;
   }
 
   function noteSound(seconds: number, duration: number): void {
@@ -70,7 +71,7 @@ export function keepPlaces(hub: Hub): void {
       soundsFrom = seconds;
       void window.LumoraSync?.askForNews();
     }
-    if (isBehind) void follow();
+    if (isBehind && mayFollow()) return void follow();
     if (seconds <= SAVED_FROM_S) return;
     if (seconds > kept - SAVED_FROM_S) anewFrom = null;
     else {
@@ -92,11 +93,13 @@ export function keepPlaces(hub: Hub): void {
   async function follow(): Promise<void> {
     const { track } = player;
     if (!track || !mayFollow()) return;
-    isBehind = false;
     const place = await leftAt(player, track);
-    if (player.track !== track || !mayFollow()) return;
+    // Who has pressed play meanwhile is taken there once it sounds.
+    if (player.track !== track || !isBehind || !mayFollow()) return;
+    isBehind = false;
     const { currentTime, duration } = player.getState();
-    if (Math.abs(place - currentTime) < 1) return;
+    // The cloud may only repeat, a little rounded, what this phone has told.
+    if (Math.abs(place - (soundsFrom ?? currentTime)) < (isTouched ? WORTH_SEEKING_S : 1)) return;
     isFollowing = true;
     if (duration > 0 && !player.dueStart) player.seek(place);
     else void player.load(track, { autoplay: player.wantsPlaying(), force: true, from: place });
@@ -133,9 +136,11 @@ export function keepPlaces(hub: Hub): void {
     }, SETTLED_MS);
   });
   onPageEvent('lmr-positions-pulled', () => {
+    // One that has only just come may have been told its place before.
+    const isKnown = workId === idOf(player.track);
     meetWork();
-    const place = readMap()[workId]?.t;
-    if (place === undefined || place === kept) return;
+    const place = keptFor(workId);
+    if (place === undefined || (isKnown && place === kept)) return;
     kept = place;
     isBehind = true;
     void follow();

@@ -18,7 +18,7 @@ import {
   removeFromOutbox,
   writeCursors,
 } from './outbox';
-import { loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
+import { loadOne, mergeMany, noteLocal, type PulledPosition, readMap, saveLocal } from './play-progress';
 import { forgetPlaylists, type PlaylistLists, setCachedPlaylists, watchPlaylists } from './playlists';
 
 interface LibrarySync {
@@ -31,6 +31,8 @@ interface LibrarySync {
   /** A place that the user has chosen holds whatever the cloud is about to answer. */
   saveProgress(workId: WorkId, seconds: number, isChosen?: boolean): void;
   loadProgress(workId: WorkId): Promise<number>;
+  /** The page's own copy of it, at once. */
+  knownPlace(workId: WorkId): number | undefined;
   /** The phone forgets the user's library. */
   clearOnLogout(): void;
 }
@@ -200,7 +202,7 @@ export function createSyncEngine(): LibrarySync {
   }
 
   function save({ workId, seconds, at }: Omit<HeldSave, 'knownAt'>): void {
-    saveLocal(workId, seconds, at);
+    saveLocal(workId, seconds);
     const op: OutboxOp = {
       client_op_id: `prog_${workId}_${at}`,
       entity: 'play_progress',
@@ -252,11 +254,15 @@ export function createSyncEngine(): LibrarySync {
       if (!asking || isChosen) return save({ workId, seconds, at });
       const knownAt = held.get(id)?.knownAt ?? readMap()[id]?.at ?? 0;
       held.set(id, { workId, seconds, at, knownAt });
-      saveLocal(workId, seconds, knownAt);
+      noteLocal(workId, seconds, knownAt);
     },
     loadProgress(workId) {
       claimLibrary();
       return loadOne(workId);
+    },
+    knownPlace(workId) {
+      claimLibrary();
+      return readMap()[workId]?.t;
     },
     clearOnLogout() {
       forgotten++;

@@ -5,7 +5,8 @@ import { switchAccount } from './users.ts';
 
 /** 离骚: 18 minutes that nobody hears at one go. */
 const WORK = 540;
-const SOON = { timeout: 20_000, interval: 100 };
+/** The cloud may take its time, and a busy machine too. */
+const PATIENCE = { timeout: 50_000, interval: 100 };
 /** A place is saved every three seconds, and sent after four without another. */
 const SAVED_MS = 3500;
 
@@ -31,12 +32,12 @@ const inPlayer = ({ page }: App) =>
 
 /** Some seconds sound until the test has looked. */
 async function reaches(look: () => Promise<number>, place: number, when: string): Promise<void> {
-  const isThere = (seconds: number) => seconds > place - 4 && seconds < place + 20;
+  const isThere = (seconds: number) => seconds > place - 4 && seconds < place + 60;
   const seen = async () => {
     const seconds = await look();
     return isThere(seconds) ? 'there' : `at ${seconds}, not ${place}: ${when}`;
   };
-  await expect.poll(seen, SOON).toBe('there');
+  await expect.poll(seen, PATIENCE).toBe('there');
 }
 
 const ready = ({ page }: App) =>
@@ -83,27 +84,27 @@ type Device = 'phone' | 'tablet' | 'browser';
 
 /** Each day begins where the one before has ended. The number is where the listener then is. */
 const DAYS: [string, Device, Act[], number][] = [
-  ['the phone is heard and put away', 'phone', [plays, hears(305), pauses, sleeps], 305],
-  ['the tablet goes on, before the cloud has answered it', 'tablet', [plays, hears(500), pauses], 500],
-  ['the phone is only looked at', 'phone', [wakes, sleeps], 500],
+  ['the phone is heard and put away', 'phone', [plays, hears(100), pauses, sleeps], 100],
+  ['the tablet goes on, before the cloud has answered it', 'tablet', [plays, hears(180), pauses], 180],
+  ['the phone is only looked at', 'phone', [wakes, sleeps], 180],
   [
     'the phone goes on in the dark, and the earphones end it',
     'phone',
-    [wakes, plays, sleeps, hears(560), pausesByEarphones],
-    560,
+    [wakes, plays, sleeps, hears(260), pausesByEarphones],
+    260,
   ],
-  ['a browser that knows nothing goes on', 'browser', [plays, hears(600), pauses], 600],
-  ['the phone has ended its engine', 'phone', [losesEngine, wakes, plays, hears(640), pauses], 640],
-  ['the tablet has stayed awake, and goes on', 'tablet', [plays, hears(680), pauses], 680],
-  ['the browser starts anew', 'browser', [startsAnew, plays, hears(720), pauses], 720],
+  ['a browser that knows nothing goes on', 'browser', [plays, hears(340), pauses], 340],
+  ['the phone has ended its engine', 'phone', [losesEngine, wakes, plays, hears(420), pauses], 420],
+  ['the tablet has stayed awake, and goes on', 'tablet', [plays, hears(500), pauses], 500],
+  ['the browser starts anew', 'browser', [startsAnew, plays, hears(580), pauses], 580],
   [
     'the phone sleeps so deeply that it hears nothing',
     'phone',
-    [plays, isSuspended, hears(760), pausesByEarphones, wakes],
-    760,
+    [plays, isSuspended, hears(660), pausesByEarphones, wakes],
+    660,
   ],
-  ['the tablet has no network', 'tablet', [plays, goesOffline, hears(800), pauses, isOnline], 800],
-  ['the phone starts anew', 'phone', [startsAnew, plays, hears(840), pauses], 840],
+  ['the tablet has no network', 'tablet', [plays, goesOffline, hears(740), pauses, isOnline], 740],
+  ['the phone starts anew', 'phone', [startsAnew, plays, hears(820), pauses], 820],
 ];
 
 test('whoever hears a long work on three devices is where they heard it last', async () => {

@@ -225,6 +225,7 @@ export function createSyncEngine(): LibrarySync {
 
   /** The user or the network is back. What another phone has told comes first. */
   async function catchUp(): Promise<void> {
+    if (!claimLibrary()) return;
     await ask().catch(() => {});
     await flushOutbox();
   }
@@ -243,7 +244,7 @@ export function createSyncEngine(): LibrarySync {
       await flushOutbox();
     },
     async askForNews() {
-      if (performance.now() - askedAt > NEWS_MS) await ask().catch(() => {});
+      if (claimLibrary() && performance.now() - askedAt > NEWS_MS) await ask().catch(() => {});
     },
     flushOutbox,
     saveProgress(workId, seconds, isChosen = false) {

@@ -65,15 +65,10 @@ const keepInStore = (id: string, seconds: number) =>
     .setProgress(id, seconds)
     .catch(() => {});
 
-/** In the page's own copy alone, with the time from which it counts. */
-export function noteLocal(workId: WorkId, seconds: number, at: number): void {
-  if (keepMode() === '0') return;
-  writeJson(PROGRESS_KEY, { ...readMap(), [workId]: { t: seconds, at } });
-}
-
 export function saveLocal(workId: WorkId, seconds: number): void {
-  if (keepMode() !== '0') void keepInStore(String(workId), seconds);
-  noteLocal(workId, seconds, Date.now());
+  if (keepMode() === '0') return;
+  void keepInStore(String(workId), seconds);
+  writeJson(PROGRESS_KEY, { ...readMap(), [workId]: { t: seconds, at: Date.now() } });
 }
 
 /** The work begins at its start again. */

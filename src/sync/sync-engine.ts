@@ -18,7 +18,7 @@ import {
   removeFromOutbox,
   writeCursors,
 } from './outbox';
-import { loadOne, mergeMany, noteLocal, type PulledPosition, readMap, saveLocal } from './play-progress';
+import { loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
 import { forgetPlaylists, type PlaylistLists, setCachedPlaylists, watchPlaylists } from './playlists';
 
 interface LibrarySync {
@@ -76,24 +76,27 @@ const reportPull = (reason: string, empty: 0 | 1) =>
 const reportPush = (reason: string, n: number, empty: 0 | 1 = 0) =>
   probe('sync.outbox', { reason, empty, n, key: 'outbox' });
 
-/** What another phone has told later is news; the older position must not follow it to the cloud. */
-async function dropOvertaken(rows: PulledPosition[]): Promise<void> {
+/** The works whose position another phone has told later than this one. */
+function takenFrom(rows: PulledPosition[]): Set<string> {
   const map = readMap();
-  const isTaken = ({ work_id, updated_at = '' }: PulledPosition) =>
-    map[work_id]?.at === Date.parse(updated_at);
-  const taken = new Set(rows.filter(isTaken).map(({ work_id }) => String(work_id)));
+  const taken = rows.filter(({ work_id, progress, updated_at = '' }) => {
+    const known = map[work_id];
+    return known?.t === progress && known.at === Date.parse(updated_at);
+  });
+  return new Set(taken.map(({ work_id }) => String(work_id)));
+}
+
+/** The older position must not follow the later one to the cloud. */
+async function dropOvertaken(taken: Set<string>): Promise<void> {
   const ops = taken.size ? await readOutbox() : [];
   const overtaken = ops.filter(({ local_id }) => taken.has(local_id));
   if (overtaken.length) await removeFromOutbox(overtaken);
 }
 
-/** A position that was saved while the cloud was being asked for its own. */
-interface HeldSave {
+interface Save {
   workId: WorkId;
   seconds: number;
   at: number;
-  /** When the position that it goes on from was saved. */
-  knownAt: number;
 }
 
 export function createSyncEngine(): LibrarySync {
@@ -104,9 +107,12 @@ export function createSyncEngine(): LibrarySync {
   let waitsSince = 0;
   let followsReturns = false;
   let asking: Promise<void> | null = null;
-  let askedAt = -NEWS_MS;
-  /** By work. They must not beat what the answer brings. */
-  const held = new Map<string, HeldSave>();
+  let askingSince = 0;
+  let answeredAt = -NEWS_MS;
+  /** What was saved since the cloud was asked, by work: it must not beat what the answer brings. */
+  const held = new Map<string, Save>();
+  /** The works of which it has brought a later position. */
+  const beaten = new Set<string>();
   /** Rises when the phone forgets a library: answers under way are no longer for it. */
   let forgotten = 0;
 
@@ -166,13 +172,15 @@ export function createSyncEngine(): LibrarySync {
       const rows = rowsOf(play_progress);
       if (await mergeMany(rows, () => before === forgotten)) onChange();
       if (before !== forgotten) return true;
-      await dropOvertaken(rows);
+      const taken = takenFrom(rows);
+      for (const id of taken) beaten.add(id);
+      await dropOvertaken(taken);
       // Only now: a page that the phone lost between the two would never come again.
       if (next_cursors) await writeCursors((cursors = { ...cursors, ...next_cursors }));
       if (playlists && areListsNewest()) setCachedPlaylists(playlists);
       if (!has_more || rows.length < PAGE) break;
     }
-    askedAt = performance.now();
+    answeredAt = performance.now();
     return true;
   }
 
@@ -197,11 +205,14 @@ export function createSyncEngine(): LibrarySync {
   /** Whoever asks meanwhile gets the same answer. */
   async function ask(): Promise<void> {
     if (!claimLibrary()) return reportPull('skip', 1);
-    asking ??= pullAll();
+    if (!asking) {
+      askingSince = performance.now();
+      asking = pullAll();
+    }
     return asking;
   }
 
-  function save({ workId, seconds, at }: Omit<HeldSave, 'knownAt'>): void {
+  function save({ workId, seconds, at }: Save): void {
     saveLocal(workId, seconds);
     const op: OutboxOp = {
       client_op_id: `prog_${workId}_${at}`,
@@ -218,9 +229,10 @@ export function createSyncEngine(): LibrarySync {
   }
 
   function releaseHeld(): void {
-    const saves = [...held];
+    const saves = [...held].filter(([id]) => !beaten.has(id));
     held.clear();
-    for (const [id, late] of saves) if ((readMap()[id]?.at ?? 0) <= late.knownAt) save(late);
+    beaten.clear();
+    for (const [, late] of saves) save(late);
   }
 
   /** The user or the network is back. What another phone has told comes first. */
@@ -244,18 +256,16 @@ export function createSyncEngine(): LibrarySync {
       await flushOutbox();
     },
     async askForNews() {
-      if (claimLibrary() && performance.now() - askedAt > NEWS_MS) await ask().catch(() => {});
+      if (claimLibrary() && performance.now() - answeredAt > NEWS_MS) await ask().catch(() => {});
     },
     flushOutbox,
     saveProgress(workId, seconds, isChosen = false) {
       if (!claimLibrary()) return;
-      const at = Date.now();
-      const id = String(workId);
-      if (isChosen) held.delete(id);
-      if (!asking || isChosen) return save({ workId, seconds, at });
-      const knownAt = held.get(id)?.knownAt ?? readMap()[id]?.at ?? 0;
-      held.set(id, { workId, seconds, at, knownAt });
-      noteLocal(workId, seconds, knownAt);
+      const saved = { workId, seconds, at: Date.now() };
+      held.delete(String(workId));
+      const isAsked = asking !== null && performance.now() - askingSince < ANSWER_MS;
+      if (isAsked && !isChosen) held.set(String(workId), saved);
+      else save(saved);
     },
     loadProgress(workId) {
       claimLibrary();
@@ -268,8 +278,9 @@ export function createSyncEngine(): LibrarySync {
     clearOnLogout() {
       forgotten++;
       asking = null;
-      askedAt = -NEWS_MS;
+      answeredAt = -NEWS_MS;
       held.clear();
+      beaten.clear();
       clearLibrary();
       forgetPlaylists();
     },

@@ -18,7 +18,7 @@ import {
   removeFromOutbox,
   writeCursors,
 } from './outbox';
-import { loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
+import { keepMode, loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
 import { forgetPlaylists, type PlaylistLists, setCachedPlaylists, watchPlaylists } from './playlists';
 
 interface LibrarySync {
@@ -233,6 +233,7 @@ export function createSyncEngine(): LibrarySync {
     held.clear();
     beaten.clear();
     for (const [, late] of saves) save(late);
+    if (saves.length && document.hidden) void flushOutbox();
   }
 
   /** The user or the network is back. What another phone has told comes first. */
@@ -267,9 +268,11 @@ export function createSyncEngine(): LibrarySync {
       if (isAsked && !isChosen) held.set(String(workId), saved);
       else save(saved);
     },
-    loadProgress(workId) {
+    async loadProgress(workId) {
       claimLibrary();
-      return loadOne(workId);
+      const id = String(workId);
+      const late = beaten.has(id) || keepMode() === '0' ? undefined : held.get(id);
+      return late?.seconds ?? loadOne(workId);
     },
     knownPlace(workId) {
       claimLibrary();

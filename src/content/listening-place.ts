@@ -72,13 +72,12 @@ export function keepPlaces(hub: Hub): void {
       void window.LumoraSync?.askForNews();
     }
     if (isBehind && mayFollow()) return void follow();
-    if (seconds <= SAVED_FROM_S) return;
     if (seconds > kept - SAVED_FROM_S) anewFrom = null;
     else {
       anewFrom = Math.min(anewFrom ?? seconds, seconds);
       if (seconds - anewFrom < LASTING_S) return;
     }
-    write(seconds, duration);
+    if (seconds > SAVED_FROM_S) write(seconds, duration);
   }
 
   /** Who has only just gone on, or is about to, means the place at which they stopped elsewhere. */

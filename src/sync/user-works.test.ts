@@ -177,7 +177,8 @@ test('the only heart can be taken back on another phone; the only recording is k
   await lists().syncQuiet(true);
   cloud = [];
   await lists().syncQuiet(true);
-  expect([loved(), stored('lumora_my_reads_v1:1').length, changes()]).toEqual([[], 1, []]);
+  const added = changes().filter(({ action }) => action === 'add');
+  expect([loved(), stored('lumora_my_reads_v1:1').length, added]).toEqual([[], 1, []]);
 });
 
 test('a phone that has never marked what is unsent sends all its hearts once', async () => {

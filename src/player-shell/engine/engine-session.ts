@@ -85,6 +85,7 @@ export class EngineSession {
       return;
     }
     events.listen(true);
+    const { pausedBy } = core;
     const state = await this.engine.state();
     if (!state) {
       window.LmrNativePlayDiag?.fail('player.reconcile', new Error('No answer'));
@@ -96,8 +97,10 @@ export class EngineSession {
       core._nativeTime = state.currentTime || core._nativeTime;
     }
     if (state.isPlaying) core._wantPlaying = true;
-    else if (!state.playing && !this.engine.isSwitching()) core._wantPlaying = false;
-    else if (!core._wantPlaying) void core.pause();
+    else if (!state.playing && !this.engine.isSwitching()) {
+      // Not the press of somebody who was faster than the answer.
+      if (core.pausedBy === pausedBy) core._wantPlaying = false;
+    } else if (!core._wantPlaying) void core.pause();
     this.engine.notePlaying(state.isPlaying);
     core._nativeReady = state.ready;
     if (this.isLost(state)) return;
@@ -134,7 +137,9 @@ export class EngineSession {
       poll.start();
       const isStarted = await starting;
       const state = isStarted === false ? await this.engine.state() : null;
-      return state && this.isLost(state) ? core.load(core.track, { force: true }) : true;
+      if (!state || state.trackId || core.inFlight) return true;
+      this.isLost(state);
+      return core.load(core.track, { force: true });
     } catch (error) {
       return core.failure.startRefused(error, otherwise);
     }
@@ -183,7 +188,9 @@ export class EngineSession {
   private async position(track: WorkTrack): Promise<number> {
     const state = await this.engine.state();
     const own = state?.trackId === idOf(track) ? state : null;
-    const time = own?.currentTime || this.engine.core._nativeTime;
+    const { dueStart, _nativeTime } = this.engine.core;
+    const due = dueStart?.track === track ? await dueStart.from : 0;
+    const time = own?.currentTime || due || _nativeTime;
     return own?.ended || this.hasEnded() || time <= GO_BACK_FROM_S ? 0 : time;
   }
 

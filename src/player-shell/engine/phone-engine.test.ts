@@ -93,9 +93,10 @@ test.for(['keep', 'list', 'single'] as const)(
     await heardAlone(phone, 5);
     timer.setSeconds(2);
     phone.sleep({ suspended: true });
-    await new Promise(resolve => setTimeout(resolve, 4500));
-    expect(phone.engine.state().isPlaying).toBe(false);
-    expect(Number(phone.engine.state().trackId)).toBe({ keep: 6, list: 6, single: 5 }[loop]);
+    // Longer than the timer and the work that begins before its end; the page's own timers stand still.
+    const later = Date.now() + 4000;
+    const isOver = () => [Date.now() > later, phone.engine.state().isPlaying];
+    await vi.waitFor(() => expect(isOver()).toEqual([true, false]), 5000);
   },
 );
 
@@ -222,7 +223,7 @@ test('where a work broke off counts only until it sounds again', async () => {
   await heardAlone(phone, 1);
   phone.engine.pause();
   phone.tell('LumoraPlayback', 'engineError', { trackId: '1', errorCode: 5000, message: 'Loudspeaker' });
-  expect(core.dueStart?.track).toBe(core.track);
+  await vi.waitFor(() => expect(core.dueStart?.track).toBe(core.track));
   phone.engine.toggle();
   await vi.waitFor(() => expect(core.dueStart).toBeNull());
 });

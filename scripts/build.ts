@@ -8,6 +8,7 @@ import type { BuildSettings } from '../src/kernel/build-settings';
 import { INDEX_FILE } from '../src/updates/bundle-files.ts';
 import { writeAssetIndex } from './asset-index.ts';
 import { iconStrip } from './icon-strip.ts';
+import { writeLicences } from './licences.ts';
 import { inlineScripts, joinMarkup } from './markup.ts';
 import { sharedKernel } from './shared-kernel.ts';
 
@@ -107,7 +108,9 @@ function common(dev: boolean): esbuild.BuildOptions {
     target: TARGET,
     minify: !dev,
     charset: 'utf8',
+    // The terms of other people's code stand in a file beside it.
     legalComments: 'none',
+    metafile: true,
     logLevel: 'warning',
     jsx: 'automatic',
     jsxImportSource: 'preact',
@@ -142,14 +145,17 @@ async function listEntries(): Promise<[string, string][]> {
   return lists.sort().map(file => [`js/lmr-list/${file.slice(0, -3)}`, join(SOURCE, 'lists', file)]);
 }
 
-async function buildPages(outdir: string, dev: boolean, liveReload: boolean): Promise<void> {
+async function buildPages(outdir: string, dev: boolean, liveReload: boolean): Promise<esbuild.Metafile[]> {
+  const metafiles: esbuild.Metafile[] = [];
   const compile = async (file: string, run: string) => {
     const contents = `import { ${run} } from './${file}'; ${run}();`;
     const built = await esbuild.build({
       ...common(dev),
       stdin: { contents, resolveDir: SOURCE },
       write: false,
+      metafile: true,
     });
+    metafiles.push(built.metafile);
     return built.outputFiles[0]!.text.trim();
   };
   await Promise.all(
@@ -158,6 +164,7 @@ async function buildPages(outdir: string, dev: boolean, liveReload: boolean): Pr
       await writeFile(join(outdir, name), page + (liveReload ? RELOAD_SCRIPT : '') + '\n');
     }),
   );
+  return metafiles;
 }
 
 /** Keeps the compilers warm, so that a second build takes a fraction of the first. Begins with an empty folder. */
@@ -186,21 +193,21 @@ export async function createBuilder({
     format: 'iife',
   });
   const css = await esbuild.context({ ...styleOptions(dev), outdir: join(outdir, 'css') });
+  const compilers = [js, lists, islands, css];
   return {
     async rebuild(filesToo = true) {
       await mkdir(outdir, { recursive: true });
-      await Promise.all([
-        js.rebuild(),
-        lists.rebuild(),
-        islands.rebuild(),
-        css.rebuild(),
+      const files = filesToo && cp(join(ROOT, 'public'), outdir, { recursive: true });
+      const [pages, built] = await Promise.all([
         buildPages(outdir, dev, liveReload),
-        filesToo && cp(join(ROOT, 'public'), outdir, { recursive: true }),
+        Promise.all(compilers.map(compiler => compiler.rebuild())),
+        files,
       ]);
+      await writeLicences(ROOT, outdir, [...pages, ...built.flatMap(({ metafile }) => metafile ?? [])]);
       index = await writeAssetIndex(outdir, index);
     },
     async close() {
-      await Promise.all([js, lists, islands, css].map(compiler => compiler.dispose()));
+      await Promise.all(compilers.map(compiler => compiler.dispose()));
     },
   };
 }

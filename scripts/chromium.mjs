@@ -24,7 +24,10 @@ export function findChromium() {
   return NAMES.flatMap(name => folders.map(folder => join(folder, name))).find(canRun);
 }
 
-/** On top of what Playwright passes itself: no calls home, sound without a tap, a pretended microphone. */
+/**
+ * On top of what Playwright passes itself: no calls home, a pretended microphone, and sound without a tap, as a
+ * shell's web view allows it. Journeys in a browser take that away again: `test/first-tap.ts`.
+ */
 export const CHROMIUM_FLAGS = [
   '--disable-quic',
   '--autoplay-policy=no-user-gesture-required',

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { type AppOptions, openApp } from './journey.ts';
+import { type AppOptions, listenTo, openApp } from './journey.ts';
 
 const PATIENT = { timeout: 20_000 };
 const HOST = '#full-immersive-host';
@@ -8,8 +8,8 @@ const FOG = '#volumetric-cloud-webgl-container canvas';
 const FIRE = '#divine-fireplace-fire-container canvas';
 
 async function openSky() {
-  const app = await openApp({ user: 'demo', path: '?id=12' });
-  await app.page.waitForSelector('#panel-player.is-expanded #full-lyrics-body .lyric-line');
+  const app = await listenTo(564);
+  await app.page.waitForSelector('#full-lyrics-body .lyric-line');
   await app.page.tap('#full-btn-player-mode');
   await app.page.tap('#full-player-mode-sheet >> text=静谧星空');
   await app.page.tap('text=立即使用');
@@ -23,6 +23,7 @@ async function openLook(mode: string, options: AppOptions = {}, before = '') {
   await app.page.addInitScript(`localStorage.setItem('lumora_player_visual_mode_v1', '${mode}'); ${before}`);
   await app.page.goto(`${app.server.url}/lumora/?id=564`);
   await app.page.waitForFunction(id => window.LmrZanferPluginRunner?.getMode() === id, mode);
+  if (!options.shell) await app.page.tap('#full-btn-play');
   return app;
 }
 
@@ -40,10 +41,13 @@ const isLit = (page: Page, selector: string) =>
     return brush.getImageData(0, 0, 1, 1).data[0]! > 8;
   }, selector);
 
-test('stars with a shower and a loop that rests while the player is closed', async () => {
+test('stars with a shower and a loop that rests with the voice and while the player is closed', async () => {
   const { page } = await openSky();
   expect(await page.locator('.divine-star').count()).toBe(374);
-  await expect.poll(() => sounding(page), PATIENT).toBe('starfield-background');
+  for (const loop of ['starfield-background', '', 'starfield-background']) {
+    await expect.poll(() => sounding(page), PATIENT).toBe(loop);
+    await page.dispatchEvent('#full-btn-play', 'click');
+  }
   await page.dispatchEvent('#divine-starfield-meteor-shower-btn', 'click');
   await expect.poll(() => page.locator('.divine-shooting-star').count(), PATIENT).toBeGreaterThan(2);
   await page.evaluate(() =>

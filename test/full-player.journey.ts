@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
-import { openApp } from './journey.ts';
+import { listenTo, openApp } from './journey.ts';
 
 async function openPlayer(page: Page): Promise<void> {
   await page.locator('#home-work-grid .home-work-item').first().tap();
@@ -14,8 +14,7 @@ const current = (page: Page) => page.locator('.lyric-line.active .full-lyric-tex
 
 test('an evening with a poem: the words go with the voice, and each layer steps back to the one below', async () => {
   // The home page may begin with a work whose words have no times.
-  const { page, picture } = await openApp({ user: 'demo', path: '?id=101' });
-  await page.locator('#panel-player.is-expanded').waitFor();
+  const { page, picture } = await listenTo(101);
   await current(page).first().waitFor();
   const first = await current(page).first().innerText();
   await page.locator('#full-btn-next-lyric').tap();

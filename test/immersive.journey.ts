@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openApp } from './journey.ts';
+import { listenTo, openApp } from './journey.ts';
 
 /** Long enough not to end on the way. */
 const WORK = 564;
@@ -10,7 +10,7 @@ const PATIENT = { timeout: 20_000 };
 
 /** Backgrounds that stand still cost a machine without a graphics card much less. */
 async function openPlayer(reducedMotion: 'reduce' | 'no-preference' = 'reduce') {
-  const app = await openApp({ user: 'demo', path: `?id=${WORK}` });
+  const app = await listenTo(WORK);
   await app.page.emulateMedia({ reducedMotion });
   await app.page.waitForSelector('#panel-player.is-expanded #full-lyrics-body .lyric-line');
   return app;

@@ -7,10 +7,12 @@ import { PACKAGED_COOKIE } from '../dev/server/site-page.ts';
 import { shellScript } from '../dev/shell/routes.ts';
 import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 import { ErrorWatch } from './error-watch.ts';
+import { silentUntilTap } from './first-tap.ts';
 import { type PhoneOptions, phone } from './phone.ts';
 
 /** Shorter than a test's own limit, so that the message names what was waited for. */
 const PATIENCE_MS = 30_000;
+const WECHAT = 'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/130.0 Mobile MicroMessenger/8.0';
 
 export interface AppOptions extends PhoneOptions {
   /** Another phone's server, to see both sides of a talk, or one that was given bad weather first. */
@@ -21,6 +23,8 @@ export interface AppOptions extends PhoneOptions {
   sessionOnly?: boolean;
   /** The shell draws the player itself, as a real one does. Without it the web player serves. */
   screen?: boolean;
+  /** The browser inside WeChat. */
+  weChat?: boolean;
   /** Page below the app's root. */
   path?: string;
 }
@@ -53,8 +57,12 @@ export async function serve(): Promise<DevServer> {
 export async function openApp(options: AppOptions = {}): Promise<App> {
   const server = options.server ?? (await serve());
   // Without a graphics card, a quarter of the pixels is much less work.
-  const device = { ...phone(server, options), deviceScaleFactor: process.env['PICTURES'] ? 2 : 1 };
-  if ((options.shell || options.screen) && !options.sessionOnly) await rememberUser(server, device);
+  const device = {
+    ...phone(server, options),
+    deviceScaleFactor: process.env['PICTURES'] ? 2 : 1,
+    userAgent: options.weChat ? WECHAT : undefined,
+  };
+  if (isInShell(options) && !options.sessionOnly) await rememberUser(server, device);
   const context = await (await sharedBrowser()).newContext(device);
   context.setDefaultTimeout(PATIENCE_MS);
   const errors = new ErrorWatch();
@@ -64,7 +72,9 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     errors.check();
   });
 
-  if (options.shell || options.screen) {
+  // A shell sets its web view up to play at any time.
+  if (!isInShell(options)) await silentUntilTap(context);
+  else {
     await context.addCookies([{ name: PACKAGED_COOKIE, value: '1', url: server.url }]);
     await context.addInitScript(`if (window === top && origin !== 'null') { ${await shellScript(options)} }`);
   }
@@ -72,6 +82,16 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
   await page.goto(`${server.url}/lumora/${options.path ?? ''}`);
   return { page, server, errors, picture: name => keepPicture(page, name) };
 }
+
+/** As whoever follows a link to a work and listens to it. */
+export async function listenTo(work: number, options: AppOptions = {}): Promise<App> {
+  const app = await openApp({ user: 'demo', ...options, path: `?id=${work}` });
+  if (!isInShell(options)) await app.page.locator('#panel-player.is-expanded #full-btn-play').tap();
+  await app.page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  return app;
+}
+
+const isInShell = ({ shell, screen }: AppOptions) => Boolean(shell || screen);
 
 /** The shell's page is a guest's. Who has signed in there before is known by the record that the phone has kept. */
 async function rememberUser(server: DevServer, { storageState }: BrowserContextOptions): Promise<void> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { hold } from './hold.ts';
-import { type App, openApp, serve } from './journey.ts';
+import { type App, listenTo, openApp, serve } from './journey.ts';
 import { enterSession, postAs } from './users.ts';
 
 /** What the player tells the library while a work sounds. */
@@ -171,10 +171,9 @@ test('a list that is asked for before its page has a script opens with it', asyn
 });
 
 test('a listening list is made, filled, played and emptied again', async () => {
-  const { page, picture } = await openApp({ user: 'demo', path: '?id=311' });
+  const { page, picture } = await listenTo(311);
   page.on('dialog', dialog => void dialog.accept('清明时节'));
   const shown = (name: string) => page.locator(`#panel-${name}`).waitFor();
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
   // The new list begins with the work that is on, and on a slow machine this one would be over by then.
   await page.evaluate(() => window.__lmrMiniCore!.pause());
   await page.getByRole('button', { name: '返回', exact: true }).click();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { islandsSettled } from './control.ts';
-import { openApp } from './journey.ts';
+import { listenTo, openApp } from './journey.ts';
 import { disagreement, hearAll } from './storm.ts';
 
 const PATIENCE = { timeout: 15_000, interval: 100 };
@@ -37,7 +37,7 @@ test.each([{ shell: false }, { shell: true }])(
 );
 
 test('the line that is read is lit, wherever the reading goes on', async () => {
-  const { page, picture } = await openApp({ user: 'demo', path: '?id=12' });
+  const { page, picture } = await listenTo(12);
   const line = page.locator('#full-lyrics-body .lyric-line.is-active:not(.translation)');
   await line.waitFor();
   const last = (await page.locator('#full-lyrics-body .lyric-line:not(.translation)').count()) - 1;
@@ -74,8 +74,7 @@ test('a work that the network kept away sounds by itself when it is back', async
 test.each([{ shell: false }, { shell: true }])(
   'who comes back finds the work where they left it, silent until they press, %o',
   async ({ shell }) => {
-    const { page, server } = await openApp({ user: 'demo', shell, path: '?id=540' });
-    await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(0);
+    const { page, server } = await listenTo(540, { shell });
     const { title } = await heard(page);
     await page.evaluate(() => window.__lmrMiniCore!.seek(60));
     await expect
@@ -102,6 +101,7 @@ test('a guest in WeChat hears the one work that they were sent, as often as they
   await page.context().setExtraHTTPHeaders({ 'User-Agent': agent });
   await page.addInitScript(own => Object.defineProperty(navigator, 'userAgent', { get: () => own }), agent);
   await page.goto(`${server.url}/lumora/?id=311`);
+  await page.locator('#panel-player.is-expanded #full-btn-play').tap();
   await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(0);
   const { title } = await heard(page);
   for (let hearing = 0; hearing < 2; hearing++) {
@@ -141,9 +141,8 @@ test('a downloaded work is heard and read without a network, also after a restar
 });
 
 test('an own recording leaves the place in the reading alone', async () => {
-  const { page } = await openApp({ user: 'demo', path: '?id=311' });
+  const { page } = await listenTo(311);
   const place = () => page.evaluate(() => window.LmrPlayProgressRepo!.readMap()[311]?.t ?? 0);
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
   // The work is short: on a slow machine it would reach its end, and begin anew by right.
   await page.evaluate(async () => {
     await window.__lmrMiniCore!.pause();
@@ -160,9 +159,8 @@ test('an own recording leaves the place in the reading alone', async () => {
 });
 
 test('a recording that the network keeps away is not said to be missing', async () => {
-  const { page, server, errors } = await openApp({ user: 'demo', path: '?id=311' });
+  const { page, server, errors } = await listenTo(311);
   errors.expect(/Failed to load resource/);
-  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
   server.weather.set('api/follow-read/audio.php', 'vanish');
   await page.evaluate(() => {
     const said: string[] = ((window as unknown as { said: string[] }).said = []);

@@ -36,11 +36,15 @@ test('late and lost answers leave every message once, in its own thread and acco
   const send = await hold(page, /send-message/);
   await write(page, '给二号');
   await send.held;
-  await openThread(page, ZHOU);
   await box(page).fill('给二号又写的');
+  await openThread(page, ZHOU);
+  await box(page).fill('给二号');
   await send.release();
-  await expect.poll(() => box(page).inputValue()).toBe('又写的');
   expect(await thread(page).textContent()).not.toContain('给二号');
+  expect(await box(page).inputValue()).toBe('给二号');
+  await openThread(page, 2);
+  expect(await box(page).inputValue()).toBe('又写的');
+  await openThread(page, ZHOU);
 
   // A new text that happens to hold the sent one stays whole.
   const short = await hold(page, /send-message/);

@@ -74,11 +74,9 @@ test('a post that was not taken keeps its text, and scrolling away brings the bo
   await page.locator('#bottom-nav').waitFor();
 });
 
-test('a text that only looks like a search can be sent with a second tap', async () => {
+test('a text that only looks like a search is published', async () => {
   const { page } = await openFeed();
   await publish(page, '#今日打卡');
-  await sees(page, '请输入动态内容或选择作品');
-  await page.locator('#sendBtn').tap();
   await cards(page).filter({ hasText: '#今日打卡' }).waitFor();
 });
 

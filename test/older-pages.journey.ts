@@ -9,6 +9,8 @@ test('an older page plays by the older names, and its own buttons and single lis
   const bar = page.locator('#older-player');
   const told = (name: string) => bar.evaluate((element, key) => element.dataset[key], name);
   await page.waitForFunction(() => document.getElementById('older-player')!.onclick);
+  // The app's bar lies over the button, and a browser plays once somebody has tapped.
+  await page.tap('#bottom-nav [data-tab="home"]');
   await bar.dispatchEvent('click');
   await expect.poll(() => told('playing'), PATIENT).toBe('true');
   expect(await told('title')).toBeTruthy();

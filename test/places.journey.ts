@@ -63,8 +63,15 @@ const hears =
   };
 
 const plays: Act = async app => {
-  if ((await inPlayer(app)) < 0) await app.page.goto(`${new URL(app.page.url()).origin}/lumora/?id=${WORK}`);
-  else await app.page.evaluate(() => window.__lmrMiniCore!.toggle());
+  const { page } = app;
+  const isShell = await page.evaluate(() => window.__shell !== undefined);
+  const isThere = (await inPlayer(app)) >= 0;
+  if (!isThere) await page.goto(`${new URL(page.url()).origin}/lumora/?id=${WORK}`);
+  // A browser wants a finger.
+  if (!isShell) {
+    if (!isThere) await page.locator('#panel-player.is-expanded').waitFor();
+    await page.locator('#full-btn-play:visible, #mini-play:visible').first().tap();
+  } else if (isThere) await page.evaluate(() => window.__lmrMiniCore!.toggle());
   await isPlaying(app);
 };
 const pauses: Act = ({ page }) => page.evaluate(() => window.__lmrMiniCore!.pause());

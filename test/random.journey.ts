@@ -27,6 +27,8 @@ const sounds = (page: Page, other = '') =>
 async function paused(options: AppOptions = {}) {
   const app = await openApp({ user: 'demo', ...options });
   await app.page.locator('#mini-player').waitFor();
+  // A browser plays once somebody has tapped.
+  await app.page.locator('#bottom-nav [data-tab="home"]').tap();
   await app.page.evaluate(async own => {
     const ask = async (id: unknown) => (await (await fetch(`api/content/work.php?id=${id}`)).json()).work;
     const core = window.__lmrMiniCore!;
@@ -96,7 +98,7 @@ test.each(ROADS)('one tap reads on and on, and leaving gives the own queue back,
 });
 
 test('after random listening the next start names the own work that sounded last', async () => {
-  const { page } = await paused();
+  const { page } = await paused({ shell: true });
   await page.evaluate(() => window.__lmrMiniCore!.toggle());
   await sounds(page);
   await enter(page);

@@ -262,7 +262,8 @@ async function begin(page: Page): Promise<void> {
 async function listen(phone: string) {
   const { page, server, errors } = await openApp({ user: 'demo', ...PHONES[phone] });
   errors.expect(/Failed to load resource/);
-  await page.locator('#home-work-grid .home-work-item').first().waitFor();
+  // A browser plays once somebody has tapped.
+  await page.locator('#home-work-grid .home-work-item').first().tap();
   if (PHONES[phone]!.screen) await page.waitForFunction(() => window.LumoraNativePlayerAccept);
   await begin(page);
   await page.locator('#mini-track-info').tap();
@@ -298,6 +299,7 @@ test.each(Object.keys(PHONES))(
 
 test.each(IN_SHELL)('without a connection the %s names each work that next comes to', async phone => {
   const { page } = await listen(phone);
+  await page.waitForFunction(() => window.__shell!.phone.engine['playlist'].beside(1)?.ready);
   await setOnline(page, false);
   // What was readied ahead still sounds.
   await next(page);

@@ -42,7 +42,7 @@ test.each(['the phone', 'the page'])('%s downloads a theme at the second try, an
   await page.getByText('下载失败，请重试').waitFor();
   expect(await modeOf(page)).toBe('color');
   await page.locator(USE).tap();
-  await page.getByText('使用中，去看看').tap();
+  await page.locator(`${USE}:not(.is-progress)`).tap();
   await showsPicture(page);
   expect(server.log.some(({ path }) => path === 'api/skin-pack.php')).toBe(road === 'the phone');
 
@@ -66,7 +66,7 @@ test("a theme taken over the phone's own player page is drawn there, also after 
     .tap();
   await page.locator('[data-mode-block] [data-store-id="pond"]').tap();
   await page.locator(USE).tap();
-  await page.getByText('使用中，去看看').tap();
+  await page.locator(`${USE}:not(.is-progress)`).tap();
   await expect.poll(drawn, { timeout: 20_000 }).toBe('pond');
 
   server.weather.set('skins/*', 'fail');

@@ -561,6 +561,31 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   expect(await stable()).toBe(revision);
 });
 
+test('neither a promotion nor a block takes away the work that sounds', async () => {
+  const phone = await openPhone();
+  const { page } = phone;
+  await page.locator('#home-work-grid .home-work-item').first().tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+  await page.evaluate(() => {
+    while (window.LmrOverlayStack!.closeTop());
+    document.body.dataset['same'] = '1';
+  });
+  await phone.release('new');
+  await phone.openSettings();
+  await tapControl(page, 'btn-about-app');
+  await page.locator('#about-row-stable').click();
+  await page.locator('#promote-stable-ok').click();
+  await page.getByRole('status').getByText('已转为正式版').waitFor();
+
+  await page.evaluate(() => window.switchToPersonalHomePage!(9));
+  await page.locator('#userGroupMenuBtn').tap();
+  await page.locator('#personalHomeBlockMenuItem').tap();
+  await page.locator('#confirmDialogConfirm').tap();
+  await page.getByRole('status').getByText('拉黑成功').waitFor();
+  expect(await page.locator('body[data-same]').count()).toBe(1);
+  expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
+});
+
 test('a member hears nothing of a release that only the staff may have', async () => {
   const phone = await openPhone({ user: 'demo2' });
   const { page } = phone;

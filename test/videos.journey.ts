@@ -17,6 +17,9 @@ const sounding = (page: Page) =>
     ...(window.__lmrMiniCore!.getState().playing ? ['work'] : []),
   ]);
 
+/** A browser plays a linked video once somebody has tapped. */
+const start = (page: Page) => page.locator('#lmr-vp-play').tap();
+
 /** Waits until the pager takes swipes, and only the video in view sounds. */
 async function settles(page: Page, title: string): Promise<void> {
   await page.locator('#lmr-vp-title', { hasText: title }).waitFor();
@@ -69,6 +72,7 @@ test.each(ROADS)('a like and a comment are still there after a video that fails,
     return info;
   });
   const { page } = await openApp({ server, user: 'demo', path: `?video=${FIRST}`, ...options });
+  if (!options.shell) await start(page);
   await settles(page, '静夜思');
   await page.locator('#lmr-vp-like').tap();
   await page.locator('#lmr-vp-like.is-on').waitFor();
@@ -118,6 +122,7 @@ test('a guest watches a link; a phone that cannot play it leaves that to the pag
 
 test('a swipe counts although the first video is still starting', async () => {
   const { page, server } = await openApp({ path: `?video=${FIRST}` });
+  await start(page);
   await settles(page, '静夜思');
   server.weather.set('api/get-video.php', 'slow', { ms: 1500 });
   await page.evaluate(id => {
@@ -187,6 +192,7 @@ test.each(['.bottom-nav-item[data-tab="profile"]', '#search-input'])(
 
 test('a swipe moves on although the server does not answer, and so does the next', async () => {
   const { page, server } = await openApp({ path: `?video=${FIRST}` });
+  await start(page);
   await settles(page, '静夜思');
   server.weather.set('api/get-video.php', 'slow', { ms: 8000 });
   await page.evaluate(() => {

@@ -7,6 +7,7 @@ import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage/storage';
 import { GUEST_PLAYER_KEY } from '../kernel/storage/stored-keys';
 import type { WorkTrack } from '../kernel/work';
+import { showLinkedWork } from './hub-boot';
 import { byId, type Hub } from './hub-box';
 
 export interface GuestRules {
@@ -28,11 +29,11 @@ const isWeChat = () => /MicroMessenger/i.test(navigator.userAgent);
 function playOnceSignedIn(hub: Hub, work: WorkTrack): void {
   const settled = new AbortController();
   const once = { once: true, signal: settled.signal };
-  const play = async () => {
+  const play = () => {
     const isLinked = new URLSearchParams(location.search).get('id') === String(work.id);
-    if ((await hub.playHomeWork(work)) && isLinked) hub.openFullPlayer();
+    void (isLinked ? showLinkedWork(hub, work) : hub.playHomeWork(work));
   };
-  onPageEvent('lumora-login-success', () => void play(), once);
+  onPageEvent('lumora-login-success', play, once);
   // The dialog closes just before it tells of the new user.
   onPageEvent('lmr-login-modal-close', () => setTimeout(() => settled.abort()), once);
 }

@@ -9,7 +9,7 @@ import { readText } from '../kernel/storage/storage';
 import { SESSION_KEY } from '../kernel/storage/stored-keys';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
-import type { WorkTrack } from '../kernel/work';
+import { sameWork, type WorkTrack } from '../kernel/work';
 import { loadCategories } from './category-groups';
 import { contentApi, type Hub, isTab, libraryApi } from './hub-box';
 import { readPersistedWebTab, reportTabRestore } from './web-tab';
@@ -82,12 +82,18 @@ async function linkedWork(id: number): Promise<WorkTrack> {
   return answer.work;
 }
 
+/** Most browsers keep it silent until the first tap: then it waits there, with its play button. */
+export async function showLinkedWork(hub: Hub, work: WorkTrack): Promise<void> {
+  await hub.playHomeWork(work);
+  if (sameWork(hub.player.track, work) && !hub.guestMustLogin(work)) hub.openFullPlayer();
+}
+
 async function playLinkedWork(hub: Hub, id: number): Promise<void> {
   try {
     const work = await linkedWork(id);
     // Not in place of what the user has chosen meanwhile.
     if (hub.player.wantsPlaying()) return;
-    if (await hub.playHomeWork(work)) hub.openFullPlayer();
+    await showLinkedWork(hub, work);
   } catch (error) {
     // Otherwise the home page passes for what the link led to.
     toast(`打开失败：${sentenceOf(error, '没有找到作品')}`);

@@ -3,6 +3,7 @@ import { isNativeApp } from '../kernel/native-bridge';
 import { onPageEvent } from '../kernel/page-events';
 import { readText, removeStored, writeText } from '../kernel/storage/storage';
 
+/** The bubble has times of its own. */
 const LINE_MS = 2600;
 /** What was being said as the page was left. */
 const KEPT_KEY = 'lmr_toast_kept';

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { fakeServer } from '../../test/fake-server';
+import { fakeServer, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { type Hub, startingState } from '../content/hub-box';
 import { pageOpeners } from '../content/page-openers';
@@ -113,6 +113,32 @@ test('a refusal is not taken for a square without readings', async () => {
   document.getElementById('btn-discover-square-more')!.click();
   await expect.poll(() => document.getElementById('discover-square-page-failed')!.hidden).toBe(false);
   expect(document.getElementById('discover-square-page-empty')!.hidden).toBe(true);
+});
+
+test('a page of the square that is no more leads to the last one', async () => {
+  await hubWithList();
+  onTestFinished(() => {
+    for (const root of [document.documentElement, document.body])
+      root.classList.remove('lmr-square-more-open');
+  });
+  let total = 41;
+  fakeServer({
+    'square/feed.php': ({ url }: SentRequest) => {
+      const page = Number(new URL(url, location.href).searchParams.get('page'));
+      const items = (page - 1) * 20 < total ? [{ id: page, title: `第${page}首` }] : [];
+      return { success: true, items, total };
+    },
+  });
+  const label = () => textAt('discover-square-pager-label');
+  const next = () => document.getElementById('btn-discover-square-next')!.click();
+  document.getElementById('btn-discover-square-more')!.click();
+  await expect.poll(label).toBe('第 1 / 3 页');
+  next();
+  await expect.poll(label).toBe('第 2 / 3 页');
+  total = 40;
+  next();
+  await expect.poll(label).toBe('第 2 / 2 页');
+  expect(textAt('discover-square-page-list')).toContain('第2首');
 });
 
 test.each<[string, object]>([

@@ -103,6 +103,9 @@ export function createSquarePage(play: Play): { close(): void } {
       else showInstead('failed');
       return report({ reason: 'http', url });
     }
+    // Readings that were taken back may have left fewer pages.
+    const last = Math.max(1, Math.ceil(wholeNumber(answer.total) / PER_PAGE));
+    if (wanted > last && !rowsOf(answer.items).length) return load(last);
     const told = paintRows(answer);
     page = wanted;
     total = told.total;

@@ -252,7 +252,6 @@ export class DivineModePluginManager {
     return attempt(`停用插件 ${id} `, async () => {
       plugin.audioToggleManager?.removeButton();
       plugin.audioToggleManager?.setAudioElement(null);
-      plugin.audioToggleManager?.endHush();
       plugin.specialEffectManager?.removeButton();
       plugin.specialEffectManager = null;
       await plugin.deactivate(this.manager);

@@ -16,7 +16,7 @@ export function browseCard({ target, title, meta, picture, sign, open }: BrowseC
   const card = toElement(html`
     <button class="home-browse-card" type="button" data-target="${target}">
       <div class="home-browse-icon" aria-hidden="true">
-        ${picture ? html`<img src="${picture}" alt="" loading="lazy">` : sign}
+        ${picture ? html`<img class="lmr-picture" src="${picture}" alt="" loading="lazy">` : sign}
       </div>
       <div class="home-browse-title">${title}</div>
       ${meta && html`<div class="home-browse-meta">${meta}</div>`}

@@ -18,7 +18,7 @@ export function slideElement(slide: Slide): HTMLElement {
     : [slide.title?.trim() || '动态', slide.rec_text];
   const made = toElement(html`
     <button class="home-slide" type="button">
-      ${slide.cover_url && html`<img src="${coverSource(slide.cover_url)}" alt="">`}
+      ${slide.cover_url && html`<img class="lmr-picture" src="${coverSource(slide.cover_url)}" alt="">`}
       <div class="home-slide-caption"><h3>${title}</h3>${text && html`<p>${text}</p>`}</div>
     </button>`);
   const workId = isWork(slide) ? slide.id : slide.work_id;

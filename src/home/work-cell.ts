@@ -7,7 +7,7 @@ export function cover(url: string | undefined, glyph: string, lazy = false): Mar
   if (!url) {
     return html`<div class="home-work-cover home-work-cover--grad" aria-hidden="true">${glyph}</div>`;
   }
-  return html`<img class="home-work-cover" src="${coverSource(url)}" alt="" loading="${lazy ? 'lazy' : 'eager'}">`;
+  return html`<img class="home-work-cover lmr-picture" src="${coverSource(url)}" alt="" loading="${lazy ? 'lazy' : 'eager'}">`;
 }
 
 export const detailsOfCell = ({ rec_text, artist, genre_name, duration_label }: WorkTrack): string =>
@@ -46,7 +46,7 @@ export function workCell(work: WorkTrack): HTMLElement {
 /** A work in a column of three. */
 export function forYouRow({ id, title, artist, cover_url }: WorkTrack, glyph: string): HTMLElement {
   const picture = cover_url
-    ? html`<img class="home-foryou-cover" src="${coverSource(cover_url)}" alt="" loading="lazy">`
+    ? html`<img class="home-foryou-cover lmr-picture" src="${coverSource(cover_url)}" alt="" loading="lazy">`
     : html`<span class="home-foryou-cover home-foryou-cover--grad" aria-hidden="true">${glyph}</span>`;
   const row = toElement(html`
     <button class="home-foryou-row" type="button">

@@ -12,7 +12,7 @@ export function rowFace({ cover, title, meta }: Omit<WorkRowFace, 'end'>, end: C
   return (
     <>
       {cover ? (
-        <img key={cover} class="work-thumb" loading="lazy" src={cover} alt="" />
+        <img key={cover} class="work-thumb lmr-picture" loading="lazy" src={cover} alt="" />
       ) : (
         <span class="work-thumb work-thumb--empty" aria-hidden="true" />
       )}

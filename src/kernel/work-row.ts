@@ -12,7 +12,7 @@ export interface WorkRowFace {
 /** What the button of a `work-row` holds. */
 export function workRowFace({ cover, title, meta, end }: WorkRowFace): Markup {
   const thumb = cover
-    ? html`<img class="work-thumb" src="${cover}" alt="" loading="lazy">`
+    ? html`<img class="work-thumb lmr-picture" src="${cover}" alt="" loading="lazy">`
     : html`<span class="work-thumb work-thumb--empty" aria-hidden="true"></span>`;
   return html`
     ${thumb}

@@ -5,6 +5,7 @@
 export * from '../kernel/account';
 export * from '../kernel/assets/asset-base';
 export * from '../kernel/build-settings';
+export * from '../kernel/drafts';
 export * from '../kernel/element';
 export * from '../kernel/history/covering-screens';
 export * from '../kernel/history/history-steps';

@@ -1,12 +1,13 @@
-/** The text box of a thread and its two buttons. Unsent text stays, also for the next peer. */
+/** The text box of a thread and its two buttons. */
 import { clamp } from '../kernel/clamp';
 import { liftAboveKeyboard } from '../kernel/composer-lift';
+import { keepDraft } from '../kernel/drafts';
 import { neededElement } from '../kernel/element';
 import { runChecks, type SelfCheck } from '../kernel/self-check';
 import { firstUnits } from '../kernel/text/shorten';
 import { toast } from '../kernel/toast';
 import { checkUserLogin } from '../messages/message-api';
-import { currentThread, pairOf } from '../messages/thread-state';
+import { currentThread } from '../messages/thread-state';
 import { content, distanceToEnd, scrollToLatest } from './message-rows';
 import { sendMessage } from './thread-send';
 
@@ -39,10 +40,7 @@ const CHECKS: SelfCheck<HTMLElement>[] = [
   },
 ];
 
-/** One send at a time to each peer, however often the thread is opened meanwhile. */
-const sending = new Set<string>();
-/** The texts under way with which the box has begun ever since. Only those are taken out of it when sent. */
-const stillInBox = new Set<{ text: string }>();
+let draft: ReturnType<typeof keepDraft> | undefined;
 
 /** With a reason the box is locked and shows it. */
 export function lockComposer(reason: string): void {
@@ -52,25 +50,13 @@ export function lockComposer(reason: string): void {
   updateSendButton();
 }
 
-export function clearComposer(): void {
-  setText('');
-}
-
-function setText(text: string): void {
-  box().value = text;
-  forgetReplaced();
-  setRaised(false);
-}
-
-function forgetReplaced(): void {
-  for (const sent of stillInBox) if (!box().value.trimStart().startsWith(sent.text)) stillInBox.delete(sent);
-}
+/** Each peer has a text of their own; 0 is nobody. */
+export const writeTo = (peer: number) => draft!.turnTo(peer ? `message ${peer}` : '');
 
 function updateSendButton(): void {
-  const thread = currentThread();
   const isActive = box().value.trim() !== '' && !box().disabled;
   sendButton().classList.toggle('is-on', isActive);
-  sendButton().disabled = !isActive || !thread || sending.has(pairOf(thread));
+  sendButton().disabled = !isActive || !currentThread() || draft!.isUnderWay();
 }
 
 function adjustHeight(): void {
@@ -100,27 +86,22 @@ function setRaised(isRaised: boolean): void {
 
 function onInput(event: Event): void {
   // Cutting while pinyin is being composed would break the keyboard's word.
-  if (box().value.length > LONGEST && !(event as InputEvent).isComposing) {
-    box().value = firstUnits(box().value, LONGEST);
-    toast('消息内容不能超过500字');
-  }
-  forgetReplaced();
+  if (!(event as InputEvent).isComposing) keepLimit();
   adjustHeight();
+}
+
+function keepLimit(): void {
+  if (box().value.length <= LONGEST) return;
+  box().value = firstUnits(box().value, LONGEST);
+  draft!.keep();
+  toast('消息内容不能超过500字');
 }
 
 async function submit(): Promise<void> {
   const thread = currentThread();
-  const text = firstUnits(box().value.trim(), LONGEST);
   if (!thread || sendButton().disabled || checkUserLogin() !== thread.viewer) return;
-  sending.add(pairOf(thread));
-  updateSendButton();
-  const sent = { text };
-  stillInBox.add(sent);
-  const isSent = await sendMessage(thread, text);
-  sending.delete(pairOf(thread));
-  // What was typed meanwhile stays.
-  if (stillInBox.delete(sent) && isSent) setText(box().value.trimStart().slice(text.length).trimStart());
-  updateSendButton();
+  keepLimit();
+  await draft!.send(({ text }) => sendMessage(thread, text.trim()));
   if (thread === currentThread()) box().focus({ preventScroll: true });
 }
 
@@ -148,6 +129,7 @@ function keepEndInSight(): void {
 }
 
 export function bindComposer(pane: HTMLElement): void {
+  draft = keepDraft(box(), ({ text }) => (text ? adjustHeight() : setRaised(false)));
   box().addEventListener('input', onInput);
   box().addEventListener('compositionend', onInput);
   box().addEventListener('change', () => void runChecks(CHECKS, box(), () => !pane.hidden));

@@ -102,7 +102,7 @@ function createBlankRows(thread: Thread, slides: boolean) {
     const blank =
       blanks.get(side + avatar) ??
       toElement(
-        html`<div class="message-row ${side}${slides && ' is-slide'}"><div class="message-avatar"><img src="${sourceOf(avatar)}" alt="头像"></div><div class="message-bubble-container"><div class="message-bubble" dir="auto"></div></div></div>`,
+        html`<div class="message-row ${side}${slides && ' is-slide'}"><div class="message-avatar"><img class="lmr-picture" src="${sourceOf(avatar)}" alt="头像"></div><div class="message-bubble-container"><div class="message-bubble" dir="auto"></div></div></div>`,
       );
     blanks.set(side + avatar, blank);
     return document.importNode(blank, true);

@@ -44,7 +44,7 @@ export async function sendMessage(thread: Thread, content: string): Promise<bool
     body: { conversation_id: thread.conversationId || null, sender_id: viewer, receiver_id: peer, content },
     limitMs: SEND_LIMIT_MS,
   });
-  if (!sameAccount()) return false;
+  if (!sameAccount()) return succeeded(outcome);
 
   let id = wholeNumber(outcome.answer['message_id']);
   if (!succeeded(outcome)) {
@@ -61,7 +61,7 @@ export async function sendMessage(thread: Thread, content: string): Promise<bool
     wholeNumber(outcome.answer['conversation_id']) ||
     thread.conversationId ||
     (await queryConversation(thread));
-  if (!sameAccount()) return false;
+  if (!sameAccount()) return true;
 
   const created_at = new Date().toISOString();
   show(thread, { id, sender_id: viewer, receiver_id: peer, content, created_at, is_read: 0, avatar: '' });

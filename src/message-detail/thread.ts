@@ -12,7 +12,7 @@ import { resolveCachedMessages } from '../messages/message-cache';
 import { readConversation } from '../messages/read-marks';
 import { greatestId } from '../messages/records';
 import { currentThread, isOpen, setCurrentThread, storeThread, type Thread } from '../messages/thread-state';
-import { bindComposer, clearComposer } from './composer';
+import { bindComposer, writeTo } from './composer';
 import { addressParameter, sendErrorReport } from './error-report';
 import { content, renderMessages } from './message-rows';
 import { bindBlockMenu, initBlockFeature } from './thread-block';
@@ -36,7 +36,7 @@ const NO_NAME = '消息详情';
 const pane = () => neededElement('message-detail-container');
 const title = () => neededElement('userName');
 
-/** Whose bubbles and unsent text the pane holds. */
+/** Whose bubbles the pane holds. */
 let paneOwner = 0;
 
 function init(userId?: string | number, conversationId?: string | number): void {
@@ -49,6 +49,7 @@ function init(userId?: string | number, conversationId?: string | number): void 
   const shown = currentThread();
   if (shown?.peer === peer) return initBlockFeature(shown);
   cleanup();
+  writeTo(peer);
   if (!peer) {
     title().textContent = NO_NAME;
     return paintEmpty(content(), '选择一个联系人开始对话');
@@ -115,7 +116,6 @@ function emptyPane(): void {
   paneOwner = 0;
   content().replaceChildren();
   title().textContent = NO_NAME;
-  clearComposer();
 }
 
 export function installThread(): void {

@@ -44,7 +44,7 @@ function markupOf(row: ConversationRow, avatarSource: string): Markup {
   const { self_unread_count: own, other_unread: peer } = row;
   return html`
     <button class="message-item${peer > 0 && ' unread-messages'}" type="button" data-conversation-id="${row.conversation_id}" data-user-id="${row.user_id}">
-      <span class="user-avatar"><img loading="lazy" src="${avatarSource}" alt=""></span>
+      <span class="user-avatar"><img class="lmr-picture" loading="lazy" src="${avatarSource}" alt=""></span>
       <span class="message-content">
         <span class="user-name">
           <bdi class="lmr-cut">${row.username || '用户'}</bdi>

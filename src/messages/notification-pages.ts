@@ -52,7 +52,7 @@ function notificationElement(kind: NotificationKind, row: Record<string, unknown
   const lines = [0, 3, 6].map(at => html`<span>${signs.slice(at, at + 3).join('')}</span>`);
   return toElement(html`
     <button class="notification-item" type="button" data-moment-id="${wholeNumber(row['moment_id'])}">
-      <span class="user-avatar"><img src="${window.AvatarHelper!.getValidAvatarUrl(row[`${actor}_avatar`])}" alt=""></span>
+      <span class="user-avatar"><img class="lmr-picture" src="${window.AvatarHelper!.getValidAvatarUrl(row[`${actor}_avatar`])}" alt=""></span>
       <span class="message-content">
         <span class="notification-who"><bdi class="lmr-cut">${textOf(row[`${actor}_username`]) || '用户'}</bdi> <span>${kind === 'like' ? '对我的动态点赞' : commented}</span></span>
         ${comment && html`<span class="notification-comment"><bdi>${comment}</bdi></span>`}
@@ -60,8 +60,8 @@ function notificationElement(kind: NotificationKind, row: Record<string, unknown
       </span>
       ${
         image
-          ? html`<img class="notification-moment" src="${window.LmrSocialMediaUrl!(image)}" alt="动态图片">`
-          : signs.length > 0 && html`<span class="notification-moment">${lines}</span>`
+          ? html`<img class="notification-moment lmr-picture" src="${window.LmrSocialMediaUrl!(image)}" alt="动态图片">`
+          : signs.length > 0 && html`<span class="notification-moment lmr-picture">${lines}</span>`
       }
     </button>`);
 }

@@ -1,6 +1,7 @@
 /** The few comments of a moment, opened in place under its card. */
 
 import { isMember } from '../kernel/account';
+import { keepDraft } from '../kernel/drafts';
 import { html, paint, toElement } from '../kernel/html';
 import { renewChildren } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
@@ -21,6 +22,7 @@ export function createCardComments(
   const tell = tellerOf(place);
   const latest = createLatest();
   let comments: MomentComment[] = [];
+  let draft: ReturnType<typeof keepDraft> | undefined;
 
   const row = (comment: MomentComment) => html`
     <div class="comment-item">
@@ -43,6 +45,13 @@ export function createCardComments(
       <button class="comment-send-btn btn-ghost btn-sm" type="button" data-do="send">发送</button>
     </div>`;
     paint(section, html`<div><div class="empty-state">加载中...</div></div>${isMember() && box}`);
+    const field = section.querySelector('input');
+    if (field) {
+      draft = keepDraft(field, () => {
+        field.readOnly = field.nextElementSibling!.toggleAttribute('disabled', draft!.isUnderWay());
+      });
+      draft.turnTo(`${place} ${moment.id}`);
+    }
     onAction(section, {
       send,
       async 'delete-comment'({ dataset }) {
@@ -68,20 +77,15 @@ export function createCardComments(
     }
   }
 
-  async function send(button: HTMLElement): Promise<void> {
-    const field = section.querySelector('input')!;
-    const content = field.value.trim();
-    if (field.readOnly || !needMember(tell)) return;
+  async function send(): Promise<void> {
+    if (draft!.isUnderWay() || !needMember(tell)) return;
+    const content = section.querySelector('input')!.value.trim();
     if (!content) return tell('请输入评论内容');
-    field.readOnly = button.toggleAttribute('disabled', true);
-    try {
-      await sendComment({ moment_id: moment.id, content });
-      field.value = '';
-      onAdded(1);
-    } catch (error) {
-      tell(reasonOf(error, '评论失败', '评论失败，请重试'));
-    }
-    field.readOnly = button.toggleAttribute('disabled', false);
+    const isSent = await draft!.send(
+      () => sendComment({ moment_id: moment.id, content }),
+      error => tell(reasonOf(error, '评论失败', '评论失败，请重试')),
+    );
+    if (isSent) onAdded(1);
   }
 
   return {

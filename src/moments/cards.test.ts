@@ -1,7 +1,7 @@
 /** The feed and a personal home while they renew themselves under the user's hands. */
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { becomeUser, setUser } from '../../test/become-user';
-import { fakeServer } from '../../test/fake-server';
+import { fakeServer, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
 import { onPageEvent } from '../kernel/page-events';
 import { createFetchLane } from '../lanes/fetch-lane';
@@ -20,6 +20,7 @@ let rows: Row[];
 let comments: object[];
 let refusal: string;
 let underWay: Promise<void> | undefined;
+let sent: SentRequest[];
 
 const moments = (from: number, to: number): Row[] =>
   Array.from({ length: from - to + 1 }, (_, at) => ({ id: from - at }));
@@ -73,6 +74,8 @@ function holdAnswers(): () => void {
   return () => answer();
 }
 
+const bodyOf = (action: string) => sent.filter(({ url }) => url.includes(action)).at(-1)!.body;
+
 beforeEach(async () => {
   rows = moments(3, 1);
   comments = [];
@@ -98,7 +101,7 @@ beforeEach(async () => {
   window.alert = text => void told.push(text);
   const unlessGone = (answer: () => object) => () =>
     refusal ? { success: false, error: refusal } : { success: true, ...answer() };
-  fakeServer({
+  sent = fakeServer({
     'action=get_users': { success: true, users: [{ id: 7, username: '林深' }] },
     'action=publish': async () => {
       await underWay;
@@ -118,6 +121,10 @@ beforeEach(async () => {
       const found = pageOf(url).map(toMoment);
       await underWay;
       return { success: true, moments: found };
+    },
+    'get-title-suggestions': ({ url }) => {
+      const isFound = new URL(url).searchParams.get('keyword') === '离骚';
+      return { status: 'success', results: isFound ? [{ id: 9, title: '离骚' }] : [] };
     },
     'get-target-user-info': { success: true, data: { username: '我', level: '会员' } },
     'follow/counts': { follower_count: 1, following_count: 1 },
@@ -300,6 +307,37 @@ test("what is being written on a moment's own page comes back after a reply", as
   window.__lmrSocialPages!.openMoment(2);
   expect([field.value, field.placeholder]).toEqual(['说到一半', '写评论...']);
   await expect.poll(() => area.textContent).toContain('读者1');
+});
+
+test.each([
+  ['今天读了离骚 #打卡', '今天读了离骚 #打卡', '没有找到相关作品'],
+  ['今天读了 #离骚', '今天读了', '离骚'],
+])('"%s" is published as "%s"', async (typed, published, found) => {
+  await openAt('list');
+  const post = document.querySelector<HTMLTextAreaElement>('#publishTextarea')!;
+  post.value = typed;
+  post.dispatchEvent(new Event('input'));
+  await expect.poll(() => document.getElementById('trackSearchDropdown')!.textContent).toBe(found);
+  document.getElementById('sendBtn')!.click();
+  await expect.poll(() => post.value).toBe('');
+  expect((bodyOf('action=publish') as FormData).get('content')).toBe(published);
+});
+
+test('a reply stays one when its writer has read on in between', async () => {
+  comments = [{ id: 5, user_id: 7, username: '读者', content: '好' }];
+  window.__lmrSocialPages!.openMoment(3);
+  const area = document.getElementById('momentContentArea')!;
+  await expect.poll(() => area.querySelector('[data-do=reply]')).toBeTruthy();
+  area.querySelector<HTMLElement>('[data-do=reply]')!.click();
+  const field = document.getElementById('bottomInputExpanded') as HTMLTextAreaElement;
+  field.value = '谢谢';
+  field.dispatchEvent(new Event('input'));
+  area.click();
+  document.getElementById('bottomInputCompact')!.click();
+  expect(field.placeholder).toBe('回复 读者：');
+  document.getElementById('bottomSendBtn')!.click();
+  await expect.poll(() => field.value).toBe('');
+  expect((bodyOf('action=comment') as FormData).get('parent_id')).toBe('5');
 });
 
 test('a post that takes its time leaves the user where they write by then', async () => {

@@ -13,7 +13,7 @@ export const levelBadge = ({ level }: Person, name = 'moment-user-level') =>
   level !== '' && level !== '会员' && html` <span class="${name}">${level}</span>`;
 
 export const avatar = (person: Person, name: string) =>
-  html`<img class="${name}" src="${avatarUrl(person.avatar)}" alt="" loading="lazy">`;
+  html`<img class="${name} lmr-picture" src="${avatarUrl(person.avatar)}" alt="" loading="lazy">`;
 
 export const authorButton = (entry: Entry, badge?: string) => html`
   <button class="moment-author" type="button" data-do="visit" data-user="${entry.userId}">
@@ -26,7 +26,7 @@ export const titleAndWork = ({ title, work }: Moment) => html`
   ${work && html`<button class="moment-track-card" type="button" data-do="play"><span>${work.title}</span>${icon('play', 'xs')}</button>`}`;
 
 export const picture = ({ image }: Entry, alt: string) =>
-  html`<img src="${mediaUrl(image)}" alt="${alt}" loading="lazy">`;
+  html`<img class="lmr-picture" src="${mediaUrl(image)}" alt="${alt}" loading="lazy">`;
 
 export const paintNote = (host: Element, text: string, name = 'empty-state') =>
   paint(host, html`<div class="${name}">${text}</div>`);

@@ -161,16 +161,23 @@ const send = (path: string, body: FormData | URLSearchParams) =>
 
 export const postFields = (path: string, fields: Fields) => send(path, encodeFields(fields));
 
-export function postParts(path: string, parts: Record<string, string | number | undefined>): Promise<Raw> {
+type Parts = Record<string, string | number | undefined>;
+
+function formOf(parts: Parts): FormData {
   const form = new FormData();
   for (const [name, value] of Object.entries(parts)) {
     if (value !== undefined) form.append(name, String(value));
   }
-  return send(path, form);
+  return form;
 }
 
-export const act = (action: string, parts: Parameters<typeof postParts>[1]) =>
-  postParts(`moments.php?action=${action}`, parts);
+export const postParts = (path: string, parts: Parts) => send(path, formOf(parts));
+
+export const act = (action: string, parts: Parts) => postParts(`moments.php?action=${action}`, parts);
+
+/** Settles also when the account has changed: what the server has is no draft of its writer's any longer. */
+export const publish = (action: 'publish' | 'comment', parts: Parts) =>
+  request(`moments.php?action=${action}`, { limitMs: WRITE_MS, body: formOf(parts) });
 
 /** The server doesn't have that moment any more. */
 export const isGone = (error: unknown) => error instanceof Refused && error.message.includes('动态不存在');
@@ -186,8 +193,8 @@ export async function aboutMoment<Answer>(id: number, asking: Promise<Answer>): 
 }
 
 /** An action on one moment. */
-export const actOn = (moment_id: number, action: string, parts: Parameters<typeof postParts>[1] = {}) =>
-  aboutMoment(moment_id, act(action, { moment_id, ...parts }));
+export const actOn = (moment_id: number, action: string) =>
+  aboutMoment(moment_id, act(action, { moment_id }));
 
 export const toggleLike = (id: number) => actOn(id, 'like').then(toLikes);
 
@@ -203,7 +210,7 @@ export async function readComments(moment_id: number): Promise<MomentComment[]> 
 }
 
 /** Gives the picture's address; nothing without a picture. */
-export async function uploadImage(image: File | null): Promise<string | undefined> {
+export async function uploadImage(image: File | undefined): Promise<string | undefined> {
   if (!image) return undefined;
   const refuse = (error?: unknown) => {
     throw new Refused({ error: reasonOf(error, '图片上传失败') });

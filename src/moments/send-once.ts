@@ -6,7 +6,16 @@ import { accountId } from '../kernel/account';
 import { rowsOf } from '../kernel/text/ragged';
 import { parseTime } from '../kernel/text/relative-time';
 import { isViewer } from './moment-rules';
-import { actOn, type Entry, newestId, Refused, read, readComments, toEntry } from './moments-api';
+import {
+  aboutMoment,
+  type Entry,
+  newestId,
+  publish,
+  Refused,
+  read,
+  readComments,
+  toEntry,
+} from './moments-api';
 
 /** A page that knows little tells yesterday's same text by its time, which may be that of another time zone. */
 const RECENT_MS = 6 * 3_600_000;
@@ -67,6 +76,6 @@ export function sendComment(comment: Comment): Promise<void> {
     parent_id
       ? rowsOf((await read('moment-replies.php', { parent_id }))['replies']).map(toEntry)
       : readComments(moment_id);
-  const post = () => actOn(moment_id, 'comment', { ...comment });
+  const post = () => aboutMoment(moment_id, publish('comment', { ...comment }));
   return sendOnce('comment', `${moment_id} ${parent_id ?? 0}`, content, list, post);
 }

@@ -1,6 +1,7 @@
 /** "账号与安全" and what of the account shows on the profile card: avatar, name and signature. */
 
 import { accountId, viewerName, watchAccount } from '../kernel/account';
+import { keepDraft, writeDraft } from '../kernel/drafts';
 import { element } from '../kernel/element';
 import { EMPTY_PICTURE } from '../kernel/empty-picture';
 import { declareIsland, openIsland } from '../kernel/open-island';
@@ -8,7 +9,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
-import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
+import { button, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { bindOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
 import { answerTo, maskEmail, maskPhone, NOT_LOADED, postJson, postParts, withProfile } from './profile-data';
 import { paintBinding } from './wechat-manage';
@@ -36,7 +37,6 @@ function forgetAccount(): void {
   }
   write('account-avatar-fallback', '');
   element<HTMLImageElement>('account-avatar-preview')!.src = EMPTY_PICTURE;
-  empty('edit-nickname-input', 'edit-signature-input');
 }
 
 export function paintAccount(): Promise<void> {
@@ -117,13 +117,22 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
   const page = `profile-edit-${name}`;
   const input = field(`edit-${name}-input`);
   const tell = messageLine(`edit-${name}-msg`);
+  const draft = keepDraft(input);
+  /** What holds until another is saved. */
+  let given = '';
 
   async function fill(): Promise<void> {
     tell('');
-    const before = input.value;
+    draft.turnTo(name);
+    const isDraft = input.value !== '';
+    given = element(`account-${name}-value`)!.textContent;
+    if (!isDraft) input.value = given;
     await withProfile(profile => {
+      if (!profile) return;
       // Whoever has begun to type keeps the text.
-      if (profile && input.value === before) input.value = profile[key] ?? '';
+      const isUntouched = !isDraft && input.value === given;
+      given = profile[key] ?? '';
+      if (isUntouched) input.value = given;
     });
   }
 
@@ -133,12 +142,14 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
     if (reason) return tell(reason);
     const close = closeWhenAnswered(page);
     const ask = () => answerTo(postJson('api/update-profile.php', { [key]: text }));
-    if (!(await askServer({ button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' }))) return;
+    const question = { button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' };
+    if (!(await draft.send(() => askServer(question)))) return;
     saved?.(text);
     void paintAccount();
     close();
   }
 
+  input.addEventListener('input', () => input.value === given && writeDraft(name, { text: '' }));
   bindOverlay(`btn-edit-${name}`, page, () => void fill());
   onTap(`edit-${name}-submit`, () => void save());
 }
@@ -164,7 +175,11 @@ export function bindAccountSettings(): void {
     wrong: text => (text.length < 2 || text.length > 20 ? '昵称长度需在2-20个字符之间' : ''),
     saved: showNewName,
   });
-  bindText({ name: 'signature', key: 'signature' });
+  bindText({
+    name: 'signature',
+    key: 'signature',
+    wrong: text => (text.length > 80 ? '签名不能超过80字' : ''),
+  });
   bindOverlay('btn-settings-account', 'profile-account', () => {
     void paintAccount();
     void paintBinding();

@@ -76,3 +76,12 @@ test('the catalogue keeps what a new copy leaves out', async () => {
   await store.setCategories({ counts: { 1: 5 } });
   expect(await store.getCategories()).toMatchObject({ groups: ['诗'], counts: { 1: 5 } });
 });
+
+test('without an answer of the database the page goes on', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(indexedDB, 'open').mockReturnValue({} as IDBOpenDBRequest);
+  const reading = expect(createOfflineStore().getPlaylistsList()).rejects.toThrow();
+  await vi.runAllTimersAsync();
+  await reading;
+  vi.useRealTimers();
+});

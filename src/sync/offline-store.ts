@@ -2,6 +2,7 @@
 
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
+import { within } from '../kernel/request/within';
 import { readText, removeStored, writeText } from '../kernel/storage/storage';
 import type { WorkId, WorkTrack } from '../kernel/work';
 import type { AudioCacheMeta } from '../player-shell/core/address/offline-audio';
@@ -48,6 +49,8 @@ const MIGRATED_KEY = 'lumora_idb_migrated_v1';
 /** Set until the data of a user who has left are gone. */
 const CLEARING_KEY = 'lumora_idb_clearing_v1';
 const ERROR_LENGTH = 80;
+/** Some phones' databases never answer. The page then does without its copies. */
+const ANSWER_MS = 3000;
 
 type StoreName = keyof typeof KEY_PATHS;
 type Stores = (name: StoreName) => IDBObjectStore;
@@ -91,7 +94,7 @@ export function createOfflineStore() {
   async function open(): Promise<IDBDatabase> {
     if (!window.indexedDB) throw new Error('indexedDB unavailable');
     connection ??= openDatabase().then(finishClearing);
-    return connection;
+    return within(ANSWER_MS, connection);
   }
 
   async function begin(names: StoreName[], mode: IDBTransactionMode): Promise<IDBTransaction> {
@@ -125,12 +128,12 @@ export function createOfflineStore() {
   }
 
   async function read<Row>(name: StoreName, key: WorkId): Promise<Row | undefined> {
-    const request = await transact([name], 'readonly', stores => stores(name).get(String(key)));
-    return request.result;
+    const reading = transact([name], 'readonly', stores => stores(name).get(String(key)));
+    return (await within(ANSWER_MS, reading)).result;
   }
   async function readAll<Row>(name: StoreName): Promise<Row[]> {
-    const request = await transact([name], 'readonly', stores => stores(name).getAll());
-    return request.result;
+    const reading = transact([name], 'readonly', stores => stores(name).getAll());
+    return (await within(ANSWER_MS, reading)).result;
   }
   const change = (names: StoreName[], work: (stores: Stores) => void) => transact(names, 'readwrite', work);
   const write = (name: StoreName, row: object) => change([name], stores => void stores(name).put(row));

@@ -1,4 +1,5 @@
 import { accountId } from '../kernel/account';
+import { askToSignIn, readDraft, writeDraft } from '../kernel/drafts';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { Fields } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
@@ -12,6 +13,8 @@ export async function changePlaylists(action: string, fields: Fields): Promise<v
   void reloadPlaylists();
 }
 
+const DRAFT = 'new list';
+
 /** For which account and work a list is being made. */
 const underWay = new Set<string>();
 
@@ -22,17 +25,21 @@ export async function createPlaylist(question: string, track_id: WorkId = 0): Pr
     toast('正在创建听单');
     return false;
   }
-  const name = window.prompt(question, '我的听单');
+  const name = window.prompt(question, readDraft(DRAFT).text || '我的听单');
   if (!name) return false;
+  writeDraft(DRAFT, { text: name });
+  const owner = accountId();
   underWay.add(purpose);
   try {
     await changePlaylists('create', { name: name.trim(), track_id });
   } catch (error) {
     toast(sentenceOf(error, REFUSED));
+    void askToSignIn();
     return false;
   } finally {
     underWay.delete(purpose);
   }
+  if (readDraft(DRAFT, owner).text === name) writeDraft(DRAFT, { text: '' }, owner);
   toast('听单已创建');
   return true;
 }

@@ -96,6 +96,24 @@ test('"新建听单" answers each tap, and makes each list once', async () => {
   expect(asked).toHaveBeenCalledTimes(3);
 });
 
+test('a name that the server has not taken is offered again', async () => {
+  const asked = vi.spyOn(window, 'prompt').mockReturnValue('唐诗');
+  showAddSheet(9, '登高');
+  await waiting(1);
+  const told: string[] = [];
+  onPageEvent('lmr-toast', text => void told.push(text));
+  const create = () => document.getElementById('btn-add-playlist-create')!.click();
+  for (const [at, success] of [false, true].entries()) {
+    create();
+    await waiting(at + 2);
+    answers[at + 1]!({ success });
+    await vi.waitFor(() => expect(told).toHaveLength(at + 1));
+  }
+  showAddSheet(9, '登高');
+  create();
+  expect(asked.mock.calls.slice(-2).map(([, offered]) => offered)).toEqual(['唐诗', '我的听单']);
+});
+
 test('a list takes the next work while the one before is still on its way into it', async () => {
   const pick = () => vi.waitFor(() => document.querySelector<HTMLElement>('[data-pl-id]')!.click());
   showAddSheet(7, '静夜思');

@@ -85,7 +85,7 @@ function card({ id, name, cover, meta }: LibraryCard): HTMLElement {
   return toElement(html`
     <li>
       <button class="library-card" type="button" data-pl-id="${id}">
-        <span class="library-card-icon"><img src="${cover}" alt=""></span>
+        <span class="library-card-icon"><img class="lmr-picture" src="${cover}" alt=""></span>
         <span class="library-card-main">
           <span class="library-card-title">${name}</span>
           <span class="library-card-meta">${meta}</span>

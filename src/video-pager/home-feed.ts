@@ -76,7 +76,7 @@ function createFeed(state: HomeState): Omit<HomeVideoShell, 'init'> {
     const card = toElement(html`
       <button class="home-video-card${isWide(video) && ' is-land'}" type="button" data-work-id="${video.id}">
         <span class="home-video-cover">
-          <img class="home-video-cover-img" alt="" loading="lazy">
+          <img class="home-video-cover-img lmr-picture" alt="" loading="lazy">
           <span class="home-video-play-icon" aria-hidden="true">▶</span>
         </span>
         <span class="home-video-title">${video.title}</span>

@@ -16,7 +16,14 @@ function cover(url?: string) {
   if (url) {
     const source = coverSource(url);
     return (
-      <img key={url} class="home-work-cover" src={source} alt="" onLoad={reportCover} onError={reportCover} />
+      <img
+        key={url}
+        class="home-work-cover lmr-picture"
+        src={source}
+        alt=""
+        onLoad={reportCover}
+        onError={reportCover}
+      />
     );
   }
   return (

@@ -14,7 +14,7 @@ const card = ({ id, name, cover, meta }: LibraryCard) => (
   <li key={id}>
     <button class="library-card" type="button" data-pl-id={id}>
       <span class="library-card-icon">
-        <img key={cover} src={cover} alt="" />
+        <img key={cover} class="lmr-picture" src={cover} alt="" />
       </span>
       <span class="library-card-main">
         <span class="library-card-title">{name}</span>

@@ -24,7 +24,7 @@ const state = window.View!.record(read());
 const invoke = allowOnly({ row: (id: string) => press(id)() });
 
 function avatar() {
-  if (state.avatar) return <img class="lmr-avatar" src={state.avatar} alt="" />;
+  if (state.avatar) return <img class="lmr-avatar lmr-picture" src={state.avatar} alt="" />;
   return state.avatarText && <span class="lmr-avatar">{state.avatarText}</span>;
 }
 

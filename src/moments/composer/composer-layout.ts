@@ -43,7 +43,7 @@ export function bindComposerLayout(field: HTMLTextAreaElement, title: HTMLInputE
     const isWriting = isPinned || field.matches(':focus') || title.matches(':focus');
     title.hidden = !(isWriting || field.value.trim() || title.value.trim());
     document.body.classList.toggle('lmr-moment-compose-focus', isWriting);
-    if (isWriting) field.rows = 3;
+    if (isWriting || field.value) field.rows = 3;
     paintExpandBtn();
     const reason = title.hidden ? 'off' : 'on';
     const lengths = { titleH: flag(!title.hidden), bodyN: field.value.length, titleN: title.value.length };
@@ -78,7 +78,13 @@ export function bindComposerLayout(field: HTMLTextAreaElement, title: HTMLInputE
     card.removeAttribute('style');
     if (on) {
       document.body.append(card);
-      window.LmrLayers!.open({ key: KEY, kind: 'step', element: card, hide: () => setComposerMax(false) });
+      window.LmrLayers!.open({
+        key: KEY,
+        kind: 'step',
+        element: card,
+        ofAccount: true,
+        hide: () => setComposerMax(false),
+      });
     } else {
       home.prepend(card);
       window.LmrLayers!.close(KEY);
@@ -128,5 +134,5 @@ export function bindComposerLayout(field: HTMLTextAreaElement, title: HTMLInputE
   window.LmrMomentsDoor!.register('moments.composer', layoutMaxComposer);
   const panel = neededElement('panel-moments');
   new MutationObserver(() => panel.hidden && rest()).observe(panel, { attributeFilter: ['hidden'] });
-  return { rest };
+  return { rest, settle };
 }

@@ -46,11 +46,13 @@ export function bindPicture(
   input: HTMLInputElement,
   preview: HTMLElement,
   tell: (text: string) => void,
+  onPick: () => void,
 ) {
   const image = preview.querySelector('img')!;
-  let file: File | null = null;
+  let file: File | undefined;
 
-  function take(picked: File | null): void {
+  function show(picked?: File): void {
+    if (picked === file) return;
     URL.revokeObjectURL(image.src);
     file = picked;
     preview.hidden = !picked;
@@ -58,8 +60,13 @@ export function bindPicture(
     else image.removeAttribute('src');
   }
 
+  function take(picked?: File): void {
+    show(picked);
+    onPick();
+  }
+
   button.addEventListener('click', () => input.click());
-  preview.querySelector('button')!.addEventListener('click', () => take(null));
+  preview.querySelector('button')!.addEventListener('click', () => take());
   input.addEventListener('change', () => {
     const picked = input.files?.[0];
     if (picked?.type.startsWith('image/')) take(picked);
@@ -67,12 +74,7 @@ export function bindPicture(
     // Otherwise the same file can't be picked a second time.
     input.value = '';
   });
-  return {
-    file: () => file,
-    take,
-    /** Leaves a picture that was picked while the one before was being sent. */
-    remove: (sent = file) => void (sent === file && take(null)),
-  };
+  return { file: () => file, show };
 }
 
 /** True while the text is within the limit. */

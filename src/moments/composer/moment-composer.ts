@@ -1,16 +1,16 @@
 /** Writing a moment and publishing it. Whatever fails, what was written stays. */
 import { accountId } from '../../kernel/account';
+import { keepDraft } from '../../kernel/drafts';
 import { neededElement } from '../../kernel/element';
-import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
-import { act, BadAnswer, momentsOf, read, reasonOf, uploadImage } from '../moments-api';
+import { BadAnswer, momentsOf, publish, read, reasonOf, uploadImage } from '../moments-api';
 import { sendOnce } from '../send-once';
 import { bindComposerLayout } from './composer-layout';
 import { bindEmojis, bindPicture, paintCounter } from './field-tools';
-import { bindWorkSearch } from './work-title-search';
+import { bindWorkSearch, type ChosenWork } from './work-title-search';
 
-/** `moments.html` shows and keeps these limits too. */
+/** `moments.html` shows the second too, before the first letter. */
 const MOST = { title: 50, text: 5000 };
 
 function complaintAbout(content: string, title: string, hasWork: boolean): string {
@@ -26,62 +26,63 @@ export function bindComposer(onPublished: () => void): void {
   const titleField = neededElement<HTMLInputElement>('publishTitleInput');
   const send = neededElement<HTMLButtonElement>('sendBtn');
   const layout = bindComposerLayout(field, titleField);
-  const work = bindWorkSearch(field, paintSend);
+  const keep = () => draft.keep();
+  const work = bindWorkSearch(field, () => {
+    keep();
+    paintSend();
+  });
   const picture = bindPicture(
     neededElement('imageBtn'),
     neededElement('imageInput'),
     neededElement('previewImageContainer'),
     toast,
+    keep,
+  );
+  const draft = keepDraft<{ title: string; work: ChosenWork; picture: File }>(
+    field,
+    written => {
+      titleField.value = written.title ?? '';
+      work.show(written.work);
+      picture.show(written.picture);
+      const isSending = draft.isUnderWay();
+      field.readOnly = isSending;
+      titleField.readOnly = isSending;
+      send.textContent = isSending ? '发送中...' : '发送';
+      layout.settle('blur');
+      paintSend();
+    },
+    () => ({ title: titleField.value, work: work.chosen(), picture: picture.file() }),
   );
   bindEmojis(field, neededElement('emojiBtn'), neededElement('emojiPicker'), 'emoji-item');
 
   function paintSend(): void {
     const fits = paintCounter(neededElement('charCount'), field, MOST.text);
-    send.disabled = field.readOnly || !fits || !(field.value || work.workId());
+    send.disabled = field.readOnly || !fits || !(field.value || work.chosen());
   }
 
-  function lock(on: boolean): void {
-    field.readOnly = on;
-    titleField.readOnly = on;
-    send.textContent = on ? '发送中...' : '发送';
-    paintSend();
-  }
-
-  function reset(sent = picture.file()): void {
-    field.value = '';
-    titleField.value = '';
-    picture.remove(sent);
-    work.reset();
-    layout.rest();
-    lock(false);
+  function tellFailure(error: unknown): void {
+    if (error instanceof BadAnswer)
+      probe('moment.publish', { reason: 'bad-json', key: 'bad-json', ...error.facts });
+    toast(reasonOf(error, '发布失败', '发布失败，请重试'));
   }
 
   async function publishMoment(): Promise<void> {
-    const [content, title, track_id, file] = [
-      work.endSearch().trim(),
-      titleField.value.trim(),
-      work.workId(),
-      picture.file(),
-    ];
+    const [content, title, track_id] = [work.endSearch().trim(), titleField.value.trim(), work.chosen()?.id];
     const complaint = complaintAbout(content, title, Boolean(track_id));
     if (complaint) return toast(complaint);
-    lock(true);
-    try {
-      const image = await uploadImage(file);
+    const isSent = await draft.send(async written => {
+      const image = await uploadImage(written.picture);
       await sendOnce('moment', JSON.stringify([title, track_id]), content, ownMoments, () =>
-        act('publish', { content, title: title || undefined, image, track_id }),
+        publish('publish', { content, title: title || undefined, image, track_id }),
       );
-    } catch (error) {
-      if (error instanceof BadAnswer)
-        probe('moment.publish', { reason: 'bad-json', key: 'bad-json', ...error.facts });
-      lock(false);
-      return toast(reasonOf(error, '发布失败', '发布失败，请重试'));
-    }
-    reset(file);
+    }, tellFailure);
+    if (!isSent) return;
+    layout.rest();
     onPublished();
   }
 
   field.addEventListener('input', paintSend);
+  titleField.addEventListener('input', keep);
   send.addEventListener('click', () => void publishMoment());
-  onAccountChange(() => reset());
+  draft.turnTo('moment');
 }

@@ -15,12 +15,19 @@ export function searchAt(text: string, caret: number): { from: number; to: numbe
   return found && { from: found[1]!.length, to: caret, keyword: found[2]!.trim() };
 }
 
+export interface ChosenWork {
+  id: string;
+  title: string;
+}
+
 export function bindWorkSearch(field: HTMLTextAreaElement, onChange: () => void) {
   const hint = neededElement('publishTextareaHint');
   const dropdown = neededElement('trackSearchDropdown');
   let search: ReturnType<typeof searchAt> = null;
   let results: Raw[] = [];
-  let workId: string | undefined;
+  /** The last keyword for which there are works. */
+  let foundFor = '';
+  let chosen: ChosenWork | undefined;
   let timer = 0;
   let asking = new AbortController();
 
@@ -49,6 +56,7 @@ export function bindWorkSearch(field: HTMLTextAreaElement, onChange: () => void)
     );
     if (signal.aborted) return;
     results = rowsOf(answer?.['results']);
+    if (results.length) foundFor = keyword;
     const rows = results.map(
       ({ title }, at) =>
         html`<button class="track-search-item" type="button" data-do="pick" data-at="${at}">${textOf(title)}</button>`,
@@ -60,10 +68,14 @@ export function bindWorkSearch(field: HTMLTextAreaElement, onChange: () => void)
     dropdown.classList.toggle('show', answer !== null);
   }
 
-  function choose(work?: Raw): void {
-    workId = work && textOf(work['id']);
-    neededElement('trackPreviewTitle').textContent = textOf(work?.['title']);
+  function show(work?: ChosenWork): void {
+    chosen = work;
+    neededElement('trackPreviewTitle').textContent = work?.title ?? '';
     neededElement('trackPreview').hidden = !work;
+  }
+
+  function choose(work?: Raw): void {
+    show(work && { id: textOf(work['id']), title: textOf(work['title']) });
     setSearch(null);
     onChange();
   }
@@ -83,13 +95,16 @@ export function bindWorkSearch(field: HTMLTextAreaElement, onChange: () => void)
   });
 
   return {
-    workId: () => workId,
-    /** Gives the text without the search that was left unfinished. */
+    chosen: () => chosen,
+    show,
+    /** Gives the text without a search that was left unfinished. One that has found no work is a part of the text. */
     endSearch(): string {
-      const text = search ? field.value.slice(0, search.from) + field.value.slice(search.to) : field.value;
+      const isUnfinished = search && (!search.keyword || search.keyword === foundFor);
+      const text = isUnfinished
+        ? field.value.slice(0, search!.from) + field.value.slice(search!.to)
+        : field.value;
       setSearch(null);
       return text;
     },
-    reset: () => choose(),
   };
 }

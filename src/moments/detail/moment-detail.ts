@@ -134,7 +134,7 @@ export function createMomentDetail(): (id: string | number) => void {
     hideShare();
     setLikes(false, false);
     bar.setBlocked(false);
-    bar.showDraftOf(wantedId);
+    bar.turnTo(wantedId);
     paintNote(area, '加载中...');
   }
 
@@ -188,7 +188,6 @@ export function createMomentDetail(): (id: string | number) => void {
     },
   });
   onAccountChange(() => {
-    bar.reset();
     if (page.hidden) clear();
     else open(wantedId);
   });

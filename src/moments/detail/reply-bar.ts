@@ -1,6 +1,7 @@
-/** The bar under a moment, for a comment or a reply. What is unsent waits for its own moment. */
+/** The bar under a moment, for a comment or a reply. Each of them has a text of its own. */
 
 import { liftAboveKeyboard } from '../../kernel/composer-lift';
+import { keepDraft, newestPlace } from '../../kernel/drafts';
 import { neededElement } from '../../kernel/element';
 import { shorten } from '../../kernel/text/shorten';
 import { toast } from '../../kernel/toast';
@@ -16,29 +17,12 @@ const MOST_LINES = 5;
 const WRITE = '写评论...';
 const BLOCKED = '对方已拉黑你，无法评论';
 
-interface Draft {
-  momentId: number;
-  text: string;
-  picture: File | null;
-  target: Entry | null;
-  isSending: boolean;
-  /** What gave way to a reply. It comes back when the reply is sent, or left empty. */
-  aside: string[];
-}
+type Target = Pick<Entry, 'id' | 'userId' | 'name'>;
 
 interface ReplyBarHost {
   page: HTMLElement;
   onSent(momentId: number): void;
 }
-
-const emptyDraft = (momentId: number): Draft => ({
-  momentId,
-  text: '',
-  picture: null,
-  target: null,
-  isSending: false,
-  aside: [],
-});
 
 const part = <T extends HTMLElement>(name: string) => neededElement<T>(`bottom${name}`);
 export const alertUser = (text: string) => alert(text);
@@ -48,12 +32,24 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
   const compact = part<HTMLInputElement>('InputCompact');
   const field = part<HTMLTextAreaElement>('InputExpanded');
   const send = part<HTMLButtonElement>('SendBtn');
-  const picture = bindPicture(part('ImageBtn'), part('ImageInput'), part('PreviewImage'), alertUser);
-  const drafts = new Map<number, Draft>();
-  let draft = emptyDraft(0);
+  let momentId = 0;
+  let place = '';
+  let target: Target | undefined;
+  const picture = bindPicture(part('ImageBtn'), part('ImageInput'), part('PreviewImage'), alertUser, () =>
+    draft.keep(),
+  );
+  const draft = keepDraft<{ to: Target; picture: File }>(
+    field,
+    written => {
+      target = written.to;
+      picture.show(written.picture);
+      paintBar();
+    },
+    () => ({ to: target, picture: picture.file() }),
+  );
 
   function paintBar(): void {
-    const { target, isSending } = draft;
+    const isSending = draft.isUnderWay();
     field.readOnly = isSending;
     const fits = paintCounter(part('CharCount'), field, MOST);
     send.disabled = field.disabled || isSending || !fits || !field.value;
@@ -67,66 +63,48 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     field.style.height = `${Math.min(field.scrollHeight, most)}px`;
   }
 
-  function takeBack(): void {
-    if (field.value.trim() || !draft.aside.length) return;
-    field.value = draft.aside.pop()!;
-    draft.target = null;
+  function turnTo(next: string): void {
+    place = next;
+    draft.turnTo(next);
   }
 
-  function setExpanded(on: boolean, to: Entry | null = null): void {
-    draft.target = to;
-    if (!on) takeBack();
+  /** What was written last about the moment. */
+  const turnToNewest = () => turnTo(momentId ? newestPlace(`comment ${momentId}`) : '');
+
+  function setExpanded(on: boolean): void {
+    // Whom it answers is given up only with an empty field.
+    if (!on && !field.value.trim()) turnToNewest();
     bar.classList.toggle('is-expanded', on);
     paintBar();
     if (on) field.focus();
   }
 
-  function keep(): void {
-    draft.text = field.value;
-    draft.picture = picture.file();
-  }
-
-  function show(next: Draft): void {
-    draft = next;
-    field.value = next.text;
-    takeBack();
-    picture.take(next.picture);
-    bar.classList.remove('is-expanded');
-    paintBar();
-  }
-
   async function submit(): Promise<void> {
-    keep();
-    const sent = draft;
-    const { momentId: moment_id, target, picture: file } = sent;
-    const content = sent.text.trim();
-    if (!moment_id || !needMember(alertUser)) return;
+    const [about, from] = [momentId, place];
+    const content = field.value.trim();
+    if (!about || !needMember(alertUser)) return;
     if (!content) return toast('请输入评论内容');
     if (content.length > MOST) return toast('评论内容不能超过500字');
-    sent.isSending = true;
-    paintBar();
-    try {
-      const image = await uploadImage(file);
-      await sendComment({
-        moment_id,
-        content,
-        image,
-        parent_id: target?.id,
-        reply_to_user_id: target?.userId,
-      });
-      // A picture that was picked meanwhile stays.
-      if (sent === draft) keep();
-      const left = { aside: sent.aside, picture: sent.picture === file ? null : sent.picture };
-      Object.assign(sent, emptyDraft(moment_id), left);
-      if (sent === draft) show(sent);
-      onSent(moment_id);
-    } catch (error) {
-      Object.assign(sent, { isSending: false, target });
-      const why = reasonOf(error, '评论失败', '评论失败，请重试');
-      if (why.includes('拉黑') && sent === draft) setBlocked(true);
-      toast(why);
-    }
-    paintBar();
+    const isSent = await draft.send(
+      async ({ to, picture: file }) => {
+        const image = await uploadImage(file);
+        await sendComment({
+          moment_id: about,
+          content,
+          image,
+          parent_id: to?.id,
+          reply_to_user_id: to?.userId,
+        });
+      },
+      error => {
+        const why = reasonOf(error, '评论失败', '评论失败，请重试');
+        if (why.includes('拉黑') && about === momentId) setBlocked(true);
+        toast(why);
+      },
+    );
+    if (!isSent) return;
+    if (from === place) setExpanded(false);
+    onSent(about);
   }
 
   function setBlocked(on: boolean): void {
@@ -135,7 +113,7 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     paintBar();
   }
 
-  const expand = () => needMember(alertUser) && setExpanded(true, draft.target);
+  const expand = () => needMember(alertUser) && setExpanded(true);
   compact.addEventListener('click', expand);
   compact.addEventListener('keydown', ({ key }) => key === 'Enter' && setTimeout(expand));
   field.addEventListener('input', paintBar);
@@ -150,23 +128,16 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
 
   return {
     setBlocked,
-    /** Each moment has its own text, and its own send under way. */
-    showDraftOf(momentId: number): void {
-      keep();
-      if (!drafts.has(momentId)) drafts.set(momentId, emptyDraft(momentId));
-      show(drafts.get(momentId)!);
+    turnTo(id: number): void {
+      momentId = id;
+      bar.classList.remove('is-expanded');
+      turnToNewest();
     },
-    replyTo(comment: Entry): void {
-      if (draft.isSending || !needMember(alertUser)) return;
-      if (draft.target?.id !== comment.id) {
-        if (field.value.trim()) draft.aside.push(field.value);
-        field.value = '';
-      }
-      setExpanded(true, comment);
-    },
-    reset(): void {
-      drafts.clear();
-      show(emptyDraft(0));
+    replyTo({ id, userId, name }: Entry): void {
+      if (!needMember(alertUser)) return;
+      turnTo(`comment ${momentId} ${id}`);
+      target = { id, userId, name };
+      setExpanded(true);
     },
   };
 }

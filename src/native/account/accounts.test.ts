@@ -54,6 +54,7 @@ const madeFor = (id: number) => ({ user: id, page: id, remembered: id, session: 
 
 beforeEach(() => {
   localStorage.clear();
+  sessionStorage.clear();
   window.LMR_BOOTSTRAP = undefined;
   window.LMR_SERVER_BOOT = undefined;
   vault = new Map();
@@ -212,6 +213,16 @@ test('in a browser a server that fails signs nobody out, and 添加账号 still 
   expect(auth().canCacheAudio()).toBe(true);
   await accounts().beginAddDeviceAccount();
   await accounts().cancelAddDeviceAccount();
+  expect(everywhere()).toEqual(madeFor(1));
+});
+
+test('a browser that was reloaded during 添加账号 comes back with the account that was left', async () => {
+  await auth().handleLoginResult(answerOf(1));
+  window.LumoraBridge = undefined;
+  await accounts().beginAddDeviceAccount();
+  window.LMR_BOOTSTRAP = undefined;
+  start();
+  expect((await window.LmrNativeBootstrap!.bootstrap())?.user.id).toBe(1);
   expect(everywhere()).toEqual(madeFor(1));
 });
 

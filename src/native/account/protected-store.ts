@@ -1,10 +1,11 @@
 /**
  * Sessions of the accounts remembered on this phone, by account id. The phone keeps them encrypted;
- * the page reads its own copy, which is all there is where the phone has no such store.
+ * the page reads its own copy. A browser has no such store: there the tab keeps them until it closes.
  */
 import { nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { within } from '../../kernel/request/within';
+import { readText, removeStored, writeText } from '../../kernel/storage/storage';
 
 export interface ProtectedStore {
   /** Settles once the phone has handed over what it keeps, or doesn't answer. */
@@ -31,15 +32,16 @@ export function openProtectedStore(ids: number[]): ProtectedStore {
   });
   return {
     ready: within(ANSWER_MS, Promise.all(readings)).catch(report),
-    get: id => copy.get(id) ?? '',
+    get: id => copy.get(id) ?? readText(keyOf(id), '', 'session'),
     set(id, session) {
       copy.set(id, session);
-      nativePlugin('Vault', 'set')
-        ?.set({ key: keyOf(id), value: session })
-        .catch(report);
+      const vault = nativePlugin('Vault', 'set');
+      if (vault) vault.set({ key: keyOf(id), value: session }).catch(report);
+      else writeText(keyOf(id), session, 'session');
     },
     remove(id) {
       copy.set(id, '');
+      removeStored(keyOf(id), 'session');
       nativePlugin('Vault', 'remove')
         ?.remove({ key: keyOf(id) })
         .catch(report);

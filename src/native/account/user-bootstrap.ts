@@ -109,8 +109,10 @@ export async function fetchBootstrapFromServer(isJustSignedIn = false): Promise<
 async function bootstrap(force = false): Promise<UserBootstrap | null> {
   if (force) return fetchBootstrapFromServer();
   if (!window.LmrNativeConfig!.isNative()) {
-    if (!records.takePageUser()) return records.publishBootstrap(records.guestRecord());
-    return fetchBootstrapFromServer();
+    if (records.takePageUser()) return fetchBootstrapFromServer();
+    records.publishBootstrap(records.guestRecord());
+    await window.LmrNativeAccounts!.resumeLeftAccount();
+    return window.LMR_BOOTSTRAP!;
   }
   if (!records.loadBootstrapCache()) await window.LmrNativeAccounts!.resumeLeftAccount();
   const remembered = records.loadBootstrapCache();

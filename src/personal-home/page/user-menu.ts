@@ -92,8 +92,8 @@ export function createUserMenu(target: () => TargetUser, renew: () => void) {
       if (!sure || !(await flipBlock(user.id, blocked))) return;
       const isWaiting =
         window.LmrLayers!.top()?.element.contains(button) && !document.activeElement?.matches('input');
-      // Whatever list is on the page may hold this user. Who has gone on to something else keeps that.
-      if (isWaiting) location.reload();
+      // Whatever list is on the page may hold this user. Who has gone on to something else, or listens, keeps that.
+      if (isWaiting && !window.__lmrMiniCore?.wantsPlaying()) location.reload();
       else toast(`${blockWord(blocked)}成功`);
     },
   });

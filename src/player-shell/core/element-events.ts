@@ -15,6 +15,8 @@ export function bindElement(core: PlayerCore): void {
 
   listen('timeupdate', tellTime);
   listen('progress', tellTime);
+  // A work that waits for a press has a length, too.
+  listen('durationchange', tellTime);
   listen('play', () => {
     // The phone may start the element by itself, from a headset or after a call.
     if (!core._wantPlaying) return audio.pause();
@@ -28,6 +30,8 @@ export function bindElement(core: PlayerCore): void {
   });
   listen('ended', () => {
     core.engine.keepAlive(false);
+    // Another work is on its way already.
+    if (!elementHolds(core)) return;
     core.emit('ended');
     core._onTrackEnded();
   });

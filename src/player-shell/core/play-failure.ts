@@ -90,6 +90,8 @@ export class PlayFailure {
   startRefused(error: unknown, otherwise: string): false {
     const needsPress = (error as Error | null)?.name === 'NotAllowedError';
     this.core.emit('error', needsPress ? NEEDS_PRESS : sentenceOf(error, otherwise));
+    // Out of sight it goes on when the user returns; in sight they have read that it waits for them.
+    if (needsPress && !document.hidden) this.core._wantPlaying = false;
     return false;
   }
 

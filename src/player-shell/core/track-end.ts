@@ -2,6 +2,7 @@ import { isMember } from '../../kernel/account';
 import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage/storage';
+import { isAtEnd, type WorkTrack } from '../../kernel/work';
 import { isLoopMode, LOOP_KEY, LOOP_ORDER, type LoopMode } from './loop-modes';
 import { indexToGoTo, REPLAY } from './next-track';
 import type { PlayerCore } from './player-core';
@@ -12,6 +13,9 @@ export class TrackEnd {
   private stopsAfterCurrent = false;
   /** Somebody reads along or aloud: the player is theirs. */
   isHeld = false;
+  /** How many are busy with the work, and the work that has ended meanwhile. */
+  private busy = 0;
+  private due: WorkTrack | null = null;
   /** A recording plays once and stops, whatever the user's own mode is. */
   private isOnceForced = false;
 
@@ -27,10 +31,32 @@ export class TrackEnd {
     this.isHeld = on;
   }
 
+  /** The work has ended under somebody who is busy with it. */
+  get isDue(): boolean {
+    return this.due !== null;
+  }
+
+  /** For whoever is busy with the work: its end leads on once they call the answer. */
+  wait(): () => void {
+    this.busy++;
+    return () => {
+      const { core, due } = this;
+      if (--this.busy || !due) return;
+      this.due = null;
+      const { currentTime, duration } = core.getState();
+      // They may have gone back in it, and somebody may have silenced it.
+      if (due === core.track && core.wantsPlaying() && isAtEnd(currentTime, duration)) this.reached();
+    };
+  }
+
   reached(): void {
     const { core } = this;
     core._gapEndedAt = Date.now();
     if (this.isHeld) return;
+    if (this.busy) {
+      this.due = core.track;
+      return;
+    }
     if (this.stopsAfterCurrent) {
       this.stopsAfterCurrent = false;
       core.emit('sleephalt');

@@ -62,6 +62,22 @@ test('another choice ends the file that is being made', async () => {
   expect(save).toHaveBeenCalledTimes(1);
 });
 
+test('a font that comes late gives way to what was chosen since, and to the file being made', async () => {
+  const late: (() => void)[] = [];
+  const face = new FontFace('late', 'local(x)');
+  const loading = vi.spyOn(document.fonts, 'load');
+  loading.mockImplementation(() => new Promise(done => late.push(() => done([face]))));
+  openDocument(WHOLE);
+  const isOn = (label: string) => key(label)?.getAttribute('aria-pressed');
+  key('东方大楷')!.click();
+  key('宋体')!.click();
+  key('生成文档')!.click();
+  for (const arrive of late) arrive();
+  await vi.waitFor(() => expect([isOn('东方大楷'), isOn('宋体')]).toEqual(['false', 'true']));
+  await vi.waitFor(() => expect(save).toHaveBeenCalled(), { timeout: 15_000 });
+  loading.mockRestore();
+});
+
 test('there is one sheet, and a double tap only closes its close view', () => {
   openDocument(WHOLE);
   openDocument(WHOLE);

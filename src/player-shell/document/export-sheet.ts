@@ -2,6 +2,7 @@
 
 import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
 import type { ServerAnswer } from '../../kernel/request/request';
 import { fileNameOf } from '../../kernel/text/file-name';
 import { hasText, sameWork, type WorkTrack } from '../../kernel/work';
@@ -67,6 +68,8 @@ export function openDocument(given: WorkTrack): void {
   let track = given;
   let extras: Extras = { yiwen: track.yiwen };
   let font: DocFont = 'song';
+  /** A font may come long after something else was chosen. */
+  const newestFont = createLatest();
 
   function paintParts(): void {
     const sections = Object.entries(SECTIONS) as [Section, string][];
@@ -100,8 +103,10 @@ export function openDocument(given: WorkTrack): void {
   }
 
   async function setFont(name: DocFont): Promise<void> {
-    if (!(await loadFont(name))) return window.LumoraNativeApp!.overlayToast('字体未就绪');
-    if (!sheet.isConnected) return;
+    const isWanted = newestFont.begin();
+    const isLoaded = await loadFont(name);
+    if (!isWanted() || !sheet.isConnected) return;
+    if (!isLoaded) return window.LumoraNativeApp!.overlayToast('字体未就绪');
     font = name;
     paintFonts();
     layOut();
@@ -144,6 +149,8 @@ export function openDocument(given: WorkTrack): void {
     const key = chosen(event) as DocFont | undefined;
     if (key) void setFont(key);
   });
+  // Whoever makes the file wants the pages that are to be seen.
+  part('export__foot').addEventListener('click', newestFont.drop);
   sheet.querySelector('.lmr-close')!.addEventListener('click', () => window.LmrLayers!.close(BACK_KEY));
 
   document.body.append(sheet);

@@ -129,7 +129,8 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
       if (box.guestMustLogin(track)) return box.openLoginForOtherWork(track);
       const own = source.from === 'myread';
       const asked = Date.now();
-      box.state.items = items;
+      // The work takes its place in this list, whoever else draws the given one.
+      box.state.items = [...items];
       showList(items, source);
 
       const { queue } = box.player;

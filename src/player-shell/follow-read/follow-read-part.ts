@@ -51,6 +51,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
   }
 
   async function begin(act: 'readAlong' | 'readAloud'): Promise<void> {
+    const letEnd = state.core.end.wait();
     try {
       const loaded = reader ?? (await load());
       if (state.isOpen) loaded[act]();
@@ -58,6 +59,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
       state.onToast('跟读没打开，请重试');
       probe('follow-read.enter', { reason: 'no-api', key: 'no-api' });
     }
+    letEnd();
   }
 
   return {

@@ -3,7 +3,6 @@ import { accountId } from '../../kernel/account';
 import { onAccountChange } from '../../kernel/page-events';
 import { flag } from '../../kernel/probe';
 import type { PageParts, PageState } from '../full/page-state';
-import { hushBackground } from '../mode/hush-background';
 import { onChoice } from '../sheets/page-sheet';
 import type { OwnReading } from './own-reading';
 import { createReadAlong } from './read-along';
@@ -97,8 +96,6 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
     hints.paint(place);
     own.paint();
     log.chrome(place, isOn());
-    // The microphone would take it up.
-    if (along.isRecording() || aloud.isOn()) hushBackground();
   }
 
   function onChange(): void {

@@ -20,7 +20,7 @@ export function followPlayer(state: PageState, parts: PageParts): void {
     state.lastTime = 0;
     const id = idOf(track);
     // The bar waits for the new work's length, but not where the last one was.
-    if (id && lastId && id !== lastId && !state.seekDragging) els.seek.value = '0';
+    if (id && lastId && id !== lastId && !state.seeking) els.seek.value = '0';
     lastId = id || lastId;
     parts.follow.onTrack(track);
     if (track) void window.LmrLyricsPanel!.prefetchSplit(track, 'overlay');
@@ -108,23 +108,38 @@ export function bindTransport(state: PageState, parts: PageParts): void {
   bindSeekBar(state);
 }
 
-/** The sound follows the finger, and once more where it lets go. */
+/** The sound follows the finger, and once more where it lets go, in the work on which it came down. */
 function bindSeekBar(state: PageState): void {
   const { core, els } = state;
-  const drop = () => {
-    state.seekDragging = false;
+
+  function hold(): void {
+    state.seeking ??= { track: core.track, letEnd: core.end.wait() };
+  }
+
+  function follow(): void {
+    if (!sameWork(state.seeking?.track, core.track)) return;
     core.seekRatio(seekRatioOf(els.seek));
-  };
-  els.seek.addEventListener('pointerdown', () => {
-    state.seekDragging = true;
-  });
+    // The finger may come back from beyond the end.
+    if (core.end.isDue) core.resumeIfWanted();
+  }
+
+  function letGo(): void {
+    const held = state.seeking;
+    state.seeking = null;
+    held?.letEnd();
+  }
+
+  els.seek.addEventListener('pointerdown', hold);
   els.seek.addEventListener('input', () => {
-    state.seekDragging = true;
-    core.seekRatio(seekRatioOf(els.seek));
+    hold();
+    follow();
   });
-  els.seek.addEventListener('change', drop);
-  els.seek.addEventListener('pointerup', drop);
-  els.seek.addEventListener('pointercancel', () => {
-    state.seekDragging = false;
-  });
+  for (const event of ['pointerup', 'change']) {
+    els.seek.addEventListener(event, () => {
+      follow();
+      letGo();
+    });
+  }
+  // A mouse may have left the bar by then.
+  for (const event of ['pointerup', 'pointercancel']) window.addEventListener(event, letGo);
 }

@@ -50,7 +50,7 @@ function createPage(options: PageOptions): PageApi {
     lastTime: 0,
     lyricMode: 'short',
     hasLyricsTrack: false,
-    seekDragging: false,
+    seeking: null,
   } as PageState;
   const parts = {} as PageParts;
   for (const [name, create] of Object.entries(PARTS)) Object.assign(parts, { [name]: create(state, parts) });

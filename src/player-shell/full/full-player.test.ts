@@ -140,7 +140,7 @@ test('a search plays what was found, and shows the answer to the newest words on
   vi.restoreAllMocks();
 });
 
-test('a tap beside the hits only takes them away; the next one counts', async () => {
+test('a tap beside the hits only takes them away; the next one counts, and Back leaves the search alone', async () => {
   const { core, page } = await setUpPage();
   core.setQueue([WORK], 0);
   page.open();
@@ -160,6 +160,9 @@ test('a tap beside the hits only takes them away; the next one counts', async ()
   expect([hits.childElementCount, page.getLyricLayout()]).toEqual([0, 'short']);
   $('full-lyrics-panel').click();
   expect(page.getLyricLayout()).toBe('long');
+
+  window.LmrOverlayStack!.closeTop();
+  expect([page.isSearchOpen(), page.isOpen()]).toEqual([false, true]);
 });
 
 test('a keyboard that makes the page lower than wide is no turn of the phone', async () => {

@@ -1,4 +1,5 @@
 /** What the pieces of the player's page share: one record of what is, one table of what each can do. */
+import type { WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from '../core/player-core';
 import type { FollowReadPart } from '../follow-read/follow-read-part';
 import type { LyricsPanel } from '../lyrics-panel/lyrics-panel';
@@ -41,8 +42,8 @@ export interface PageState extends PageOptions {
   lastTime: number;
   lyricMode: LyricLayout;
   hasLyricsTrack: boolean;
-  /** A finger holds the seek bar. */
-  seekDragging: boolean;
+  /** A finger holds the seek bar: on which work it came down, and how to let that end. */
+  seeking: { track: WorkTrack | null; letEnd(): void } | null;
 }
 
 export interface PageParts {

@@ -36,7 +36,7 @@ export function createPageSync(state: PageState, parts: PageParts): PageSync {
     const now = core.getState();
     els.timeCurrent.textContent = formatTime(now.currentTime);
     els.timeDuration.textContent = lengthText(now.duration);
-    paintSeekBar(els.seek, now, state.seekDragging);
+    paintSeekBar(els.seek, now, state.seeking !== null);
   }
 
   function syncLoopBtn(): void {

@@ -80,9 +80,7 @@ export function createTitleSearch(state: PageState): TitleSearch {
     document.documentElement.classList.remove('lmr-native-search-open');
   }
 
-  function closeSearch(): void {
-    if (!window.LmrLayers!.close(BACK_KEY)) conceal();
-  }
+  const closeSearch = () => void window.LmrLayers!.close(BACK_KEY);
 
   /** A tap beside the hits takes them away, and presses nothing else. */
   function leaveHits(event: MouseEvent): void {
@@ -97,11 +95,11 @@ export function createTitleSearch(state: PageState): TitleSearch {
 
   return {
     openSearch() {
-      if (!window.LumoraNativeApp?.isNativePlayerUiOpen()) return reveal();
       // Over the phone's own screen it is a sheet like the others.
+      const isOverScreen = window.LumoraNativeApp?.isNativePlayerUiOpen();
       window.LmrLayers!.open({
         key: BACK_KEY,
-        kind: 'sheet',
+        kind: isOverScreen ? 'sheet' : 'step',
         element: searchBox,
         show: reveal,
         hide: conceal,

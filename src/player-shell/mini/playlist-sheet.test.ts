@@ -280,6 +280,26 @@ test.each([
   expect(topOf(read)).toBeCloseTo(place, 0);
 });
 
+test('the list that somebody reads stays when a work of another author begins, until the sheet opens anew', async () => {
+  server();
+  const poem = { ...SHELF[1]!, ...AUTHOR };
+  const other = { ...SHELF[40]!, zid: 8, author_name: '李白' };
+  const names = () => Array.from($('#mini-queue-tabs').children, tab => tab.textContent);
+  await open(poem);
+  tapTab('author');
+  await vi.waitFor(() => expect(titles('author')).toEqual(['第1篇', '第2篇']));
+  play(other);
+  await new Promise(resolve => setTimeout(resolve, 100));
+  expect([names().at(-1), titles('author')]).toEqual(['王维', ['第1篇', '第2篇']]);
+  expect(page('author').querySelector('.is-active')).toBeNull();
+  tapTab('genre');
+  await vi.waitFor(() => expect(titles('genre')[0]).toBe('第1篇'));
+
+  bar.closeQueue(true);
+  bar.openQueue();
+  expect(names().at(-1)).toBe('李白');
+});
+
 test.each(Object.keys(OWN_LISTS))('the %s of an account that has left does not play on', async tab => {
   const takes = SHELF.slice(2, 4).map(work => ({ ...work, take_id: 90 + Number(work.id) }));
   server({ 'list.php': { success: true, items: takes }, 'mine.php': { success: true, items: [] } });

@@ -62,6 +62,10 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   let active: TabPage | undefined;
   /** Shelves to look for what plays; none once it is found, or the user has chosen. */
   let unsearched: TabPage[] = [];
+  /** The work whose shelves the tabs are. */
+  let about: WorkTrack | null = null;
+  /** The user has turned a page or touched the rows since the sheet opened. */
+  let isTouched = false;
   let range = '';
   /** The work and its lists that were loaded ahead: the player may tell of one work several times. */
   let readied = '';
@@ -75,8 +79,8 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   /** A page that is open stays on show until its new rows have come. */
   function rebuild(isOpen = slide.isOpen()): void {
     const old = pages;
-    const track = currentTrack();
-    const tabs = tabsOf(track && withShelves(track));
+    about = currentTrack();
+    const tabs = tabsOf(about && withShelves(about));
     noteRange(rangeOf(tabs), isOpen);
     pages = tabs.map(tab => {
       const isSame = ({ tab: { type, scope } }: TabPage) =>
@@ -127,6 +131,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
   function onTurn(index: number, by: 'tab' | 'swipe'): void {
     const page = pages[index]!;
+    isTouched = true;
     unsearched = [];
     if (by === 'tab') window.__lmrUserQueueTab = page.tab.type;
     enter(page);
@@ -136,9 +141,9 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   async function load(page: TabPage, { isAhead = false, stays = false } = {}): Promise<void> {
     const { type } = page.tab;
     if (isAhead && window.LmrHomeLaneHold?.allowSilentWarm() === false) return;
-    const isFresh = page.rows && !page.isOutdated();
+    const isFresh = page.rows && !page.isOutdated(about);
     if (!isAhead) {
-      const atHand = isFresh ? page.rows : rowsAtHand(page.tab, currentTrack());
+      const atHand = isFresh ? page.rows : rowsAtHand(page.tab, about);
       if (atHand) page.show(atHand);
       else if (!page.rows) page.say('加载中...', 'waiting');
       if (atHand && !stays) settle(page);
@@ -149,7 +154,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     const isNewest = page.asking.begin();
     const isWanted = () => isNewest() && pages.includes(page);
     try {
-      const rows = await askRows(page.tab, currentTrack(), !isAhead);
+      const rows = await askRows(page.tab, about, !isAhead);
       if (isWanted()) renew(page, rows, stays);
     } catch (error) {
       if (isWanted()) fail(page, error as Error, isAhead);
@@ -214,7 +219,9 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
     if (!isNewest()) return;
 
     const before = active;
-    rebuild();
+    // The lists that somebody reads only mark what plays.
+    const isRead = isTouched && slide.isOpen();
+    if (!isRead) rebuild();
     const lists = `${idOf(currentTrack())}:${range}`;
     const isNew = lists !== readied;
     readied = lists;
@@ -222,10 +229,11 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
 
     const page = active!;
     const marked = page.current;
-    const stays = page === before && !page.isOutdated() && marked !== null && !isInView(marked);
+    const isOther = page !== before || page.isOutdated(about);
+    const stays = isRead || (!isOther && marked !== null && !isInView(marked));
     for (const other of pages) other.mark();
     const hasGrown = isNew && page.tab.type === 'history';
-    if (slide.isOpen() && (page !== before || page.isOutdated() || hasGrown)) void load(page, { stays });
+    if (slide.isOpen() && (isOther || hasGrown)) void load(page, { stays });
     else if (page.current !== marked && !stays) bringBack(page);
 
     // Playback goes on beyond what the sheet has shown so far.
@@ -236,6 +244,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   async function open(): Promise<void> {
     if (slide.isOpen()) return;
     following.drop();
+    isTouched = false;
     const rising = slide.raise();
     rebuild(false);
     unsearched = pages.filter(page => page !== active && isShelf(page.tab.type));
@@ -267,6 +276,9 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   }
 
   rail.addEventListener('click', tap);
+  rail.addEventListener('pointerdown', () => {
+    isTouched = true;
+  });
   rail.addEventListener(
     'scroll',
     ({ target }) => {
@@ -279,6 +291,7 @@ export function createPlaylistSheet(options: SheetOptions): PlaylistSheet {
   const button = neededElement('mini-playlist');
   for (const key of [button, neededElement('full-btn-open-playlist')]) {
     key.addEventListener('pointerdown', () => {
+      if (slide.isOpen()) return;
       rebuild();
       loadAhead();
     });

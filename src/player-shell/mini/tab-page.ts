@@ -1,6 +1,7 @@
 import { html, toElement } from '../../kernel/html';
 import { renewChildren } from '../../kernel/renew-children';
 import { createLatest } from '../../kernel/request/latest';
+import { sameWork, type WorkTrack } from '../../kernel/work';
 import { askBeyond, type SheetRow, type Side } from './catalog-window';
 import { followRows } from './play-row';
 import type { TabRows } from './playlist-rows';
@@ -65,10 +66,10 @@ export class TabPage {
   }
 
   /** Whether the rows are those around another work, or of a listening list that has ended. */
-  isOutdated(): boolean {
+  isOutdated(about: WorkTrack | null): boolean {
     const items = this.rows?.items;
     if (this.tab.type === 'tingdan') return items !== window.__LMR_TINGDAN__?.items;
-    return isShelf(this.tab.type) && !items?.some(row => this.isPlaying(this.tab, row));
+    return isShelf(this.tab.type) && !items?.some(row => sameWork(row, about));
   }
 
   /** Asks for more of a shelf when the user comes near one of its ends, or sees both. */

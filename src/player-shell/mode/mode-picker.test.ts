@@ -110,7 +110,7 @@ test('a look that needs its font fetches it at the first press, and is put on at
   expect(looks()).toEqual(['下载中', '46%']);
   use.click();
   arrive();
-  await vi.waitFor(() => expect(looks()).toEqual(['使用中，去看看', '100%']));
+  await vi.waitFor(() => expect(looks()).toEqual(['立即使用', '0%']));
   expect(setMode).not.toHaveBeenCalled();
   use.click();
   expect(setMode).toHaveBeenCalledWith('wave', false, true);

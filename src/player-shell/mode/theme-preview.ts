@@ -84,7 +84,7 @@ export function createThemePreview(
     desc.textContent = entry.desc;
     useButton.dataset['previewUse'] = entry.id;
     if (downloading.has(entry.id)) paintUse(entry.id, 'progress', downloading.get(entry.id));
-    else paintUse(entry.id, downloaded.has(entry.id) ? 'done' : 'idle');
+    else paintUse(entry.id, entry.id === modes.getModeId() ? 'done' : 'idle');
   }
 
   async function download(id: string): Promise<void> {
@@ -108,7 +108,7 @@ export function createThemePreview(
     downloading.delete(id);
     if (outcome === 'ready-stay') downloaded.add(id);
     else toast('下载失败，请重试');
-    paintUse(id, outcome === 'ready-stay' ? 'done' : 'idle');
+    showEntry();
     report(outcome, { id });
   }
 

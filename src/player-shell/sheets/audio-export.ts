@@ -6,6 +6,7 @@ import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { isOwnServer } from '../../kernel/request/own-servers';
 import { saveBlob } from '../../kernel/storage/save-blob';
 import { fileNameOf } from '../../kernel/text/file-name';
+import type { WorkTrack } from '../../kernel/work';
 import type { PageState } from '../full/page-state';
 
 type Mode = 'save' | 'wechat';
@@ -22,8 +23,11 @@ async function download(url: string, name: string, headers: Record<string, strin
   saveBlob(await answer.blob(), name);
 }
 
-export async function exportAudio({ core, onToast }: PageState, mode: Mode): Promise<void> {
-  const { track } = core.getState();
+export async function exportAudio(
+  { core, onToast }: PageState,
+  track: WorkTrack | null,
+  mode: Mode,
+): Promise<void> {
   if (!track?.id) return onToast('请先播放作品');
   if (core.getPlaybackSource() === 'myRead') {
     onToast('不能导出跟读录音');

@@ -25,16 +25,16 @@ async function openThread(post: (body: string) => unknown) {
   const page = await mountMarkup('player-shell/sheets/work-comments.html');
   const list = page.querySelector<HTMLElement>('#full-comment-list')!;
   const quiet = () => {};
-  createCommentThread({ list, onCount: quiet, onToast: quiet, onNeedLogin: quiet }).turnTo({
-    id: 7,
-    title: '',
-  });
+  const toasts: string[] = [];
+  const onToast = (text: string) => void toasts.push(text);
+  const thread = createCommentThread({ list, onCount: quiet, onToast, onNeedLogin: quiet });
+  thread.turnTo({ id: 7, title: '' });
   await vi.waitFor(() => list.querySelector('button')!.click());
   const field = page.querySelector('textarea')!;
   const send = page.querySelector<HTMLButtonElement>('#full-cmt-send')!;
   field.value = '是啊';
   send.click();
-  return { field, send, list };
+  return { field, send, list, thread, toasts };
 }
 
 test('an answer to somebody without a nickname makes none up', async () => {
@@ -64,4 +64,22 @@ test('whom the user has chosen to answer while a comment is on its way stays cho
   arrive();
   await vi.waitFor(() => expect(send.disabled).toBe(false));
   expect([field.value, field.placeholder]).toEqual(['', '回复 @老周']);
+});
+
+test('a comment that is too long stays whole, and its writer hears of it', async () => {
+  const posts: string[] = [];
+  const { field, send, toasts } = await openThread(body => posts.push(body));
+  await vi.waitFor(() => expect(field.value).toBe(''));
+  field.value = '长'.repeat(1200);
+  send.click();
+  expect([toasts.at(-1), field.maxLength]).toEqual(['评论内容不能超过1000字', -1]);
+  expect([posts.length, field.value.length]).toEqual([1, 1200]);
+});
+
+test('each work keeps its own text, and whom it answers', async () => {
+  const { field, thread } = await openThread(() => Promise.reject(new Error('太快了')));
+  thread.turnTo({ id: 8, title: '' });
+  expect([field.value, field.placeholder]).toEqual(['', '写下你的评论…']);
+  thread.turnTo({ id: 7, title: '' });
+  expect([field.value, field.placeholder]).toEqual(['是啊', '回复 @用户']);
 });

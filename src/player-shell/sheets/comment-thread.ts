@@ -1,8 +1,8 @@
 /** What people say about a work, and the field in which the user joins in. */
 import { isMember, watchAccount } from '../../kernel/account';
+import { keepDraft } from '../../kernel/drafts';
 import { neededElement } from '../../kernel/element';
 import { html, type Markup, paint, toElement } from '../../kernel/html';
-import { onAccountChange } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
@@ -31,7 +31,7 @@ export interface CommentThread {
 }
 
 const LOAD_FAILED = '加载失败';
-const SEND = '发送';
+const MOST = 1000;
 
 const nameOf = ({ nicheng }: { nicheng?: string }) => nicheng || '用户';
 
@@ -58,14 +58,27 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   const send = neededElement<HTMLButtonElement>('full-cmt-send');
   const newest = createLatest();
   let work: CommentedWork = { id: 0, title: '' };
-  /** What a guest has typed is theirs still when they have signed in. */
-  let isMembers = false;
-  let answered: WorkComment | null = null;
+  let answered: WorkComment | undefined;
+  const draft = keepDraft<{ to: WorkComment }>(
+    field,
+    ({ to }) => {
+      paintAnswered(to);
+      send.disabled = draft.isUnderWay();
+      send.textContent = send.disabled ? '发送中' : '发送';
+    },
+    () => ({ to: answered }),
+  );
 
-  function answer(comment: WorkComment | null): void {
+  function paintAnswered(comment?: WorkComment): void {
     answered = comment;
     field.placeholder = comment ? `回复 @${nameOf(comment)}` : '写下你的评论…';
     cancel.hidden = !comment;
+  }
+
+  function answer(comment?: WorkComment): void {
+    // Without the replies to it.
+    paintAnswered(comment && { ...comment, replies: undefined });
+    draft.keep();
     if (comment) field.focus();
   }
 
@@ -116,11 +129,6 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     if (String(about.id) !== String(work.id)) return;
     // This answer is newer than any that is still on its way.
     newest.drop();
-    // Somebody may have gone on typing, or chosen whom to answer next.
-    if (field.value.trim() === text) {
-      field.value = '';
-      if (answered === to) answer(null);
-    }
     show(thread);
   }
 
@@ -132,36 +140,24 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     }
     const text = field.value.trim();
     if (!text) return;
-    send.disabled = true;
-    send.textContent = '发送中';
-    try {
-      await post(text);
-    } catch (error) {
-      const reason = sentenceOf(error, '提交失败');
-      onToast(reason);
-      probe('work-comment.send', { reason: 'fail', err: reason, key: 'cmt-send-fail' });
-    }
-    send.disabled = false;
-    send.textContent = SEND;
+    if (text.length > MOST) return onToast(`评论内容不能超过${MOST}字`);
+    await draft.send(
+      () => post(text),
+      error => {
+        const reason = sentenceOf(error, '提交失败');
+        onToast(reason);
+        probe('work-comment.send', { reason: 'fail', err: reason, key: 'cmt-send-fail' });
+      },
+    );
   }
 
-  onAccountChange(() => {
-    if (!isMembers) return;
-    field.value = '';
-    answer(null);
-  });
-  field.addEventListener('input', () => {
-    isMembers = isMember();
-  });
-  cancel.addEventListener('click', () => answer(null));
+  cancel.addEventListener('click', () => answer());
   send.addEventListener('click', () => void submit());
   return {
     load,
     turnTo(about) {
-      // What was typed about one work is not for the next.
-      if (String(about.id) !== String(work.id)) field.value = '';
       work = about;
-      answer(null);
+      draft.turnTo(`work ${about.id}`);
       void load();
     },
   };

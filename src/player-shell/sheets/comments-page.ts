@@ -5,18 +5,17 @@ import { probe } from '../../kernel/probe';
 import { runChecks } from '../../kernel/self-check';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
-import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
 import { createCommentThread } from './comment-thread';
 import { createPageSheet } from './page-sheet';
 import { COMMENT_CHECKS } from './sheet-checks';
-import type { CommentsPart } from './sheet-keys';
+import type { CommentsPart, WorkSheet } from './sheet-keys';
 
 export function createCommentsPage(
   state: PageState,
   onCount: (id: WorkId, count: number) => void,
-): Pick<CommentsPart, 'open' | 'openForWork' | 'load'> {
-  const { core, els, onToast, onNeedLogin } = state;
+): Pick<CommentsPart, 'openForWork' | 'load'> & WorkSheet {
+  const { els, onToast, onNeedLogin } = state;
   const page = els.commentOverlay;
   const home = page.parentElement!;
   const thread = createCommentThread({
@@ -51,7 +50,7 @@ export function createCommentsPage(
   }
 
   return {
-    open: () => open(heldId(core), core.getState().track?.title),
+    open: work => open(work?.id || 0, work?.title),
     openForWork(given, title) {
       const id = wholeNumber(given);
       // The player itself is hidden below the videos.

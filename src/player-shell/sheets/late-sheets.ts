@@ -19,15 +19,20 @@ export function installLateSheets(): void {
 
 const placeNow = () => window.LmrLayers!.top();
 
+export interface LateSheet<Sheet> {
+  made(): Sheet | undefined;
+  /** Before the script is there this waits, and is dropped when the user goes on to something else. */
+  use(act: (made: Sheet) => void): void;
+}
+
 /** One that is made when it is first wanted. */
-export function lateSheet<Sheet>(make: (sheets: PlayerSheets) => Sheet) {
+export function lateSheet<Sheet>(make: (sheets: PlayerSheets) => Sheet): LateSheet<Sheet> {
   let sheet: Sheet | undefined;
   const run = (act: (made: Sheet) => void) => act((sheet ??= make(window.LmrPlayerSheets!)));
 
   return {
     made: () => sheet,
-    /** Before the script is there this waits, and is dropped when the user goes on to something else. */
-    use(act: (made: Sheet) => void): void {
+    use(act) {
       if (window.LmrPlayerSheets) return run(act);
       const isNewest = wishes.begin();
       const place = placeNow();

@@ -9,6 +9,9 @@ export interface ChoiceSheet extends PageSheet {
   pick(act: string): void;
 }
 
+/** Who chooses how to learn a work wants to find it there. */
+const KEEPS_WORK = ['study', 'follow-rec'];
+
 interface SheetOptions {
   name: 'comments' | 'share' | 'study' | 'follow-rec' | 'follow-save';
   element: HTMLElement;
@@ -21,14 +24,18 @@ interface SheetOptions {
 
 /** `settle` takes the sheet away once the user has chosen. */
 export function createPageSheet(
-  { els }: PageState,
+  { core, els }: PageState,
   { name, element, kind = 'sheet', onShow, onDismiss }: SheetOptions,
 ): PageSheet & { settle(): void } {
   const key = `player-${name}`;
   const layers = () => window.LmrLayers!;
+  let letEnd = () => {};
 
   function show(on: boolean): void {
     els.dim.hidden = !on;
+    // What was chosen comes before the end of the work.
+    if (!on) setTimeout(letEnd);
+    else if (KEEPS_WORK.includes(name)) letEnd = core.end.wait();
     onShow?.(on);
   }
 

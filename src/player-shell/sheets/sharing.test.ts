@@ -33,7 +33,7 @@ test('a host of others gets a plain request for the audio', async () => {
   const url = 'https://sounds.example/7.mp3';
   Object.assign(window, { LumoraNativeApp, LumoraAudioAccess: { resolveTrackUrl: async () => url } });
   const asked = vi.spyOn(window, 'fetch').mockResolvedValue(new Response('', { status: 404 }));
-  const core = { getState: () => ({ track: { id: 7 } }), getPlaybackSource: () => 'work' };
-  await exportAudio({ core, onToast() {} } as unknown as PageState, 'save');
+  const core = { getPlaybackSource: () => 'work' };
+  await exportAudio({ core, onToast() {} } as unknown as PageState, { id: 7 }, 'save');
   expect(asked).toHaveBeenCalledExactlyOnceWith(url, { credentials: 'omit' });
 });

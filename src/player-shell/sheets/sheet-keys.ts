@@ -1,10 +1,10 @@
 /** What the player's page knows of its sheets before one is open. */
 import { isMember } from '../../kernel/account';
 import { onAccountChange } from '../../kernel/page-events';
-import type { WorkId } from '../../kernel/work';
+import type { WorkId, WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { countComments } from './comment-count';
-import { lateSheet } from './late-sheets';
+import { type LateSheet, lateSheet } from './late-sheets';
 import { closersOf, type PageSheet } from './over-player';
 
 export interface CommentsPart extends PageSheet {
@@ -19,12 +19,24 @@ export interface StudyPart extends PageSheet {
   syncStudyFab(): void;
 }
 
+/** It stays with the work for which its key was pressed, whatever plays since. */
+export interface WorkSheet {
+  open(work: WorkTrack | null): void;
+}
+
+function opener({ core }: PageState, sheet: LateSheet<WorkSheet>) {
+  return () => {
+    const { track } = core.getState();
+    sheet.use(({ open }) => open(track));
+  };
+}
+
 export function createCommentsPart(state: PageState): CommentsPart {
   const onCount = countComments(state);
   const page = lateSheet(sheets => sheets.createCommentsPage(state, onCount));
   return {
     ...closersOf('comments'),
-    open: () => page.use(({ open }) => open()),
+    open: opener(state, page),
     openForWork: (id, title) => page.use(({ openForWork }) => openForWork(id, title)),
     load: async () => page.made()?.load(),
   };
@@ -32,7 +44,7 @@ export function createCommentsPart(state: PageState): CommentsPart {
 
 export function createSharePart(state: PageState): PageSheet {
   const sheet = lateSheet(sheets => sheets.createShareSheet(state));
-  return { ...closersOf('share'), open: () => sheet.use(({ open }) => open()) };
+  return { ...closersOf('share'), open: opener(state, sheet) };
 }
 
 export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
@@ -46,7 +58,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
 
   return {
     ...closersOf('study'),
-    open: () => sheet.use(({ open }) => open()),
+    open: opener(state, sheet),
     syncStudyFab,
     syncStudySheetButtons: timed => sheet.made()?.allow(timed),
   };

@@ -2,7 +2,6 @@
 import { readNumber, readText, removeStored, writeText } from '../../kernel/storage/storage';
 import { throwLater } from '../../kernel/throw-later';
 import type { PlayerCore } from '../core/player-core';
-import { hushBackground } from '../mode/hush-background';
 import { lateSheet } from './late-sheets';
 
 export interface SleepTimerState {
@@ -130,7 +129,6 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     arm(0, 'off');
     void core.pause('timer');
     window.LumoraNativeApp?.stopAmbient().catch(() => {});
-    hushBackground();
     core.clearStopAfterCurrent();
     notify();
     hide();

@@ -10,9 +10,8 @@ import { retryLine } from '../../kernel/retry-line';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
 import type { AnswerError } from '../../native/native-config';
-import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
-import type { PageSheet } from './over-player';
+import type { WorkSheet } from './sheet-keys';
 
 const KINDS = { jianjie: '简介', zhushi: '注释', jianxi: '简析', shangxi: '赏析', vtlshuo: 'Vantel说' };
 
@@ -42,8 +41,7 @@ function factsOf(materials: Materials | null): object {
   };
 }
 
-/** It opens for the work that plays. */
-export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, 'open'> {
+export function createStudyExtras({ panel }: PageState): WorkSheet {
   const page = neededElement('study-extras-overlay');
   const tabs = neededElement('study-extras-tabs');
   const pager = neededElement('study-extras-pager');
@@ -51,9 +49,9 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
   const note = neededElement('study-extras-empty');
   const pages = createPager({ tabs, pager, track });
   const newest = createLatest();
+  let workId: WorkId = 0;
 
   function report(reason: string, facts: object): void {
-    const workId = heldId(core);
     const [z, playerZ] = [page, panel].map(layer => wholeNumber(getComputedStyle(layer).zIndex));
     const nativeUi = flag(document.documentElement.classList.contains('lmr-native-player-ui'));
     const shown = { vis: flag(!page.hidden), sheetKind: page.hidden ? '' : 'extras', z, playerZ, nativeUi };
@@ -96,7 +94,7 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
     pages.show(0);
   }
 
-  async function load(workId: WorkId): Promise<void> {
+  async function load(): Promise<void> {
     const current = newest.begin();
     say('加载中…');
     let materials: Materials | null = null;
@@ -108,21 +106,21 @@ export function createStudyExtras({ core, panel }: PageState): Pick<PageSheet, '
     } catch (error) {
       const { httpStatus, nBody, head } = error as Partial<AnswerError>;
       const reason = messageOf(error) || 'fetch';
-      report(reason, { empty: 1, workId, httpStatus, nBody, head, ...factsOf(materials) });
-      if (current()) say(retryLine(sentenceOf(error, '加载失败'), () => load(workId)));
+      report(reason, { empty: 1, httpStatus, nBody, head, ...factsOf(materials) });
+      if (current()) say(retryLine(sentenceOf(error, '加载失败'), load));
     }
   }
 
   neededElement('study-extras-close').addEventListener('click', () => window.LmrLayers!.close(BACK_KEY));
 
   return {
-    open() {
-      const workId = heldId(core);
+    open(work) {
+      workId = work?.id || 0;
       const gate = window.LumoraNativeApp!.isNativePlayerUiOpen() ? 'native' : 'web';
       report('click', { via: 'click', gate });
       window.LmrLayers!.open({ key: BACK_KEY, kind: 'page', element: page, hide: newest.drop });
       report('overlay', { via: 'overlay', gate: 'extras', empty: flag(!workId) });
-      if (workId) void load(workId);
+      if (workId) void load();
       else say(NOTHING);
     },
   };

@@ -6,12 +6,12 @@ import { isNativeApp } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { runChecks } from '../../kernel/self-check';
-import type { WorkTrack } from '../../kernel/work';
+import { sameWork, type WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { exportAudio } from './audio-export';
-import type { PageSheet } from './over-player';
 import { createPageSheet, onChoice } from './page-sheet';
 import { STUDY_CHECKS } from './sheet-checks';
+import type { WorkSheet } from './sheet-keys';
 import { createStudyExtras } from './study-extras';
 
 declare global {
@@ -21,7 +21,7 @@ declare global {
   }
 }
 
-export interface StudySheet extends Pick<PageSheet, 'open'> {
+export interface StudySheet extends WorkSheet {
   /** Shows the choices that the work and the app allow. */
   allow(timed: boolean): void;
 }
@@ -32,16 +32,17 @@ type Choice = 'read' | 'aloud' | 'extras' | 'doc' | 'audio' | 'share-audio';
 const LEADS_ON = ['extras', 'doc', 'read', 'aloud'];
 
 export function createStudySheet(state: PageState, parts: PageParts): StudySheet {
-  const { els, onToast } = state;
+  const { core, els, onToast } = state;
   const sheet = createPageSheet(state, { name: 'study', element: els.studySheet });
   const extras = createStudyExtras(state);
   const documentWish = createLatest();
+  let work: WorkTrack | null = null;
 
   const choices: Record<Choice, () => void> = {
-    extras: extras.open,
+    extras: () => extras.open(work),
     doc: () => void openDocument(),
-    audio: () => void exportAudio(state, 'save'),
-    'share-audio': () => void exportAudio(state, 'wechat'),
+    audio: () => void exportAudio(state, work, 'save'),
+    'share-audio': () => void exportAudio(state, work, 'wechat'),
     read: () => parts.follow.readAlong(),
     aloud() {
       if (!parts.content.hasFollowTimed()) {
@@ -56,7 +57,7 @@ export function createStudySheet(state: PageState, parts: PageParts): StudySheet
   const loadDocuments = () => loadScript(`${window.LMR_CONTENT_CONFIG!.contentScriptBase}player-document.js`);
 
   async function openDocument(): Promise<void> {
-    const { track } = state.core.getState();
+    const track = work;
     if (!track?.id) {
       onToast('请先播放作品');
       return probe('player-doc.open', { reason: 'no-track', key: 'doc-open' });
@@ -102,9 +103,13 @@ export function createStudySheet(state: PageState, parts: PageParts): StudySheet
     choices[act as Choice]();
   }
   onChoice(els.studySheet, { ...sheet, pick });
+  // Its work doesn't end while it is open: somebody has gone on to another one.
+  core.on('trackchange', track => {
+    if (!sameWork(track, work)) sheet.hideNow();
+  });
 
   return {
-    open() {
+    open(about) {
       if (!isMember()) {
         onToast('请先登录会员账号');
         const gate = { gate: 'study-sheet', branch: 'study-sheet', key: 'deny-study-sheet', level: 'guest' };
@@ -117,6 +122,7 @@ export function createStudySheet(state: PageState, parts: PageParts): StudySheet
       loadDocuments().catch(() => {});
       parts.content.syncLyricToolbar();
       parts.follow.prepare();
+      work = about;
       sheet.open();
       const timed = parts.content.hasFollowTimed();
       reportOpen(timed);

@@ -1,9 +1,9 @@
 /** "申请": takes that wait for the square and, for the owner, members who want to become promoters. */
 
 import { isOwner } from '../../kernel/account';
+import { readDraft, writeDraft } from '../../kernel/drafts';
 import { element } from '../../kernel/element';
 import { html, type Markup } from '../../kernel/html';
-import { onAccountChange } from '../../kernel/page-events';
 import { createPager } from '../../kernel/pager';
 import { probe } from '../../kernel/probe';
 import { sentenceOf } from '../../kernel/request/message-of';
@@ -43,12 +43,10 @@ function shareRow({ id: rawId, username, work_title, status, label }: Row): Mark
 }
 
 function shareList(target: HTMLElement): StaffList {
-  /** What was typed beside a take is there again when its row was drawn anew. */
-  const reasons = new Map<number, string>();
-  onAccountChange(() => reasons.clear());
+  const placeOf = (shareId: unknown) => `refusal ${wholeNumber(shareId)}`;
   target.addEventListener('input', event => {
-    const field = event.target as HTMLInputElement;
-    reasons.set(wholeNumber(field.dataset['id']), field.value);
+    const { dataset, value } = event.target as HTMLInputElement;
+    writeDraft(placeOf(dataset['id']), { text: value });
   });
 
   const list = createStaffList(target, {
@@ -61,20 +59,21 @@ function shareList(target: HTMLElement): StaffList {
     },
     drawn() {
       for (const field of target.querySelectorAll('input')) {
-        field.value ||= reasons.get(wholeNumber(field.dataset['id'])) ?? '';
+        field.value ||= readDraft(placeOf(field.dataset['id'])).text;
       }
     },
     failed: (reason, wasRefused) => note(wasRefused ? sentenceOf(reason, READ_FAILED) : READ_FAILED),
   });
 
   onRowButton(target, (shareId, { dataset: { act } }) => {
-    const reject_reason = (act === 'no' && reasons.get(shareId)) || '';
+    const reject_reason = act === 'no' ? readDraft(placeOf(shareId)).text : '';
     const body = encodeFields({ share_id: shareId, act, reject_reason });
     const send = () =>
       window.LmrNativeBootstrap!.fetchJson('api/square/review.php', { method: 'POST', body });
     return list.act(shareId, send, answer => {
       const reason = answer['unanswered'] ? 'missing' : textOf(answer['reason']) || act;
       probe('square.review', { act, shareId, reason, key: `share:${shareId}` });
+      if (answer['success']) writeDraft(placeOf(shareId), { text: '' });
       return true;
     });
   });

@@ -42,9 +42,10 @@ export function installReleaseDialog(): void {
     dialog.focus();
   }
 
-  /** Who has closed the dialog meanwhile is doing something else. */
+  /** Who has closed the dialog meanwhile is doing something else, or listens. */
   function finish(): void {
-    if (isOpen()) return reload();
+    if (isOpen() && !window.__lmrMiniCore?.wantsPlaying()) return reload();
+    close();
     setBusy(false);
     setMsg(DONE);
   }

@@ -1,7 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { pause } from '../../../kernel/pause';
-import { tone } from '../../../player-shell/core/player-fixture';
-import { hushBackground } from '../../../player-shell/mode/hush-background';
+import { heard, setUpPlayer, tone, works } from '../../../player-shell/core/player-fixture';
 import { mountDivine } from '../../divine-fixture';
 import { FogRenderer } from './fog/fog-renderer';
 import { pageColour, readableOpacity, themeOf } from './fog/fog-theme';
@@ -113,42 +112,74 @@ test.each(['motion', 'a copy of the sound', 'a sound that may be read'])(
   },
 );
 
-test('a loop stays as the user chose when its look is put up anew, also when the page has hushed it', async () => {
+/** The loops that sound at the moment. Each is there when it is first played. */
+function hearLoops(): () => number {
   const loop = URL.createObjectURL(tone(1));
   window.resolveZanferAsset = () => loop;
-  const sounding = new Set<HTMLMediaElement>();
-  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
-    sounding.add(this);
-  });
-  vi.spyOn(HTMLMediaElement.prototype, 'pause').mockImplementation(function (this: HTMLMediaElement) {
-    sounding.delete(this);
+  const { play } = HTMLMediaElement.prototype;
+  const played = new Set<HTMLMediaElement>();
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(function (this: HTMLMediaElement) {
+    if (this.loop) played.add(this);
+    return play.call(this);
   });
   onTestFinished(() => void vi.restoreAllMocks());
-  const plugins = mountDivine({ PondBackgroundPlugin, StarfieldBackgroundPlugin }).PluginManager;
-  const [pond, stars] = ['pond-background', 'starfield-background'] as const;
-  const button = () => document.querySelector<HTMLElement>('.divine-audio-toggle-btn');
-  await plugins.activate(stars);
+  return () => [...played].filter(({ paused }) => !paused).length;
+}
+
+const [POND, STARS] = ['pond-background', 'starfield-background'] as const;
+const mountLoops = () => mountDivine({ PondBackgroundPlugin, StarfieldBackgroundPlugin }).PluginManager;
+const button = () => document.querySelector<HTMLElement>('.divine-audio-toggle-btn');
+
+test('a loop that was switched off stays off when its look is put up anew, also at the next start', async () => {
+  const loops = hearLoops();
+  let plugins = mountLoops();
+  await plugins.activate(STARS);
   await expect.poll(() => button()?.title).toBe('音效：开启');
-  expect(sounding.size).toBe(1);
+  expect(loops()).toBe(1);
   button()!.click();
-  await plugins.switchPlugin(stars, pond);
-  expect(sounding.size).toBe(1);
-  window.__lmrActiveBgPlugin = plugins.getPlugin(pond);
-  hushBackground();
-  expect(sounding.size).toBe(0);
-  await plugins.switchPlugin(pond, stars);
+  await plugins.switchPlugin(STARS, POND);
+  expect(loops()).toBe(1);
+  await plugins.switchPlugin(POND, STARS);
   await expect.poll(() => button()?.title).toBe('音效：关闭');
-  expect(sounding.size).toBe(0);
-  window.__lmrActiveBgPlugin = plugins.getPlugin(stars);
-  hushBackground();
-  await plugins.switchPlugin(stars, pond);
-  await expect.poll(() => button()?.title).toBe('音效：开启');
-  expect(sounding.size).toBe(1);
-  await plugins.switchPlugin(pond, stars);
-  await expect.poll(() => button()?.title).toBe('音效：关闭');
-  expect(sounding.size).toBe(0);
-  button()!.click();
-  expect(sounding.size).toBe(1);
+  expect(loops()).toBe(0);
   await plugins.deactivateAll();
-  window.__lmrActiveBgPlugin = null;
+
+  plugins = mountLoops();
+  await plugins.activate(STARS);
+  await expect.poll(() => button()?.title).toBe('音效：关闭');
+  expect(loops()).toBe(0);
+  button()!.click();
+  expect(loops()).toBe(1);
+  await plugins.deactivateAll();
+});
+
+test('a loop sounds while the reading does, and on from one work to the next', async () => {
+  const loops = hearLoops();
+  const { core } = setUpPlayer();
+  const plugins = mountLoops();
+  window.LmrShellDoor!.register('shell.playerCore', { getCore: () => core });
+  await plugins.activate(STARS);
+  await expect.poll(() => button()?.title).toBe('音效：开启');
+  button()!.click();
+  button()!.click();
+  expect(loops()).toBe(0);
+  core.submitQueue(works(1, 2), 0, 'play');
+  await core.playAt(0);
+  await expect.poll(loops).toBe(1);
+
+  const counts = new Set<number>();
+  const counting = setInterval(() => counts.add(loops()), 20);
+  core.seek(2.9);
+  await heard(core, 2);
+  clearInterval(counting);
+  expect([...counts]).toEqual([1]);
+
+  await core.pause();
+  await expect.poll(loops, { timeout: 1000 }).toBe(0);
+  core.toggle();
+  await expect.poll(loops).toBe(1);
+  core.setLoopMode('once');
+  core.seek(2.9);
+  await expect.poll(loops, { timeout: 4000 }).toBe(0);
+  await plugins.deactivateAll();
 });

@@ -15,6 +15,9 @@ export interface AudioToggleOptions {
   audioElement?: HTMLAudioElement | null;
   buttonId?: string;
   defaultEnabled?: boolean;
+  /** Otherwise a press only says what is to sound later. */
+  maySound?(): boolean;
+  onChoice?(on: boolean): void;
 }
 
 const KIND = 'divine-audio-toggle-btn';
@@ -24,8 +27,6 @@ export class AudioToggleButtonManager {
   referenceButton: HTMLElement | null;
   audioElement: HTMLAudioElement | null;
   isAudioEnabled: boolean;
-  /** What the user wants while the page itself keeps the sound off. */
-  private chosen: boolean | null = null;
   audioToggleButton: HTMLElement | null = null;
   private _modeObserver: MutationObserver | null = null;
 
@@ -78,11 +79,13 @@ export class AudioToggleButtonManager {
   }
 
   toggleAudio(): void {
-    this.chosen = null;
+    const { audioElement: sound, options } = this;
     this.isAudioEnabled = !this.isAudioEnabled;
     this.updateButtonState();
-    if (!this.isAudioEnabled) this.audioElement?.pause();
-    else this.audioElement?.play().catch(error => console.warn('[AudioToggleButton] 音效播放失败:', error));
+    options.onChoice?.(this.isAudioEnabled);
+    if (!this.isAudioEnabled) sound?.pause();
+    else if (options.maySound?.() ?? true)
+      sound?.play().catch(error => console.warn('[AudioToggleButton] 音效播放失败:', error));
   }
 
   setAudioElement(sound: HTMLAudioElement | null): void {
@@ -101,19 +104,6 @@ export class AudioToggleButtonManager {
 
   setEnabled(on: boolean): void {
     if (on !== this.isAudioEnabled) this.toggleAudio();
-  }
-
-  /** Until the user switches it on, or its background is put up anew. */
-  hush(): void {
-    const before = this.chosen ?? this.isAudioEnabled;
-    this.setEnabled(false);
-    this.chosen = before;
-  }
-
-  /** What the page has kept off is as the user chose again. */
-  endHush(): void {
-    this.isAudioEnabled = this.chosen ?? this.isAudioEnabled;
-    this.chosen = null;
   }
 
   /** The sound itself is its plugin's to stop. */

@@ -37,6 +37,21 @@ test('in the shell the copy is a file, which a failed transfer does not leave be
   expect(await cache().resolveOfflineUrl(track!)).toBe('file:///data/lumora-audio/work-812.m4a');
 });
 
+test('a page that comes in place of the sound is no copy, in a browser and in the shell', async () => {
+  const page = '\n<!doctype html><title>404</title>';
+  const request = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(page));
+  await expect(cache().downloadTrack(works(7)[0]!)).rejects.toThrow('下载失败');
+
+  const remove = vi.fn(async () => {});
+  const uri = async ({ path }: { path: string }) => ({ uri: `file:///data/${path}` });
+  const files = { download: async () => ({ path: '' }), uri, remove, makeFolder: async () => {} };
+  window.LumoraBridge = { isNative: () => true, plugins: { Files: files } };
+  await expect(cache().downloadTrack(works(7)[0]!)).rejects.toThrow('下载失败');
+  expect(remove).toHaveBeenCalledWith({ path: 'lumora-audio/work-7.mp3' });
+  expect(await cache().isCached(7)).toBe(false);
+  request.mockRestore();
+});
+
 test('recordings of members and of the user are not kept', async () => {
   await expect(cache().downloadTrack({ id: 1, square_share_id: 5 })).rejects.toThrow('不能缓存跟读录音');
   window.LmrPlayerCore!.getCore().playbackSource = 'myRead';

@@ -98,13 +98,15 @@ async function blobUrl(id: string): Promise<string> {
   return url;
 }
 
+async function addressOf(path: string): Promise<string> {
+  const files = nativePlugin('Files', 'uri');
+  return files ? (await files.uri({ path })).uri || toPageUrl(path) : '';
+}
+
 async function fileUrl(copy: AudioCacheMeta, path: string): Promise<string> {
   if (copy.playback_uri) return copy.playback_uri;
-  const files = nativePlugin('Files', 'uri');
-  if (!files) return '';
-  const { uri } = await files.uri({ path });
-  copy.playback_uri = uri || toPageUrl(path);
-  await store()?.setAudioMeta(copy);
+  copy.playback_uri = await addressOf(path);
+  if (copy.playback_uri) await store()?.setAudioMeta(copy);
   return copy.playback_uri;
 }
 
@@ -142,6 +144,24 @@ async function download(track: WorkTrack | null): Promise<AudioCacheMeta> {
   return isNativeBridge() && nativePlugin('Files', 'download') ? saveFile(copy) : saveBlob(copy);
 }
 
+/** A server that has lost a sound may send a page that says so. No sound begins like one. */
+async function refuseText(sound: Blob): Promise<void> {
+  if (/^\uFEFF?\s*[<{]/.test(await sound.slice(0, 64).text())) throw new Error('下载失败');
+}
+
+/** The shell doesn't tell what it has brought. A file that the page can't read is taken as it is. */
+async function refuseTextFile(path: string, uri: string): Promise<void> {
+  const file = await window.fetch(uri).then(
+    answer => answer.blob(),
+    () => null,
+  );
+  if (!file) return;
+  await refuseText(file).catch(async error => {
+    await nativePlugin('Files', 'remove')?.remove({ path });
+    throw error;
+  });
+}
+
 async function saveFile(copy: AudioCacheMeta): Promise<AudioCacheMeta> {
   const { remote_url: url, work_id: id } = copy;
   const ending = /\.(mp3|wav|m4a|aac|ogg)(\?|$)/i.exec(url)?.[1]?.toLowerCase() ?? 'mp3';
@@ -150,9 +170,10 @@ async function saveFile(copy: AudioCacheMeta): Promise<AudioCacheMeta> {
     ?.makeFolder({ path: FOLDER })
     .catch(() => {});
   await nativePlugin('Files', 'download')!.download({ url, path });
-  const saved = { ...copy, native_path: path };
+  const uri = await addressOf(path).catch(() => '');
+  await refuseTextFile(path, toPageUrl(uri));
+  const saved = { ...copy, native_path: path, playback_uri: uri };
   await keep(saved);
-  await fileUrl(saved, path).catch(() => {});
   return saved;
 }
 
@@ -162,6 +183,7 @@ async function saveBlob(copy: AudioCacheMeta): Promise<AudioCacheMeta> {
   });
   if (!answer.ok) throw new Error(`下载失败 HTTP ${answer.status}`);
   const blob = await answer.blob();
+  await refuseText(blob);
   const saved = { ...copy, size: blob.size };
   // The blob first: a record without one would promise a copy that isn't there.
   await store()!.setAudioBlob(copy.work_id, blob);

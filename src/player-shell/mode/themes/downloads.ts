@@ -37,7 +37,8 @@ export function createDownloads() {
 
   function start(id: string, work: (emit: (share: number) => void) => Promise<boolean>): Download {
     const emit = (share: number) => {
-      download.share = clamp(share || 0, 0, 1);
+      // What the phone tells late takes nothing back.
+      download.share = clamp(share || 0, download.share, 1);
       for (const { onProgress } of download.hearers) callSafely(() => onProgress?.(download.share));
     };
     const outcome = Promise.resolve(emit)

@@ -74,7 +74,8 @@ export function createThemeEngine() {
       const n = next.items.length;
       const facts = { ver: next.version, n, empty: flag(!n), key: 'hearth' };
       reportCatalog(isSame ? 'same-ver' : n ? 'net-ok' : 'empty', next, facts);
-      if (isSame) return false;
+      // A shop that has lost its shelves takes back nothing that the phone has.
+      if (isSame || (!n && catalog?.items.length)) return false;
       await persistCatalog(next);
       downloads.notify();
       return true;

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DURABLE_CACHE, installDurableCache } from '../../../kernel/assets/durable-cache';
 import { base64Of, bytesOfBase64 } from '../../../kernel/text/base64';
 import { sha256Hex } from '../../../kernel/text/sha256';
+import { createDownloads } from './downloads';
 import { packUrlOk } from './pack-address';
 import { installPackFetch } from './pack-download';
 import { createThemeEngine } from './theme-engine';
@@ -112,6 +113,16 @@ test('two who ask share one download, and the theme is there after a restart wit
   expect(host.style.backgroundImage).toContain('blob:');
 });
 
+test('a share that is told late takes nothing back', async () => {
+  const shares: number[] = [];
+  const work = async (emit: (share: number) => void) => {
+    for (const share of [0.5, 0.95, 0.9]) emit(share);
+    return true;
+  };
+  await createDownloads().join('plum', { onProgress: share => shares.push(share) }, work);
+  expect(shares).toEqual([0.5, 0.95, 0.95, 1]);
+});
+
 test('a start that keeps the thread busy for seconds costs no theme', async () => {
   await (await phoneWith()).engine.ensurePack('plum');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -163,12 +174,16 @@ test.each<[string, Case, RegExp]>([
   expect([engine.cardState('plum'), (await restarted()).cardState('plum')]).toEqual(['idle', 'idle']);
 });
 
-test('a theme goes with a new catalogue that lacks it, but not with one of the same version', async () => {
+test('a theme goes with a new catalogue that lacks it, but not with an empty one or one of the same version', async () => {
   const { engine, catalog } = await phoneWith();
   await engine.ensurePack('plum');
-  catalog.items = [];
-  expect([await engine.refreshCatalog(), engine.apply('plum')]).toEqual([false, true]);
-  catalog.version++;
+  const others = [{ ...catalog.items[1]!, id: 'pear' }];
+  for (const [items, version] of [[others, 1] as const, [[], 2] as const]) {
+    Object.assign(catalog, { items, version });
+    expect([await engine.refreshCatalog(), engine.apply('plum')]).toEqual([false, true]);
+  }
+  expect((await restarted()).apply('plum')).toBe(true);
+  Object.assign(catalog, { items: others, version: 3 });
   expect([await engine.refreshCatalog(), engine.apply('plum')]).toEqual([true, false]);
 });
 

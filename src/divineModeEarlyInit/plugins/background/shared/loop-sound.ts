@@ -1,6 +1,8 @@
-/** A background with a quiet loop beside the reading. It sounds on in a pocket, and rests while the player is closed. */
+/** A background with a quiet loop beside the reading, also in a pocket. It rests while the player is closed. */
 import type { DivineModeManager } from '../../../manager';
-import type { DivinePluginContext } from '../../../plugin';
+import { playerCore } from '../../../player-core';
+import type { DivinePluginContext, PluginClass } from '../../../plugin';
+import { AudioToggleButtonManager } from '../sound-button';
 import { LayerPlugin } from './layer-plugin';
 import type { StageLayer } from './stage-layer';
 
@@ -11,14 +13,46 @@ declare global {
   }
 }
 
+/** Between two works the loop goes on for so long. */
+const GRACE_MS = 2500;
+
+/** On a page that has a player of its own, all the time. Answers with how to end it. */
+function whileReading(start: () => () => void): () => void {
+  const core = playerCore();
+  if (!core) return start();
+  let stop: (() => void) | undefined;
+  let waiting = 0;
+
+  function end(): void {
+    stop?.();
+    stop = undefined;
+  }
+
+  function follow(playing: boolean): void {
+    clearTimeout(waiting);
+    if (playing) stop ??= start();
+    else if (core!.wantsPlaying()) waiting = window.setTimeout(end, GRACE_MS);
+    else end();
+  }
+
+  core.on('playstate', follow);
+  follow(core.getState().playing);
+  return () => {
+    core.off('playstate', follow);
+    clearTimeout(waiting);
+    end();
+  };
+}
+
 export abstract class SoundingPlugin extends LayerPlugin {
   protected abstract readonly sound: { path: string; tag: string };
   layer: StageLayer | null = null;
+  private maySound = false;
 
   /** An update keeps the sound that its button holds. */
   override async activate(manager: DivineModeManager, context: DivinePluginContext = {}): Promise<void> {
     await super.activate(manager, context);
-    if (this.layer) this.startBackgroundAudio(this.layer);
+    if (this.layer) this.startBackgroundAudio(manager, this.layer);
   }
 
   override async deactivate(manager: DivineModeManager): Promise<void> {
@@ -31,17 +65,32 @@ export abstract class SoundingPlugin extends LayerPlugin {
     this.layer = null;
   }
 
-  startBackgroundAudio(layer: StageLayer): void {
+  startBackgroundAudio(manager: DivineModeManager, layer: StageLayer): void {
     if (!this.backgroundAudio && window.LmrPlayerCore?.usesNativeEngine()) return;
     const audio = (this.backgroundAudio ??= this.makeAudio());
-    layer.whileShown(() => {
-      const shown = new AbortController();
-      this.play(audio, shown.signal);
+    this.audioToggleManager ??= this.makeSwitch(manager);
+    const sound = () => {
+      const sounding = new AbortController();
+      this.maySound = true;
+      this.play(audio, sounding.signal);
       return () => {
-        shown.abort();
+        this.maySound = false;
+        sounding.abort();
         audio.pause();
       };
-    }, true);
+    };
+    layer.whileShown(() => whileReading(sound), true);
+  }
+
+  /** The phone keeps what was chosen. */
+  private makeSwitch({ PluginManager }: DivineModeManager): AudioToggleButtonManager {
+    const { name } = (this.constructor as PluginClass).meta;
+    return new AudioToggleButtonManager({
+      buttonId: `divine-${name}-audio-toggle-btn`,
+      defaultEnabled: this._config?.['sound'] !== false,
+      maySound: () => this.maySound,
+      onChoice: sound => PluginManager.setPluginConfig(name, { sound }),
+    });
   }
 
   stopBackgroundAudio(): void {

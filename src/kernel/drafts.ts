@@ -1,0 +1,176 @@
+/**
+ * What is written and not yet sent. It waits on the phone for its account, and for what it is about: its place.
+ * It comes back with its field, and goes when the server has it.
+ */
+import { accountId, isMember, ownKey } from './account';
+import { isPlainObject } from './is-plain-object';
+import { onAccountChange } from './page-events';
+import { readJson, removeStored, writeText } from './storage/storage';
+import { textOf } from './text/ragged';
+import { throwLater } from './throw-later';
+
+/** The text, and what was chosen with it: a title, a picture, and `to`, whom it answers, which alone is nothing. */
+export type Draft<More = object> = { text: string } & Partial<More>;
+
+interface DraftField<More> {
+  /** Shows what was written there. Without a place the field is nobody's, and empty. */
+  turnTo(place: string): void;
+  /** For changes beside the text. */
+  keep(): void;
+  isUnderWay(): boolean;
+  /**
+   * True when the server has it; what is written or chosen meanwhile stays. A `post` that fails rejects, or gives
+   * false when it has said why. Nobody hears of it when the account has changed.
+   */
+  send(post: (draft: Draft<More>) => Promise<unknown>, tell?: (error: unknown) => void): Promise<boolean>;
+}
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+const NAME = 'lmr_drafts_v1';
+
+/** While the page lasts, also what no storage takes: pictures, and all of it when there is no room. */
+const held = new Map<string, Draft>();
+
+const holderOf = (place: string, account: number) => `${account} ${place}`;
+const stored = (account: number) => readJson<Record<string, Draft>>(ownKey(NAME, account), {}, isPlainObject);
+const isEmpty = (draft: Draft) =>
+  Object.entries(draft).every(
+    ([name, part]) => name === 'to' || !(typeof part === 'string' ? part.trim() : part),
+  );
+
+export function readDraft<More>(place: string, account = accountId()): Draft<More> {
+  const holder = holderOf(place, account);
+  if (!held.has(holder)) {
+    const kept: unknown = stored(account)[place];
+    held.set(holder, isPlainObject(kept) ? { ...kept, text: textOf(kept['text']) } : { text: '' });
+  }
+  return held.get(holder) as Draft<More>;
+}
+
+export function writeDraft(place: string, draft: Draft, account = accountId()): void {
+  held.set(holderOf(place, account), draft);
+  // The newest stands last.
+  const { [place]: _, ...drafts } = stored(account);
+  if (!isEmpty(draft)) drafts[place] = draft;
+  const key = ownKey(NAME, account);
+  const withoutFiles = (_name: string, part: unknown) => (part instanceof Blob ? undefined : part);
+  if (Object.keys(drafts).length) writeText(key, JSON.stringify(drafts, withoutFiles));
+  else removeStored(key);
+}
+
+/** Of this place and those that begin with its name, the one that was written in last. */
+export const newestPlace = (place: string): string =>
+  Object.keys(stored(accountId()))
+    .filter(other => other === place || other.startsWith(`${place} `))
+    .at(-1) ?? place;
+
+/** Who has written as a guest goes on with it when they have signed in. */
+function takeFromGuest(place: string): void {
+  const guests = isMember() ? readDraft(place, 0) : { text: '' };
+  if (isEmpty(guests)) return;
+  const own = readDraft(place);
+  writeDraft(place, { ...own, ...guests, text: [own.text, guests.text].filter(Boolean).join('\n') });
+  writeDraft(place, { text: '' }, 0);
+}
+
+interface Sent {
+  text: string;
+  /** The field's text has begun with it ever since. */
+  isThere: boolean;
+}
+
+/** What was written or chosen since stays. */
+function forget(place: string, account: number, draft: Draft, { text, isThere }: Sent): void {
+  const now = readDraft(place, account);
+  const since = Object.entries(now).filter(([name, part]) => part !== draft[name as keyof Draft]);
+  const begun = now.text.trimStart();
+  const rest = isThere && begun.startsWith(text) ? begun.slice(text.length).trimStart() : now.text;
+  writeDraft(place, { ...Object.fromEntries(since), text: rest }, account);
+}
+
+/** The session may have ended elsewhere: then no second try will do. */
+export async function askToSignIn(): Promise<void> {
+  if (!isMember()) return;
+  await window.LumoraNativeApp?.bootstrap?.(true);
+  if (!isMember()) window.UserHeader?.showLoginModal();
+}
+
+/**
+ * `shown` paints what depends on the text, and whatever `more` tells beside it. It hears of each change that
+ * the user hasn't typed.
+ */
+export function keepDraft<More extends object>(
+  field: Field,
+  shown: (draft: Draft<More>) => void = () => {},
+  more: () => More | object = () => ({}),
+): DraftField<More> {
+  let place = '';
+  /** By holder. */
+  const underWay = new Map<string, Sent>();
+  const holder = () => holderOf(place, accountId());
+
+  function show(): void {
+    if (place) takeFromGuest(place);
+    const draft = place ? readDraft<More>(place) : ({ text: '' } as Draft<More>);
+    if (field.value !== draft.text) field.value = draft.text;
+    shown(draft);
+  }
+
+  function keep(): void {
+    if (!place) return;
+    writeDraft(place, { ...more(), text: field.value });
+    const sent = underWay.get(holder());
+    if (sent && !field.value.trimStart().startsWith(sent.text)) sent.isThere = false;
+  }
+
+  async function send(
+    post: (draft: Draft<More>) => Promise<unknown>,
+    tell: (error: unknown) => void = throwLater,
+  ): Promise<boolean> {
+    const [sentFrom, account, key] = [place, accountId(), holder()];
+    if (!place || underWay.has(key)) return false;
+    keep();
+    const draft = readDraft<More>(place);
+    const sent = { text: draft.text.trim(), isThere: true };
+    underWay.set(key, sent);
+    show();
+    const outcome = await post(draft).then(
+      answer => ({ isSent: answer !== false }),
+      (error: unknown) => ({ isSent: false, error }),
+    );
+    const isSameUser = account === accountId();
+    if (key === holder()) keep();
+    if (underWay.get(key) === sent) underWay.delete(key);
+    if (outcome.isSent) forget(sentFrom, account, draft, sent);
+    if (key === holder()) show();
+    if (!isSameUser) return false;
+    if ('error' in outcome) tell(outcome.error);
+    if (!outcome.isSent) void askToSignIn();
+    return outcome.isSent;
+  }
+
+  /** A field that is gone from the page, as that of a card, lets go. */
+  function followAccount(): void {
+    const follow = () => {
+      underWay.clear();
+      if (!field.isConnected) return;
+      show();
+      followAccount();
+    };
+    onAccountChange(follow, { once: true });
+  }
+
+  field.addEventListener('input', keep);
+  followAccount();
+  return {
+    keep,
+    send,
+    isUnderWay: () => underWay.has(holder()),
+    turnTo(next) {
+      place = next;
+      if (isEmpty(readDraft(next))) held.delete(holder());
+      show();
+    },
+  };
+}

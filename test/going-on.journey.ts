@@ -1,0 +1,103 @@
+/** Short poems end while somebody chooses, seeks or reads. What they are busy with stays until they go on. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { listenTo, openApp } from './journey.ts';
+
+const SOON = { timeout: 15_000 };
+
+const titleOf = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.track!.title);
+const placeIn = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getState().currentTime);
+
+/** As after the twelve seconds that such a poem lasts. */
+async function toItsEnd(page: Page): Promise<void> {
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().duration > 0);
+  const ended = page.evaluate(
+    () =>
+      new Promise<void>(done =>
+        window.__lmrMiniCore!.audio.addEventListener('ended', () => done(), { once: true }),
+      ),
+  );
+  await page.evaluate(() => {
+    const core = window.__lmrMiniCore!;
+    core.seek(core.getState().duration - 0.5);
+  });
+  await ended;
+}
+
+test.each([
+  ['a member', { user: 'demo', path: '?id=311' }],
+  ['a guest in WeChat', { weChat: true, path: 'share/?id=311' }],
+])('who opens a shared link finds its poem, which sounds at the first tap: %s', async (name, options) => {
+  const { page, picture } = await openApp(options);
+  await page.locator('#panel-player.is-expanded #full-player-title', { hasText: '静夜思' }).waitFor();
+  // Who taps something else, or comes back from another app, hasn't asked for sound.
+  await page.locator('#full-player-title').tap();
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.waitForTimeout(1000);
+  expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
+  await page.locator('#full-time-duration', { hasText: '0:12' }).waitFor();
+  await picture(`a link opened by ${name}`);
+  await page.getByRole('button', { name: '播放', exact: true }).filter({ visible: true }).tap();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+});
+
+test('a poem that ends under a sheet is still the one that is shared, and the one that is learnt', async () => {
+  const { page } = await listenTo(311);
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.locator('#full-btn-share').tap();
+  await toItsEnd(page);
+  await expect.poll(() => titleOf(page), SOON).not.toBe('静夜思');
+  await page.getByText('复制链接').tap();
+  await page.getByText('链接已复制').waitFor();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('id=311');
+
+  const next = await titleOf(page);
+  await page.locator('#full-btn-study').tap();
+  await toItsEnd(page);
+  await page.waitForTimeout(1000);
+  expect(await titleOf(page)).toBe(next);
+  await page.locator('#full-study-sheet').getByText('跟读', { exact: true }).tap();
+  await page.getByText('不录音').tap();
+  await page.getByText('请点击播放，开始跟读').first().waitFor();
+  expect(await titleOf(page)).toBe(next);
+});
+
+test.each([{ shell: false }, { shell: true }])(
+  'a thumb that is drawn over the end and back stays in its work, and one that is left there leads one work on, %o',
+  async options => {
+    const { page } = await listenTo(311, options);
+    const queue = () => page.evaluate(() => window.__lmrMiniCore!.queue.map(({ title }) => title));
+    await expect.poll(async () => (await queue()).length, SOON).toBeGreaterThan(3);
+    const works = await queue();
+    const at = works.indexOf('静夜思');
+    const bar = (await page.locator('#full-seek-bar').boundingBox())!;
+    const touch = await page.context().newCDPSession(page);
+    const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) =>
+      touch.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: type === 'touchEnd' ? [] : [{ x: bar.x + part * bar.width, y: bar.y + bar.height / 2 }],
+      });
+    const drag = async (...parts: number[]) => {
+      const from = await page.evaluate(() => {
+        const { currentTime, duration } = window.__lmrMiniCore!.getState();
+        return currentTime / duration;
+      });
+      await finger('touchStart', from);
+      for (const part of parts) {
+        await finger('touchMove', part);
+        await page.waitForTimeout(700);
+      }
+      await finger('touchEnd');
+    };
+    await drag(0.6, 1, 0.4);
+    await page.waitForTimeout(500);
+    expect(await titleOf(page)).toBe('静夜思');
+    expect(await placeIn(page)).toBeGreaterThan(3);
+    await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+
+    await drag(0.8, 1);
+    await expect.poll(() => titleOf(page), SOON).toBe(works[at + 1]);
+    await page.waitForTimeout(1500);
+    expect(await titleOf(page)).toBe(works[at + 1]);
+  },
+);

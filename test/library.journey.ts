@@ -130,7 +130,7 @@ test('lists and tags that were chosen on another phone are there when this one i
   const { page, server } = await openApp({ user: 'demo', shell: true });
   await page.locator('[data-tab="profile"]').tap();
   await page.getByRole('button', { name: '我的听单' }).tap();
-  await page.locator('#library-created .library-card').first().waitFor();
+  await page.getByRole('button', { name: /\d 首/ }).first().waitFor();
   await page.waitForFunction(() => window.LmrPlaySlots!.slotRandom().items.length);
   await page.evaluate(() => window.__shell!.phone.sleep());
   await postAs(server, 'demo', 'library/playlists.php', { action: 'create', name: '平板上的听单' });

@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
+import { tapControl } from './control.ts';
 import { type App, openApp, serve } from './journey.ts';
+import { recordAloud, study } from './study.ts';
 import { switchAccount } from './users.ts';
 
 /** 离骚: 18 minutes that nobody hears at one go. */
 const WORK = 540;
 /** The cloud may take its time, and a busy machine too. */
 const PATIENCE = { timeout: 50_000, interval: 100 };
-const LONG_MS = 900_000;
 /** A place is saved every three seconds, and sent after four without another. */
 const SAVED_MS = 3500;
 
@@ -90,38 +91,66 @@ const startsAnew: Act = async app => {
 
 type Device = 'phone' | 'tablet' | 'browser';
 
+type Day = [string, Device, Act[], number];
+
+const HEARD: Day = ['the phone is heard and put away', 'phone', [plays, hears(100), pauses, sleeps], 100];
+
 /** Each day begins where the one before has ended. The number is where the listener then is. */
-const DAYS: [string, Device, Act[], number][] = [
-  ['the phone is heard and put away', 'phone', [plays, hears(100), pauses, sleeps], 100],
-  ['the tablet goes on, before the cloud has answered it', 'tablet', [plays, hears(180), pauses], 180],
-  ['the phone is only looked at', 'phone', [wakes, sleeps], 180],
+const STRETCHES: [string, Day[]][] = [
   [
-    'the phone goes on in the dark, and the earphones end it',
-    'phone',
-    [wakes, plays, sleeps, hears(260), pausesByEarphones],
-    260,
+    'a phone and a tablet',
+    [
+      HEARD,
+      ['the tablet goes on, before the cloud has answered it', 'tablet', [plays, hears(180), pauses], 180],
+      ['the phone is only looked at', 'phone', [wakes, sleeps], 180],
+      [
+        'the phone goes on in the dark, and the earphones end it',
+        'phone',
+        [wakes, plays, sleeps, hears(260), pausesByEarphones],
+        260,
+      ],
+    ],
   ],
-  ['a browser that knows nothing goes on', 'browser', [plays, hears(340), pauses], 340],
-  ['the phone has ended its engine', 'phone', [losesEngine, wakes, plays, hears(420), pauses], 420],
-  ['the tablet has stayed awake, and goes on', 'tablet', [plays, hears(500), pauses], 500],
-  ['the browser starts anew', 'browser', [startsAnew, plays, hears(580), pauses], 580],
   [
-    'the phone sleeps so deeply that it hears nothing',
-    'phone',
-    [plays, isSuspended, hears(660), pausesByEarphones, wakes],
-    660,
+    'an engine that has ended',
+    [
+      HEARD,
+      ['a browser that knows nothing goes on', 'browser', [plays, hears(340), pauses], 340],
+      ['the phone has ended its engine', 'phone', [losesEngine, wakes, plays, hears(420), pauses], 420],
+    ],
   ],
-  ['the tablet has no network', 'tablet', [plays, goesOffline, hears(740), pauses, isOnline], 740],
-  ['the phone starts anew', 'phone', [startsAnew, plays, hears(820), pauses], 820],
+  [
+    'a deep sleep',
+    [
+      ['the tablet is heard and stays awake', 'tablet', [plays, hears(100), pauses], 100],
+      ['a phone goes on', 'phone', [plays, hears(180), pauses], 180],
+      ['the tablet goes on', 'tablet', [plays, hears(500), pauses], 500],
+      [
+        'the phone sleeps so deeply that it hears nothing',
+        'phone',
+        [plays, isSuspended, hears(660), pausesByEarphones, wakes],
+        660,
+      ],
+    ],
+  ],
+  [
+    'new starts and no network',
+    [
+      ['the browser is heard', 'browser', [plays, hears(100), pauses], 100],
+      ['the tablet has no network', 'tablet', [plays, goesOffline, hears(580), pauses, isOnline], 580],
+      ['the browser starts anew', 'browser', [startsAnew, plays, hears(740), pauses], 740],
+      ['the tablet starts anew', 'tablet', [startsAnew, plays, hears(820), pauses], 820],
+    ],
+  ],
 ];
 
-test(
-  'whoever hears a long work on three devices is where they heard it last',
-  async () => {
+test.for(STRETCHES)(
+  'whoever hears a long work on several devices is where they heard it last: %s',
+  async ([, days]) => {
     const server = await serve();
     const apps = new Map<Device, App>();
     let place = 0;
-    for (const [day, device, acts, end] of DAYS) {
+    for (const [day, device, acts, end] of days) {
       const app = apps.get(device) ?? (await openApp({ user: 'demo', server, shell: device !== 'browser' }));
       apps.set(device, app);
       app.errors.expect(/Failed to load resource|ERR_INTERNET_DISCONNECTED/);
@@ -137,7 +166,6 @@ test(
       await reaches(() => inCloud(server), place, `${day}, later in the cloud`);
     }
   },
-  LONG_MS,
 );
 
 test('two members who share a phone have a place each', async () => {
@@ -156,4 +184,40 @@ test('two members who share a phone have a place each', async () => {
   await reaches(() => inCloud(server), 305, 'the first member, who has left');
   await plays(app);
   await reaches(() => inPlayer(app), 700, 'the second member goes on');
+});
+
+/** Some six seconds; whoever has recorded something answers what becomes of it. */
+const readsAlong: Act = async ({ page }) => {
+  await study(page, '跟读');
+  await page.getByText('开始录音').tap();
+  await page.getByText('请点击播放，开始跟读录制').first().waitFor();
+  await tapControl(page, 'full-btn-play');
+  await page.waitForTimeout(6000);
+  await page.locator('#full-btn-follow-exit').tap();
+};
+const readsAloud: Act = async ({ page }) => {
+  await recordAloud(page);
+  await page.waitForTimeout(6000);
+  await tapControl(page, 'full-btn-play');
+  await page.locator('#full-follow-save-sheet').getByText('丢弃', { exact: true }).tap();
+};
+
+test.for([
+  ['reads along in a browser', readsAlong, false],
+  ['reads along in the shell', readsAlong, true],
+  ['reads aloud in a browser', readsAloud, false],
+  ['reads aloud in the shell', readsAloud, true],
+] as const)('who %s finds the place where they stopped listening', async ([, reads, shell]) => {
+  const app = await openApp({ user: 'demo', shell, path: `?id=${WORK}` });
+  await ready(app);
+  await app.page.locator('#panel-player.is-expanded').waitFor();
+  if (!shell) await app.page.locator('#full-btn-play').tap();
+  await isPlaying(app);
+  for (const act of [hears(800), pauses]) await act(app);
+  await reaches(() => inCloud(app.server), 800, 'before reading');
+  await reads(app);
+  await pauses(app);
+  await app.page.waitForTimeout(2 * SAVED_MS);
+  await reaches(() => inPlayer(app), 800, 'in the player');
+  await reaches(() => inCloud(app.server), 800, 'in the cloud');
 });

@@ -69,7 +69,8 @@ export function keepPlaces(hub: Hub): void {
     isTouched = true;
     if (soundsFrom === null) {
       soundsFrom = seconds;
-      void window.LumoraSync?.askForNews();
+      // Short poems follow one another all day, and nobody looks for a place in them.
+      if (duration > LASTING_S) void window.LumoraSync?.askForNews();
     }
     if (isBehind && mayFollow()) return void follow();
     if (seconds > kept - SAVED_FROM_S) anewFrom = null;

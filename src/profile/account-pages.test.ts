@@ -583,7 +583,12 @@ test('a new password and a deletion whose answers are lost are told as they are'
   await vi.waitFor(() => expect($('password-message').textContent).toBe('密码修改成功'));
 
   setUser(12);
-  const theirs = ['messageCache_v1_12', 'lumora_favorites_v1:12', 'lumora_play_history_v1'];
+  const theirs = [
+    'messageCache_v1_12',
+    'lumora_favorites_v1:12',
+    'lumora_play_history_v1',
+    'lumora_sync_outbox_v1',
+  ];
   const others = ['messageCache_v1_2', 'lumora_favorites_v1:2'];
   localStorage.setItem('lumora_sync_owner_v1', '12');
   for (const key of [...theirs, ...others]) localStorage.setItem(key, '[]');

@@ -157,6 +157,22 @@ test('whoever comes back hears what another phone has told before this one tells
   expect(pushes()).toEqual([]);
 });
 
+test('a work that begins to sound asks what another phone has told seconds ago, but not at each stall', async () => {
+  holdTimers();
+  await sync().init();
+  const pulls = () => sent.filter(({ url }) => url.includes('pull')).length;
+  const clock = vi.spyOn(performance, 'now');
+  const start = performance.now();
+  const asked: number[] = [];
+  for (const later of [1000, 8000, 9000]) {
+    clock.mockReturnValue(start + later);
+    await sync().askForNews();
+    asked.push(pulls());
+  }
+  clock.mockRestore();
+  expect(asked).toEqual([1, 2, 2]);
+});
+
 test.each([
   ['sounds there does not beat what the answer brings', false, 700],
   ['was moved there stays', true, 71],

@@ -57,8 +57,8 @@ const PAGES_MAX = 10;
 const REST_MS = 4000;
 /** Sound that goes on puts the sending off no longer than this. */
 const PUT_OFF_MS = 60_000;
-/** So long the cloud's last answer counts as news. */
-const NEWS_MS = 60_000;
+/** So long the cloud's last answer counts as news: a sound that stalls begins again and again. */
+const NEWS_MS = 5000;
 const ANSWER_MS = 20_000;
 const RETRY_MS = 8000;
 const RETRY_MAX_MS = 300_000;

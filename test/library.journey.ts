@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { hold } from './hold.ts';
 import { type App, listenTo, openApp, serve } from './journey.ts';
-import { enterSession } from './users.ts';
+import { enterSession, postAs } from './users.ts';
 
 /** What the player tells the library while a work sounds. */
 const hear = ({ page }: App, work: number, seconds: number) =>
@@ -125,6 +125,22 @@ test.each([{ shell: false }, { shell: true }])(
     expect(await positions(one, [work])).toEqual([9]);
   },
 );
+
+test('lists and tags that were chosen on another phone are there when this one is taken up again', async () => {
+  const { page, server } = await openApp({ user: 'demo', shell: true });
+  await page.locator('[data-tab="profile"]').tap();
+  await page.getByRole('button', { name: '我的听单' }).tap();
+  await page.getByRole('button', { name: /\d 首/ }).first().waitFor();
+  await page.waitForFunction(() => window.LmrPlaySlots!.slotRandom().items.length);
+  await page.evaluate(() => window.__shell!.phone.sleep());
+  await postAs(server, 'demo', 'library/playlists.php', { action: 'create', name: '平板上的听单' });
+  await postAs(server, 'demo', 'random/pick.php', { tags: ['r:诗'] });
+
+  const drawn = page.waitForRequest(request => request.url().includes('random/pool.php'));
+  await page.evaluate(() => window.__shell!.phone.wake());
+  expect(new URL((await drawn).url()).searchParams.get('tags')).toBe('r:诗');
+  await page.getByRole('button', { name: '平板上的听单' }).waitFor();
+});
 
 test('a list that is asked for before its page has a script opens with it', async () => {
   const { page, server, errors } = await openApp({ user: 'demo' });

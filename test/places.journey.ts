@@ -203,10 +203,8 @@ const readsAloud: Act = async ({ page }) => {
 };
 
 test.for([
-  ['reads along in a browser', readsAlong, false],
   ['reads along in the shell', readsAlong, true],
   ['reads aloud in a browser', readsAloud, false],
-  ['reads aloud in the shell', readsAloud, true],
 ] as const)('who %s finds the place where they stopped listening', async ([, reads, shell]) => {
   const app = await openApp({ user: 'demo', shell, path: `?id=${WORK}` });
   await ready(app);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Answer, SentRequest } from '../../test/fake-server';
 import { holdTimers, setUpLibrary, signIn } from './library-fixture';
 import type { OutboxOp } from './outbox';
+import { readMap } from './play-progress';
 
 const sync = () => window.LumoraSync!;
 const done = { success: true };
@@ -192,6 +193,20 @@ test.each([
       .flat()
       .some(([work]) => work === 7),
   ).toBe(isChosen);
+});
+
+test('a cloud that only repeats what this phone has told takes nothing from what it hears meanwhile', async () => {
+  holdTimers();
+  await sync().init();
+  sync().saveProgress(7, 70);
+  await sync().flushOutbox();
+  const updated_at = new Date(readMap()[7]!.at).toISOString();
+  pull = () => {
+    sync().saveProgress(7, 75);
+    return { ...done, play_progress: [{ work_id: 7, progress: 70, updated_at }] };
+  };
+  await sync().init();
+  expect(await sync().loadProgress(7)).toBe(75);
 });
 
 test('a work that sounds on is told to the cloud every minute, also where no timer runs', async () => {

@@ -76,12 +76,13 @@ const reportPull = (reason: string, empty: 0 | 1) =>
 const reportPush = (reason: string, n: number, empty: 0 | 1 = 0) =>
   probe('sync.outbox', { reason, empty, n, key: 'outbox' });
 
-/** The works whose position another phone has told later than this one. */
-function takenFrom(rows: PulledPosition[]): Set<string> {
+/** The works whose position another phone has told later than this one. The cloud repeats this one's, too. */
+function takenFrom(rows: PulledPosition[], before: ReturnType<typeof readMap>): Set<string> {
   const map = readMap();
   const taken = rows.filter(({ work_id, progress, updated_at = '' }) => {
     const known = map[work_id];
-    return known?.t === progress && known.at === Date.parse(updated_at);
+    const at = Date.parse(updated_at);
+    return known?.t === progress && known.at === at && before[work_id]?.at !== at;
   });
   return new Set(taken.map(({ work_id }) => String(work_id)));
 }
@@ -170,9 +171,10 @@ export function createSyncEngine(): LibrarySync {
       if (!answer?.success) return false;
       const { play_progress, next_cursors, has_more, playlists } = answer;
       const rows = rowsOf(play_progress);
+      const known = readMap();
       if (await mergeMany(rows, () => before === forgotten)) onChange();
       if (before !== forgotten) return true;
-      const taken = takenFrom(rows);
+      const taken = takenFrom(rows, known);
       for (const id of taken) beaten.add(id);
       await dropOvertaken(taken);
       // Only now: a page that the phone lost between the two would never come again.

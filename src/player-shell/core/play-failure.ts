@@ -141,7 +141,10 @@ export class PlayFailure {
 
   /** The current work is heard. */
   heard(): void {
+    const { core } = this;
     this.renewedFor = '';
+    // Whoever has started it again, it goes on from here. A load under way still needs its own start.
+    if (!core.inFlight && heldBy(core, core.track) !== 'no') core.dueStart = null;
   }
 
   /** A source that breaks for a reason that passes is loaded again from where it stood. False: the next press does that. */

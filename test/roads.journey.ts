@@ -127,7 +127,11 @@ const ROADS: Road[] = [
   },
   {
     name: 'the row that plays, where a second press pauses',
-    go: page => pick(page, 0),
+    async go(page) {
+      // Sooner it would be the second half of a double tap.
+      await page.waitForTimeout(1000);
+      await pick(page, 0);
+    },
     outcome: [0, 'is silent', 'from its place'],
     on: IN_SHELL,
   },

@@ -125,8 +125,9 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
 
   core.index = slot;
   core.track = track;
-  core.picked = pressed && track;
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
+  // What sounds already is no new pick.
+  if (held === 'no' || !core.engine.isHeard()) core.picked = pressed && track;
   if (pressed && held === 'no') core.pickedAt = performance.now();
   if (pressed || track._lmrSlotOwner === 'random') core.headStart.begin(track);
   window.LmrCoverColorExtractor?.noteTrack(core);

@@ -17,7 +17,9 @@ const PATIENT = { timeout: 30_000 };
 /** Who leaves several pages means every ← that comes so late. */
 const NEXT_BACK_MS = 250;
 /** Each phone sweeps the screens whose ways pass there, and no other has swept. */
-const ROOTS = [/mini|random/, /moments|message|profile-home/, /settings/, /./];
+const ROOTS = [/mini|random/, /moments|message|profile-home/, /settings/, /profile|author/, /./];
+/** The player once more, whose keys hide the way to its sheets, and switches that load the page anew. */
+const LEFT_OUT = ['player over a playlist', 'developer'];
 /** They end the session, or load the page anew. */
 const ENDS_SWEEP = /退出|注销|切换账号|清除|重启|检查更新|一键|logout|switch-account|delete-account/i;
 /** They come last, for the way back to the screen is long. */
@@ -154,7 +156,7 @@ async function sweep(page: Page, names: string[]): Promise<string[]> {
 
 test('two taps at one spot press one thing', { timeout: 900_000 }, async () => {
   const sweeps: (() => Promise<string[]>)[] = [];
-  let left = Object.keys(WAYS);
+  let left = Object.keys(WAYS).filter(name => !LEFT_OUT.includes(name));
   for (const root of ROOTS) {
     const names = left.filter(name => WAYS[name]!.steps.some(step => root.test(step)));
     left = left.filter(name => !names.includes(name));
@@ -168,4 +170,40 @@ test('two taps at one spot press one thing', { timeout: 900_000 }, async () => {
   }
   const wrong = await Promise.all(sweeps.map(run => run()));
   expect([...wrong.flat(), ...left]).toEqual([]);
+});
+
+test('who taps quickly on purpose is heard each time', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true });
+  const tap = await fingerOf(page);
+  const at = async (selector: string) => {
+    const { x, y, width, height } = (await shown(page, selector).boundingBox())!;
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  const place = () => page.evaluate(() => window.__lmrMiniCore!.index);
+
+  await walk(page, ['#home-work-grid .home-work-item', ...WAYS['player']!.steps], PATIENT);
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  const first = await place();
+  await tap(await at('#full-btn-next'), { times: 3, apart: 150 });
+  await expect.poll(place).toBe(first + 3);
+  await tap(await at('#full-player-close'));
+  await tap(await at('#bottom-nav [data-tab="profile"]'));
+  await shown(page, '#userStatsCard').waitFor();
+
+  await walk(page, WAYS['nickname']!.steps, PATIENT);
+  await page.waitForTimeout(SETTLED_MS);
+  await tap(await at('#profile-edit-nickname-close'), { times: 3, apart: NEXT_BACK_MS + 20 });
+  await page.waitForFunction(() => !window.LmrLayers!.top());
+
+  // The row that has come under the finger stays, until it can have been meant.
+  await walk(page, WAYS['favourites']!.steps, PATIENT);
+  const rows = page.locator('#favorites-view-list li');
+  const count = await rows.count();
+  const remove = await at('.profile-work-remove');
+  await tap(remove, { times: 2, apart: 250 });
+  await expect.poll(() => rows.count()).toBe(count - 1);
+  await page.waitForTimeout(2 * SETTLED_MS);
+  expect(await rows.count()).toBe(count - 1);
+  await tap(remove);
+  await expect.poll(() => rows.count()).toBe(count - 2);
 });

@@ -113,6 +113,11 @@ async function comeBack(page: Page, way: Way, screen: string): Promise<string> {
 /** Taps whatever it finds on the screens, and answers what is wrong. */
 async function sweep(page: Page, names: string[]): Promise<string[]> {
   const wrong: string[] = [];
+  const log = (...told: unknown[]) => process.env['SWEEP_LOG'] && console.log(...told);
+  const blame = (told: string) => {
+    wrong.push(told);
+    log('WRONG', told);
+  };
   const seen = new Set<string>();
   const sent: string[] = [];
   const tap = await fingerOf(page);
@@ -140,17 +145,17 @@ async function sweep(page: Page, names: string[]): Promise<string[]> {
       await page.waitForTimeout(SETTLED_MS);
       const { heard, isOne } = await page.evaluate(readTaps);
       const told = `${name}: ${next.name} "${next.words}", ${apart} ms apart`;
-      if (process.env['SWEEP_LOG']) console.log(told, heard);
+      log(told, heard);
       const isNextBack = apart >= NEXT_BACK_MS && heard.every(key => key.endsWith('返回'));
-      if (!isOne && !isNextBack) wrong.push(`${told}, presses ${heard.join(', then ')}`);
+      if (!isOne && !isNextBack) blame(`${told}, presses ${heard.join(', then ')}`);
       const twice = sent.find((request, at) => sent.indexOf(request) < at);
-      if (twice) wrong.push(`${told}, sends twice ${twice.slice(0, 120)}`);
+      if (twice) blame(`${told}, sends twice ${twice.slice(0, 120)}`);
       if (left.length === 1) return;
       screen = await comeBack(page, way, screen);
     }
   }
 
-  for (const name of names) await visit(name).catch(error => wrong.push(`${name}: ${error}`));
+  for (const name of names) await visit(name).catch(error => blame(`${name}: ${error}`));
   return wrong;
 }
 

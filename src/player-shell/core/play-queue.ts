@@ -123,11 +123,13 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   const track = core.queue[slot];
   if (!track) return false;
 
+  const isSecondTap =
+    !core.picked && idOf(core.track) === idOf(track) && performance.now() - core.pickedAt < DOUBLE_TAP_MS;
   core.index = slot;
   core.track = track;
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
-  // What sounds already is no new pick.
-  if (held === 'no' || !core.engine.isHeard()) core.picked = pressed && track;
+  // The first is in the history already.
+  if (!isSecondTap) core.picked = pressed && track;
   if (pressed && held === 'no') core.pickedAt = performance.now();
   if (pressed || track._lmrSlotOwner === 'random') core.headStart.begin(track);
   window.LmrCoverColorExtractor?.noteTrack(core);

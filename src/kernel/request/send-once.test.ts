@@ -58,6 +58,13 @@ test.each<[string, typeof line, string[], string[]]>([
   expect([told, held]).toEqual([outcomes, there]);
 });
 
+test('what is in doubt leaves no words on the phone', async () => {
+  line = ['away', 'away'];
+  await say('只对你说');
+  expect(Object.keys(localStorage)).toEqual(['lmr_unanswered_v1:1']);
+  expect(Object.values(localStorage).join()).not.toContain('只对你说');
+});
+
 test('a second tap gets the answer of the first', async () => {
   expect([await Promise.all([say('hi'), say('hi')]), held]).toEqual([['sent', 'sent'], ['hi']]);
 });

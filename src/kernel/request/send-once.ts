@@ -10,6 +10,11 @@ import { readJson, removeStored, writeJson } from '../storage/storage';
 /** The server has said no. Any other error leaves open what it has done. */
 export class Refusal extends Error {}
 
+function isRefusal(error: unknown): boolean {
+  const { httpStatus = 0 } = error as { httpStatus?: number };
+  return error instanceof Refusal || (httpStatus >= 400 && httpStatus < 500);
+}
+
 /** How things stood when it went out first. */
 export interface Before<Known> {
   known: Known;
@@ -75,8 +80,9 @@ async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): 
     note(key, mark);
     return answer;
   } catch (error) {
-    const arrived = !(error instanceof Refusal) && isMine() && (await find(before).catch(() => null));
-    if (error instanceof Refusal || arrived) note(key, mark);
+    const refused = isRefusal(error);
+    const arrived = !refused && isMine() && (await find(before).catch(() => null));
+    if (refused || arrived) note(key, mark);
     if (!arrived) throw error;
     return arrived;
   }

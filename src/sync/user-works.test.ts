@@ -1,14 +1,13 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { becomeUser } from '../../test/become-user';
 import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
-import { emitPageEvent } from '../kernel/page-events';
-import { pause } from '../kernel/pause';
 import { NO_NETWORK } from '../kernel/request/request';
 import { publishLayers } from '../native/layers/overlay-stack';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
 import { loadHistory } from './play-history';
-import { refreshMyReadPanel } from './recordings-panel';
+import { forgetMyReadPanel, refreshMyReadPanel } from './recordings-panel';
 import { applySquareShare, loadSquareMine, squareShareToast } from './square-share';
 
 type Row = { id?: number; clientKey?: string };
@@ -49,7 +48,10 @@ beforeEach(async () => {
 });
 
 // Answers that are still on their way find no page.
-afterEach(() => emitPageEvent('lmr-account-changed', { from: 1, to: 0 }));
+afterEach(() => {
+  forgetMyReadPanel();
+  becomeUser(0);
+});
 
 test('what the user does while the cloud answers stays done', async () => {
   cloud = [1, 2, 3];
@@ -354,6 +356,5 @@ test.each<[string, () => Answer | Promise<Answer>, string, string[]]>([
     await vi.waitFor(() => expect([titles(), toasts]).toEqual([left, [told]]));
     // The page asks for everything once more, and paints it.
     await vi.waitFor(() => expect(sent.filter(({ url }) => url.includes('mine.php'))).toHaveLength(2));
-    await pause(200);
   },
 );

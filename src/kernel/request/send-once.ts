@@ -40,6 +40,9 @@ const DOUBTFUL_MS = 12 * 3_600_000;
 
 type Unanswered = Record<string, Before<unknown>>;
 
+/** The same notes while the page lasts: the phone may have no room. */
+const inMemory = new Map<string, Before<unknown>>();
+
 const underWay = new Map<string, { answer: Promise<unknown>; isMine(): boolean }>();
 
 /** A note may outlive its text, which can be private: it holds none, only what tells it from others. */
@@ -49,12 +52,16 @@ function markOf(text: string): string {
   return `${text.length} ${mark}`;
 }
 
+const isRecent = (before?: Before<unknown>) => Date.now() - (before?.at ?? 0) < DOUBTFUL_MS;
+
 function readUnanswered(key: string): Unanswered {
   const stored = Object.entries(readJson<Unanswered>(key, {}, isPlainObject));
-  return Object.fromEntries(stored.filter(([, before]) => Date.now() - before?.at < DOUBTFUL_MS));
+  return Object.fromEntries(stored.filter(([, before]) => isRecent(before)));
 }
 
 function note(key: string, mark: string, before?: Before<unknown>): void {
+  if (before) inMemory.set(key + mark, before);
+  else inMemory.delete(key + mark);
   const { [mark]: _, ...others } = readUnanswered(key);
   const noted = before ? { ...others, [mark]: before } : others;
   if (Object.keys(noted).length) writeJson(key, noted);
@@ -65,7 +72,9 @@ async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): 
   const { known, post, find, isSeen } = errand;
   const key = ownKey(UNANSWERED_KEY);
   const isMine = watchAccount();
-  let earlier = readUnanswered(key)[mark] as Before<Known> | undefined;
+  let earlier = [inMemory.get(key + mark), readUnanswered(key)[mark]].find(isRecent) as
+    | Before<Known>
+    | undefined;
   if (earlier && isSeen?.(earlier)) earlier = undefined;
   const found = earlier && (await find(earlier));
   if (!isMine()) throw new Error('account changed');

@@ -1,9 +1,9 @@
 /** Whose library the phone keeps. Whoever else signs in finds nothing of it, and sends nothing of it. */
 import { accountId, ownKey } from '../kernel/account';
 import { readNumber, readText, removeStored, writeText } from '../kernel/storage/storage';
-import { LIBRARY_OWNER_KEY, PLAYS_KEY, PROGRESS_KEY } from '../kernel/storage/stored-keys';
+import { LIBRARY_OWNER_KEY, OUTBOX_KEY, PLAYS_KEY, PROGRESS_KEY } from '../kernel/storage/stored-keys';
 
-/** Everybody's positions and plays wait on the phone until they come back. */
+/** Everybody's positions and plays, and those that the cloud has yet to hear, wait on the phone until they come back. */
 function handOver(key: string, from: number, to: number): void {
   const leaving = readText(key);
   const coming = readText(ownKey(key, to));
@@ -22,7 +22,7 @@ export function claimLibrary(): boolean {
   if (owner === id) return true;
   writeText(LIBRARY_OWNER_KEY, String(id));
   if (owner) {
-    for (const key of [PROGRESS_KEY, PLAYS_KEY]) handOver(key, owner, id);
+    for (const key of [PROGRESS_KEY, PLAYS_KEY, OUTBOX_KEY]) handOver(key, owner, id);
     window.LumoraSync!.clearOnLogout();
   }
   return true;

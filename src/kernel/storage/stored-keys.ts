@@ -12,6 +12,8 @@ export const MODE_KEY = 'lumora_player_visual_mode_v1';
 export const PROGRESS_KEY = 'lumora_play_progress_v1';
 /** What was played. */
 export const PLAYS_KEY = 'lumora_play_history_v1';
+/** What the cloud has yet to hear of the library. */
+export const OUTBOX_KEY = 'lumora_sync_outbox_v1';
 /** Whose positions and plays the phone holds. */
 export const LIBRARY_OWNER_KEY = 'lumora_sync_owner_v1';
 export const SEARCHES_KEY = 'lumora_search_recent_v1';

@@ -3,7 +3,7 @@ import * as keys from '../../kernel/storage/stored-keys';
 
 /** What lies under a name of its own, by whose it is at present. */
 const HELD = {
-  [keys.LIBRARY_OWNER_KEY]: [keys.PROGRESS_KEY, keys.PLAYS_KEY],
+  [keys.LIBRARY_OWNER_KEY]: [keys.PROGRESS_KEY, keys.PLAYS_KEY, keys.OUTBOX_KEY],
   [keys.SEARCHES_OWNER_KEY]: [keys.SEARCHES_KEY],
 };
 

@@ -76,6 +76,8 @@ export class PlayerCore {
   _playWantAt = 0;
   /** The work that the user has picked, until it sounds. */
   picked: WorkTrack | null = null;
+  /** When a pick last began to load its work, then to sound. */
+  pickedAt = -Infinity;
   /** Token of the newest list play; activations with an older one are dropped. */
   _homeActivateTok = 0;
   /**

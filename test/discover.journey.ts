@@ -76,6 +76,23 @@ test('half a line finds the poem, whatever was asked before', async () => {
   expect(recent).toEqual(['清空最近搜索', '李白', '疑是地上', '苏轼']);
 });
 
+test('a length that was chosen holds until the search is left', async () => {
+  const { page } = await openApp();
+  const author = page.locator('#search-category-nav').getByText('作者');
+  await page.locator('#search-input').tap();
+  await page.locator('#search-duration [data-range]:not([data-range="default"])').first().tap();
+  await search(page, '李白');
+  await page.locator('#search-player-hits > *').first().waitFor();
+  expect(await author.isVisible(), 'only works have a length').toBe(false);
+  await page.goBack();
+  await page.locator('#panel-search').waitFor({ state: 'hidden' });
+  await search(page, '李白');
+  await author.waitFor();
+  expect(await page.locator('#search-duration [aria-pressed="true"]').getAttribute('data-range')).toBe(
+    'default',
+  );
+});
+
 test('each search begins at the top, and a long one stays within its chip', async () => {
   const { page } = await openApp();
   const scrolled = () => page.evaluate(() => scrollY);

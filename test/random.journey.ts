@@ -97,6 +97,16 @@ test.each(ROADS)('one tap reads on and on, and leaving gives the own queue back,
   await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
 });
 
+test('after random listening the next start names the own work that sounded last', async () => {
+  const { page } = await paused({ shell: true });
+  await page.evaluate(() => window.__lmrMiniCore!.toggle());
+  await sounds(page);
+  await enter(page);
+  await page.getByRole('button', { name: '返回' }).tap();
+  await expect.poll(() => state(page), SOON).toMatchObject({ id: OWN.id, playing: true });
+  await expect.poll(() => page.evaluate(() => String(window.LumoraUserWorks!.lastPlayed()?.id))).toBe(OWN.id);
+});
+
 test.each(ROADS)('an answer to a skip that comes after leaving plays nothing, %o', async options => {
   const server = await serve();
   const real = server.on.find('GET', POOL)!.handler;
@@ -397,6 +407,25 @@ test('tags narrow what plays at once; tags without works leave it playing', asyn
   expect([await authors(), (await state(page)).playing]).toEqual([[key], true]);
   await page.goBack();
   await ownIsBack(page);
+});
+
+test('tags that change while it is paused start nothing: their works come next', async () => {
+  const { page } = await paused();
+  await enter(page);
+  await page.evaluate(() => window.__lmrMiniCore!.toggle());
+  const { id } = await state(page);
+  await page.locator('#full-btn-random-pick').tap();
+  const chip = page.locator('.random-pick-chip').first();
+  const key = await chip.getAttribute('data-key');
+  await chip.tap();
+  await page.locator('#random-pick-close').tap();
+  const following = () =>
+    page.evaluate(() => {
+      const { queue, index } = window.__lmrMiniCore!;
+      return [...new Set(queue.slice(index + 1).map(({ zid }) => `a:${zid}`))];
+    });
+  await expect.poll(following, SOON).toEqual([key]);
+  expect(await state(page)).toMatchObject({ id, playing: false });
 });
 
 test('without the pool the own queue stays; the next tap asks again', async () => {

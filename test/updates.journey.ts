@@ -28,7 +28,10 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
   const started = () => page.waitForFunction(() => window.__LMR_OTA_REMOTE_REV__ && window.__lmrSplashClosed);
   const idle = () => page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
   async function coldStart() {
-    await page.evaluate(() => {
+    await page.evaluate(async () => {
+      // The user puts the app away, so this start has not come to nothing.
+      window.__shell!.phone.leave('桌面');
+      await new Promise(done => setTimeout(done, 200));
       sessionStorage.clear();
       localStorage.setItem('lumora_privacy_accepted_v1', '1');
     });
@@ -47,6 +50,7 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
     },
     change: (path: string, before: string) =>
       publishChange(releases, bundle, { [path]: text => `${before};${text}` }),
+    publish: (changes: Parameters<typeof publishChange>[2]) => publishChange(releases, bundle, changes),
     runs: async (name: string) => expect(await page.evaluate('window.editions')).toEqual([name, name]),
     /** The files and archives of revisions. The same folder serves the splash's pictures. */
     fetched: () =>
@@ -108,6 +112,12 @@ test.each(['files', 'archive'])(
       await picture('update waits');
     }
     expect(lists() - listsBefore).toBe(1);
+    if (way === 'files') {
+      await phone.check();
+      // Longer than the pause between two looks.
+      await page.waitForTimeout(800);
+      expect(await offer.count()).toBe(0);
+    }
     await page.getByRole('button', { name: '刷新', exact: true }).last().click();
     await page.waitForURL('**/lumora-ota/current/index.html');
     await page.locator('#profile-user').waitFor();
@@ -250,6 +260,93 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.coldStart();
   await phone.runs('mended');
 }, 400_000);
+
+const PAGE = 'index.html';
+const LOAD_AGAIN = "addEventListener('load', () => setTimeout(() => location.replace(location.href), 500))";
+
+/** Releases that arrive as they were published, and are no app. */
+const BROKEN: Record<string, Record<string, (text: string) => string>> = {
+  'an empty page': { [PAGE]: () => '' },
+  'a page cut in its head': { [PAGE]: text => text.slice(0, 700) },
+  'a list that never ends': { [SCRIPTS[1]]: () => 'for (;;);' },
+  'a late script that never ends': { 'js/profile-pages.js': () => 'for (;;);' },
+  'a page that loads itself again and again': {
+    [PAGE]: text => text.replace('<head>', `<head><script>${LOAD_AGAIN}</script>`),
+  },
+  'updates that do not start': {
+    [SCRIPTS[0]]: text =>
+      `Object.defineProperty(window, 'LmrNativeOta', { set() { throw new Error('broken'); } });${text}`,
+  },
+  'no styles': { 'css/lumora.css': () => '' },
+};
+
+test('whatever a release is, the next good one arrives by itself, and who leaves a start early keeps it', async () => {
+  const phone = await openPhone();
+  phone.errors.expect(/./);
+  const context = phone.page.context();
+  let { page } = phone;
+  /** The user ends the app, however it hangs, and opens it again. */
+  async function startAnew() {
+    const next = await context.newPage();
+    await page.close();
+    page = next;
+    await page.goto(`${phone.server.url}/lumora/boot.html`, { waitUntil: 'commit' });
+    await page.waitForURL(/index\.html$/, { waitUntil: 'commit' });
+  }
+  const take = () => page.evaluate(() => window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
+  const runs = (name: string, timeout: number) =>
+    page.waitForFunction(`window.editions?.[1] === '${name}'`, null, { timeout });
+
+  await page.evaluate(() => localStorage.setItem('lumora_privacy_accepted_v1', '1'));
+  for (const [name, changes] of Object.entries(BROKEN)) {
+    await phone.publish(changes);
+    expect(await take()).toBe('waiting');
+    const good = `after ${name}`;
+    await phone.release(good);
+    // What shows nothing, or hangs, is ended by the user after some seconds.
+    for (const _ of [1, 2]) {
+      await startAnew();
+      await page.waitForTimeout(4000);
+    }
+    await startAnew();
+    await page.waitForFunction(() => window.LmrNativeOta?.hasPendingOtaReload(), null, { timeout: 90_000 });
+    await startAnew();
+    await runs(good, 60_000);
+  }
+
+  const last = Object.keys(BROKEN).at(-1);
+  for (let start = 0; start < 4; start++) {
+    await page.evaluate(() => window.__shell!.phone.leave('桌面'));
+    await startAnew();
+  }
+  await runs(`after ${last}`, 60_000);
+}, 900_000);
+
+test('what has failed is not downloaded again for an hour, unless the user asks', async () => {
+  const phone = await openPhone();
+  const { page } = phone;
+  await page.clock.install();
+  await page.evaluate(() => {
+    for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
+      window.__shell!.fail(call, 'unzip: disk full');
+  });
+  await offerArchive(phone);
+  await phone.release('new');
+  await phone.check();
+  const once = phone.fetched().length;
+  expect(once).toBeGreaterThan(0);
+  const pass = async (minutes: number) => {
+    for (let passed = 0; passed < minutes; passed += 2) {
+      await page.clock.fastForward(120_000);
+      await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
+    }
+  };
+  await pass(56);
+  expect(phone.fetched()).toHaveLength(once);
+  await phone.openSettings();
+  await tapControl(page, 'btn-check-update');
+  await expect.poll(() => phone.fetched().length).toBeGreaterThan(once);
+});
 
 test('a page that stays on its copy through two updates still loads its own scripts', async () => {
   const phone = await openPhone();
@@ -514,6 +611,9 @@ test('an offer waits for a message that is being written and for a video; a dema
   await back();
   await back();
 
+  // Declined, it comes back with the next start of the app, and no sooner.
+  await waits();
+  await install('older');
   await page.locator('[data-home-page="video"]').tap();
   await watch();
   await waits();
@@ -540,13 +640,22 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await page.locator('#about-row-stable').click();
   await page.getByText('确认框未载入').waitFor();
   await page.locator('#about-row-stable').click();
-  await page.locator('#promote-stable-ok').click();
-  await page.getByText('内测线还没有新版本').waitFor();
-  await picture('promotion');
-  await phone.release('first');
+  const confirm = () => page.locator('#promote-stable-ok').click();
+  await confirm();
+  await page.getByRole('alert').getByText('网络异常').waitFor();
   server.weather.clear();
+  await confirm();
+  await page.getByText('内测线还没有新版本').waitFor();
+  /** The owner is asked again for what has come since the question, and what they see by then is promoted. */
+  const confirmMoved = async (revision: string) => {
+    await confirm();
+    await page.getByText('内测版本有变化，请核对').waitFor();
+    await page.locator('#promote-stable-revision').getByText(revision).waitFor();
+  };
+  await confirmMoved((await phone.release('first')).revision);
+  await picture('promotion');
   const answer = await hold(phone, 'api/release-promote.php');
-  await page.locator('#promote-stable-ok').click();
+  await Promise.all([page.waitForRequest(/release-promote\.php/), confirm()]);
   await page.evaluate(() => window.__shell!.back());
   await page.locator('#promote-stable-modal').waitFor({ state: 'hidden' });
   answer();
@@ -557,7 +666,9 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await page.locator('#about-row-stable').click();
   await postAs(server, 'demo2', 'release-promote.php', { token: 'a'.repeat(32) });
   expect(await stable()).not.toBe(revision);
-  await Promise.all([page.waitForEvent('load'), page.locator('#promote-stable-ok').click()]);
+  await confirmMoved(revision);
+  expect(await stable()).not.toBe(revision);
+  await Promise.all([page.waitForEvent('load'), confirm()]);
   expect(await stable()).toBe(revision);
 });
 

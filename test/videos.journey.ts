@@ -247,3 +247,93 @@ test('scrolling at the end of a feed that fails asks twice, not at every step', 
   });
   expect(asked).toBe(2);
 });
+
+test.each(ROADS)(
+  'the earphones and the sleep timer mean the video, not the work heard before, %o',
+  async options => {
+    const { page } = await openApp({ user: 'demo', ...options });
+    if (!options.shell) {
+      await page.addInitScript(() => {
+        const keys: Record<string, MediaSessionActionHandler | null> = {};
+        navigator.mediaSession.setActionHandler = (name, run) => void (keys[name] = run);
+        Object.assign(window, { press: (action: MediaSessionAction) => keys[action]?.({ action }) });
+      });
+      await page.reload();
+    }
+    const press = (key: MediaSessionAction) =>
+      page.evaluate(name => {
+        if (window.__shell) window.__shell.phone.engine.toggle();
+        else (window as unknown as { press(key: string): void }).press(name);
+      }, key);
+    await page.locator('#home-work-grid .home-work-item').first().tap();
+    await expect.poll(() => sounding(page), SOON).toEqual(['work']);
+    await page.evaluate(id => window.LmrVideoPager!.openId(id), FIRST);
+    await settles(page, '静夜思');
+
+    await press('pause');
+    await expect.poll(() => sounding(page), SOON).toEqual([]);
+    await page.waitForTimeout(1000);
+    expect(await sounding(page)).toEqual([]);
+    await press('play');
+    await expect.poll(() => sounding(page), SOON).toEqual([String(FIRST)]);
+
+    await page.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(1));
+    await page.getByText('已停止播放').waitFor();
+    await expect.poll(() => sounding(page), SOON).toEqual([]);
+    if (!options.shell) return;
+
+    // Whoever sees only the lock screen starts what that names.
+    await page.evaluate(() => window.__shell!.phone.sleep());
+    await press('play');
+    await page.waitForTimeout(500);
+    await page.evaluate(() => window.__shell!.phone.wake());
+    await expect.poll(() => sounding(page), SOON).toEqual(['work']);
+    await page.waitForTimeout(1000);
+    expect(await sounding(page)).toEqual(['work']);
+  },
+);
+
+test('a video stays while its guest signs in', async () => {
+  const { page } = await openApp();
+  // A browser plays once somebody has tapped.
+  await page.locator('#bottom-nav [data-tab="home"]').tap();
+  await page.evaluate(id => window.LmrVideoPager!.openId(id), FIRST);
+  await settles(page, '静夜思');
+  await page.locator('#lmr-vp-fav').tap();
+  await page.locator('#loginModal').waitFor();
+  await page.evaluate(() => {
+    const video = document.querySelector<HTMLVideoElement>('.lmr-vp-pane:first-child > video')!;
+    video.currentTime = video.duration - 0.3;
+  });
+  await page.waitForFunction(() => document.querySelector<HTMLVideoElement>('.lmr-vp-pane > video')!.ended);
+  await page.waitForTimeout(1000);
+  expect(await page.locator('#lmr-vp-title').innerText()).toBe('静夜思');
+  await page.goBack();
+  await page.locator('#lmr-vp-play').waitFor();
+});
+
+test('a like goes to the video that is seen, and a second tap waits for its answer', async () => {
+  const { page, server } = await openApp({ user: 'demo' });
+  await page.locator('[data-home-page="video"]').tap();
+  await page.locator('.home-video-card').first().tap();
+  await settles(page, '');
+  const liked: (string | null)[] = [];
+  page.on('request', request => {
+    if (request.url().includes('work-like.php'))
+      liked.push(new URLSearchParams(request.postData()!).get('id'));
+  });
+  server.weather.set('api/work-like.php', 'slow', { ms: 1500 });
+  const next = await page.evaluate(async () => {
+    const { nav, state } = window.__lmrVideoPager!;
+    const { id } = state.feed[state.index + 1]!;
+    nav.move(1);
+    for (const ms of [150, 300]) {
+      await new Promise(resolve => setTimeout(resolve, ms));
+      document.getElementById('lmr-vp-like')!.click();
+    }
+    return String(id);
+  });
+  await settles(page, '');
+  await page.locator('#lmr-vp-like[aria-pressed="true"]').waitFor();
+  expect(liked).toEqual([next]);
+});

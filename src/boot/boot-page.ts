@@ -12,6 +12,8 @@ import { messageOf } from '../kernel/request/message-of';
 import { within } from '../kernel/request/within';
 import { writeText } from '../kernel/storage/storage';
 import { ENTRY_KEY } from '../kernel/storage/stored-keys';
+import { undoUpdate } from '../updates/failed-start';
+import { countStart } from '../updates/start-count';
 import { reportBoot } from './boot-probe';
 import { bindGate, closeGate, hasConsent, isGateOpen, openGate } from './privacy-gate';
 
@@ -71,6 +73,7 @@ async function enterApp(): Promise<void> {
   closeGate();
   showSplash();
   writeText(ENTRY_KEY, 'privacy', 'session');
+  if (await countStart()) return undoUpdate();
   try {
     await within(ANSWER_MS, found.plugin.openLivingRoom());
   } catch (cause) {

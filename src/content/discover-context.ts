@@ -26,5 +26,5 @@ export interface DiscoverContext
     Pick<PageOpeners, 'openPlaylistFromHome'>,
     OwnParts {
   state: HubState;
-  player: Pick<PlayerCore, 'on' | 'off' | 'submitQueue'>;
+  player: Pick<PlayerCore, 'on' | 'off' | 'submitQueue' | 'wishes'>;
 }

@@ -90,7 +90,9 @@ export async function showLinkedWork(hub: Hub, work: WorkTrack): Promise<void> {
 
 async function playLinkedWork(hub: Hub, id: number): Promise<void> {
   try {
+    const isWanted = hub.player.wishes.begin();
     const work = await linkedWork(id);
+    if (!isWanted()) return;
     // Not in place of what the user has chosen meanwhile.
     if (hub.player.wantsPlaying()) return;
     await showLinkedWork(hub, work);

@@ -1,5 +1,5 @@
 import { html, toElement } from '../kernel/html';
-import { renewChildren } from '../kernel/renew-children';
+import { renewRows } from '../kernel/renew-children';
 import { sentenceOf } from '../kernel/request/message-of';
 import { createSharedRuns } from '../kernel/request/shared-runs';
 import { toast } from '../kernel/toast';
@@ -81,7 +81,7 @@ export function offlineDownload(hub: Hub): OfflineDownload {
       return row;
     });
     list.classList.toggle('lmr-settings-card', rows.length > 0);
-    renewChildren(list, rows.length ? rows : [toElement(html`<li class="empty-state">暂无离线音频</li>`)]);
+    renewRows(list, rows.length ? rows : [toElement(html`<li class="empty-state">暂无离线音频</li>`)]);
   }
 
   async function remove(workId: string): Promise<void> {

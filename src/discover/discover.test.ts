@@ -4,6 +4,7 @@ import { mountMarkup } from '../../test/page';
 import { type Hub, startingState } from '../content/hub-box';
 import { pageOpeners } from '../content/page-openers';
 import { onPageEvent } from '../kernel/page-events';
+import { createLatest } from '../kernel/request/latest';
 import { requestJson } from '../kernel/request/request';
 import type { WorkTrack } from '../kernel/work';
 import { PageAnswer } from '../lanes/page-answer';
@@ -55,7 +56,7 @@ async function hubWithList() {
   const played: WorkTrack[] = [];
   const hub = {
     state: startingState(),
-    player: { submitQueue: vi.fn() },
+    player: { submitQueue: vi.fn(), wishes: createLatest() },
     switchTab: vi.fn(),
     playQueue: vi.fn(),
     playFromList: (index: number) => played.push(hub.state.items[index]!),

@@ -28,13 +28,15 @@ export async function playAll(
   const report = (fields: object) =>
     probe('discover.list.play-all', { playV: Math.round(height), ...fields });
   report({ via: 'click', reason: 'ok', playW: Math.round(width), playT: Math.round(top) });
+  const isWanted = app.player.wishes.begin();
   try {
     const works = rowsOf((await ask<WorksPage>(urlFor(pageRowsForScreen()))).items);
+    if (!isWanted()) return;
     if (works.length) return void app.playQueue(works, 0, { type: 'tingdan', playAll: true, ...list });
     report({ reason: 'empty', qN: 0 });
     toast('暂无已录制作品');
   } catch (error) {
     report({ reason: 'fetch', err: messageOf(error) });
-    toast('加载失败');
+    if (isWanted()) toast('加载失败');
   }
 }

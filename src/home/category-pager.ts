@@ -6,6 +6,7 @@ import { element, neededElement } from '../kernel/element';
 import { onceHistoryRests } from '../kernel/history/history-steps';
 import { isBridgeFileUrl, isNativeApp } from '../kernel/native-bridge';
 import { painted } from '../kernel/painted';
+import { pause } from '../kernel/pause';
 import { probe } from '../kernel/probe';
 import { withoutEndSlashes } from '../kernel/request/address';
 import { readText, writeText } from '../kernel/storage/storage';
@@ -85,9 +86,11 @@ export function createCategoryPager(home: Home): CategoryPager {
     window.LmrStateWrite!.scrollTop(pageElement(), 0);
     if (!animate) return;
     isSliding = true;
-    setTimeout(() => {
+    const slid = pause(SLIDE_MS).then(() => {
       isSliding = false;
-    }, SLIDE_MS);
+    });
+    // The tabs move as long as the pages do.
+    window.LmrTaps?.lasts(slid);
   }
 
   function syncVideoTabPages(): void {

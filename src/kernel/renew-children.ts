@@ -12,6 +12,12 @@ export function renewChildren(host: Element, wanted: readonly Element[]): void {
   placeChildren(host, next);
 }
 
+/** The same for rows with keys of their own: a tap on its way to one doesn't press what takes its place. */
+export function renewRows(list: Element, wanted: readonly Element[]): void {
+  window.LmrTaps?.rowsMove(list);
+  renewChildren(list, wanted);
+}
+
 /**
  * Gives an element these children, and moves as few of them as it can: whoever is taken out, even for
  * a moment, loses the focus, the keyboard and the finger that rests on it.

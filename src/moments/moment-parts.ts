@@ -61,5 +61,5 @@ export const visit = (button: HTMLElement) => window.switchToPersonalHomePage!(b
 export function playWork({ work }: Moment): void {
   if (!work) return;
   if (work.shareId > 0) window.LmrPlaySquareShare!(work.shareId, work.id);
-  else void window.LmrPlayTrackFromMoment!(work.id);
+  else window.LmrPlayTrackFromMoment!(work.id, work.title);
 }

@@ -55,7 +55,7 @@ function placeOf(href: string): (() => void) | undefined {
   if (/zanfer\.php|comment-detail\.php/.test(href)) return () => {};
   if (href.includes('profile.php')) return () => window.LmrSocialUser!.showLogin();
   const work = /player\.php\?id=(\d+)/.exec(href)?.[1];
-  return work ? () => void window.LmrPlayTrackFromMoment!(work) : undefined;
+  return work ? () => window.LmrPlayTrackFromMoment!(work) : undefined;
 }
 
 function openOldLink(event: MouseEvent): void {

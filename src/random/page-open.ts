@@ -81,10 +81,10 @@ async function open(hub: LmrRandomOpenContext, t0: number): Promise<boolean> {
   let isDry: boolean | null = false;
   if (!itemsToShow().length) {
     const sameAccount = watchAccount();
-    const { _homeActivateTok: pick } = player;
+    const isLast = player.wishes.watch();
     isDry = await withinOrNull(PATIENCE_MS, window.LmrHomeWarm!.pending());
     if (!isNewest()) return false;
-    isWanted = sameAccount() && pick === player._homeActivateTok && !isElsewhere();
+    isWanted = sameAccount() && isLast() && !isElsewhere();
   }
   const items = itemsToShow();
   if (!isWanted || !items.length) {

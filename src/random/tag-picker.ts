@@ -10,6 +10,7 @@ import { createLatest } from '../kernel/request/latest';
 import { NO_NETWORK } from '../kernel/request/request';
 import { retryLine } from '../kernel/retry-line';
 import { rowsOf, textOf } from '../kernel/text/ragged';
+import { isAtEnd } from '../kernel/work';
 import type { Leaving } from '../native/layers/layers';
 import { itemsToShow } from './page-open';
 import { ownsPlayer, playerCore, slots } from './play-slots';
@@ -92,18 +93,19 @@ const isOwed = () =>
 async function replay(): Promise<void> {
   const core = playerCore();
   const { track } = core;
-  const sounded = core.wantsPlaying();
   const sameAccount = watchAccount();
   const dropped = ownsPlayer() ? dropAhead(core) : [];
-  const asked = { tags: chosenSet(), generation: slots().generation(), pick: core._homeActivateTok };
+  const isWanted = core.wishes.watch();
+  const asked = { tags: chosenSet(), generation: slots().generation() };
   const reply = await fetchPool(poolUrl(NEW_QUEUE), 'random-pick');
   if (!sameAccount() || asked.tags !== chosenSet()) return;
-  const hasMovedOn = asked.generation !== slots().generation() || asked.pick !== core._homeActivateTok;
+  const hasMovedOn = asked.generation !== slots().generation() || !(ownsPlayer() || isWanted());
   if (hasMovedOn && ownsPlayer()) return;
   const items = reply?.items ?? [];
-  const hasStopped = sounded && !core.wantsPlaying();
-  // Who has skipped or stopped the sound meanwhile isn't interrupted: they come next.
-  if (ownsPlayer() && (core.track !== track || hasStopped) && append(core, items)) return;
+  const { currentTime, duration } = core.getState();
+  const isPaused = !core.wantsPlaying() && !isAtEnd(currentTime, duration);
+  // Who has skipped isn't interrupted, and what is paused stays silent: they come next.
+  if (ownsPlayer() && (core.track !== track || isPaused) && append(core, items)) return;
   // Who has left meanwhile finds them at the next visit.
   slots().seed(items);
   if (hasMovedOn) return;

@@ -1,10 +1,11 @@
 /** One listening list: its cover, who made it, and its works. */
 
+import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
-import { renewChildren } from '../kernel/renew-children';
+import { renewRows } from '../kernel/renew-children';
 import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
@@ -102,10 +103,10 @@ function showWaiting(): void {
 }
 
 function show(list: Shown): void {
-  open();
   shown = list;
+  renewRows(works(), list.items.length ? list.items.map(workOf) : [emptyRow('听单为空')]);
+  open();
   paintHero(list.playlist);
-  renewChildren(works(), list.items.length ? list.items.map(workOf) : [emptyRow('听单为空')]);
   const scrollEl = works().parentElement!;
   window.LmrCatalogWorksScroll!.attach('playlist', {
     scrollEl,
@@ -186,11 +187,13 @@ function playFrom(work: WorkTrack | undefined): void {
 /** The rows around it stay where they are. */
 async function remove(work: WorkTrack): Promise<void> {
   const { id } = shown!.playlist;
+  const sameAccount = watchAccount();
   try {
     await window.LumoraLibrary!.changePlaylists('remove_track', { tingdan_id: id, track_id: work.id });
   } catch (error) {
-    return toast(sentenceOf(error, REFUSED));
+    return sameAccount() ? toast(sentenceOf(error, REFUSED)) : undefined;
   }
+  if (!sameAccount()) return;
   toast('已从听单移除');
   if (!shown || !sameWork(shown.playlist, { id })) return;
   const items = shown.items.filter(item => !sameWork(item, work));

@@ -94,8 +94,10 @@ function wireCatalog({ state, scrollEl, listEl, fetchMore }: CatalogList): void 
 /** Plays the entry's works from the first, also those that the page doesn't show yet. */
 async function playCatalogAll(entry: CatalogEntry): Promise<void> {
   const { kind, id, loaded, toast } = entry;
+  const isWanted = window.LmrPlayerCore!.getCore().wishes.begin();
   try {
     const answer = await entry.catalogGet(entry.catalogUrl(kind, id, 0, CATALOG_MAX));
+    if (!isWanted()) return;
     const items = rowsOf(answer.items);
     const works = loaded.length > items.length ? loaded : items;
     const entity = answer.entity ?? entry.entity;
@@ -103,7 +105,7 @@ async function playCatalogAll(entry: CatalogEntry): Promise<void> {
     const name = entity?.name || '当前列表';
     await entry.playQueue(works, 0, { type: 'tingdan', playAll: true, id: entity?.id || id, name });
   } catch (error) {
-    toast(sentenceOf(error, '播放失败'));
+    if (isWanted()) toast(sentenceOf(error, '播放失败'));
   }
 }
 

@@ -3,7 +3,7 @@
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { feedIsland, type Island } from '../kernel/open-island';
-import { renewChildren } from '../kernel/renew-children';
+import { renewRows } from '../kernel/renew-children';
 import { retryButton } from '../kernel/retry-line';
 import { workRowFace } from '../kernel/work-row';
 import { runOnTap } from './run-on-tap';
@@ -89,8 +89,8 @@ export interface ListPaint {
 }
 
 export function paintListPage(page: ListPage, { hint, rows, works = [], emptyText, again }: ListPaint): void {
+  renewRows(element(`profile-${page}-list`)!, rows.length ? rows : [emptyRow(emptyText, again)]);
   element(`profile-${page}-hint`)!.textContent = hint;
-  renewChildren(element(`profile-${page}-list`)!, rows.length ? rows : [emptyRow(emptyText, again)]);
   const faces = works.map(work => ({
     id: work.id,
     title: work.title,

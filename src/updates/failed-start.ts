@@ -4,11 +4,16 @@ import { ENTRY_META_KEY } from '../kernel/storage/stored-keys';
 import { isRunningFromOtaDir, PACKAGE_ENTRY } from './places';
 import { FAILED_START_KEY, NEED_RELOAD_KEY } from './records';
 
-/** Leaves an updated copy for the package's page, which undoes the update. False on any other page. */
-export function leaveBrokenCopy(): boolean {
-  if (!isRunningFromOtaDir()) return false;
+/** Opens the package's page, which undoes the update. */
+export function undoUpdate(): void {
   for (const key of [ENTRY_META_KEY, NEED_RELOAD_KEY]) removeStored(key, 'session');
   writeText(FAILED_START_KEY, '1', 'session');
   location.replace(`/${PACKAGE_ENTRY}`);
+}
+
+/** False on a page that no update has brought. */
+export function leaveBrokenCopy(): boolean {
+  if (!isRunningFromOtaDir()) return false;
+  undoUpdate();
   return true;
 }

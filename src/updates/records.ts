@@ -3,7 +3,7 @@ import { isPlainObject } from '../kernel/is-plain-object';
 import { nativePlugin } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
 import { withinOrNull } from '../kernel/request/within';
-import { readJson, readText, writeJson } from '../kernel/storage/storage';
+import { readJson, readText, removeStored, writeJson } from '../kernel/storage/storage';
 import { REVISION_KEY } from '../kernel/storage/stored-keys';
 import { revNum } from './revision';
 
@@ -20,6 +20,7 @@ export const LAST_RUN_KEY = 'lumora_ota_last_run_v1';
 export const OTA_PENDING_HOT_KEY = 'lumora_ota_pending_hot_v1';
 /** "1": the copy in use did not start, and the package's page is to put the previous one back. */
 export const FAILED_START_KEY = 'lmr_ota_failed_start_v1';
+const OFFERED_KEY = 'lmr_update_offered_v1';
 
 export interface LastRun {
   ok: boolean;
@@ -49,6 +50,17 @@ export function persistOtaDebug(run: LastRun): void {
   const err = (error || detail || '').slice(0, 160);
   probe('ota.check.fail', { reason: phase, key: phase, phase, err, rev: revision });
 }
+
+/** Whether this bundle or package has not been offered yet in this run of the app. From now on it has. */
+export function isFirstOffer(kind: 'bundle' | 'package', number: number): boolean {
+  const offered = readRecord<Record<typeof kind, number>>(OFFERED_KEY);
+  if (offered?.[kind] === number) return false;
+  writeRecord(OFFERED_KEY, { ...offered, [kind]: number });
+  return true;
+}
+
+/** Who asks for updates is offered all of them anew. */
+export const forgetOffers = () => removeStored(OFFERED_KEY, 'session');
 
 export const storedRevision = (): number => revNum(readText(REVISION_KEY));
 

@@ -71,7 +71,10 @@ export function createHtmlSurface(pager: Pager) {
     whileLive('timeupdate', () => layer.paintBar(video.currentTime, video.duration));
     whileLive('play', paintPlayBtn);
     whileLive('pause', paintPlayBtn);
-    whileLive('ended', () => pager.nav.move(1));
+    whileLive('ended', () => {
+      pager.nav.move(1);
+      if (state.phase !== 'moving') layer.paintPlayBtn(false);
+    });
     whileLive('error', () => pager.playback.reportBroken());
     video.addEventListener('loadedmetadata', () => {
       const wide = video.videoWidth > video.videoHeight;

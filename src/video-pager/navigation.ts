@@ -8,7 +8,7 @@ import { currentId, type Direction, neighbourOf, type Pager } from './pager-stat
 import type { VideoFeedItem } from './video-records';
 
 export function createNavigation(pager: Pager) {
-  const { state, infos, layer, share, native, playback, slide } = pager;
+  const { state, infos, layer, meta, native, playback, slide } = pager;
 
   function leaveLandscape(): void {
     if (state.land) native.setLandscape(false);
@@ -49,20 +49,27 @@ export function createNavigation(pager: Pager) {
     window.LumoraAudioAccess?.setReportWorkId(0, 'audio');
   }
 
-  async function slideTo(direction: Direction, incoming: VideoFeedItem): Promise<void> {
-    playback.abandonLoad();
-    if (!(await slide.run(direction, incoming))) return;
+  /** What is tapped from now on is meant for the video that slides in. */
+  function turnTo(direction: Direction, incoming: VideoFeedItem): void {
     // Beyond either end the feed grows by the neighbour that the server has named.
     if (!state.feed.includes(incoming)) state.feed.splice(direction > 0 ? state.feed.length : 0, 0, incoming);
     state.index = Math.max(0, state.index + direction);
+    meta.paintMeta(incoming);
+    meta.paintSocial(infos.known(incoming.id) ?? {});
+  }
+
+  async function slideTo(direction: Direction, incoming: VideoFeedItem): Promise<void> {
+    playback.abandonLoad();
+    if (!(await slide.run(direction, incoming, () => turnTo(direction, incoming)))) return;
     leaveLandscape();
     await playback.loadCurrent();
   }
 
   function move(direction: Direction): void {
     const incoming = neighbourOf(state, direction);
-    if (incoming && state.open && state.phase !== 'moving' && !share.sheetKind())
-      void slideTo(direction, incoming);
+    // Whoever reads or writes over the video finds it there afterwards.
+    const isSeen = window.LmrLayers!.top()?.key === PAGER_KEY;
+    if (incoming && isSeen && state.phase !== 'moving') void slideTo(direction, incoming);
   }
 
   return { open, close, move };

@@ -5,6 +5,7 @@ import { loadScript } from '../kernel/load-script';
 import { createLatest } from '../kernel/request/latest';
 import { toast } from '../kernel/toast';
 import type { WorkId } from '../kernel/work';
+import { currentCore } from '../player-shell/core/current-core';
 import type { VideoFeedItem } from './video-records';
 
 export interface VideoPager {
@@ -13,6 +14,8 @@ export interface VideoPager {
   openId(id: WorkId): void;
   close(): void;
   isOpen(): boolean;
+  /** A key of the earphones or the lock screen, or the sleep timer. False: it doesn't mean a video. */
+  press(key: MediaSessionAction): boolean;
   /** The comments have opened or closed over the videos. */
   syncSheets(): void;
 }
@@ -38,8 +41,8 @@ export const loadPager = () => loadScript(`${window.LMR_CONTENT_CONFIG!.contentS
 export function installVideoPager(): void {
   const latest = createLatest();
   const open: VideoPager['open'] = (...what) => {
-    const wanted = latest.begin();
-    const show = () => wanted() && window.__lmrVideoPager?.nav.open(...what);
+    const asks = [latest.begin(), currentCore()!.wishes.begin()];
+    const show = () => asks.every(isWanted => isWanted()) && window.__lmrVideoPager?.nav.open(...what);
     // A browser lets the first video sound only within the tap.
     if (window.__lmrVideoPager) show();
     else loadPager().then(show, () => toast(FEED_FAILED));
@@ -52,6 +55,11 @@ export function installVideoPager(): void {
       window.__lmrVideoPager?.nav.close();
     },
     isOpen: () => window.__lmrVideoPager?.state.open === true,
+    press(key) {
+      if (!window.__lmrVideoPager?.state.open) return false;
+      window.__lmrVideoPager.playback.press(key);
+      return true;
+    },
     syncSheets: () => window.__lmrVideoPager?.share.syncSheets(),
   };
 }

@@ -1,6 +1,7 @@
 /** From the pager's position to a moving picture. Only the latest load starts one. */
 
 import { listedPlugin } from '../kernel/native-bridge';
+import { onReturn } from '../kernel/on-return';
 import { flag, probe } from '../kernel/probe';
 import { createLatest } from '../kernel/request/latest';
 import { sentenceOf } from '../kernel/request/message-of';
@@ -10,6 +11,10 @@ import { part } from './pager-layer';
 import { currentId, neighbourOf, type Pager, type Start, type Surface } from './pager-state';
 import { UNPLAYABLE } from './play-infos';
 import { isWide } from './video-records';
+
+const KEY_S = 10;
+const CATCH_UP_MS = 3000;
+const LAG_MS = 1000;
 
 /** What was being read stays paused afterwards. */
 function pauseListen(): void {
@@ -24,6 +29,10 @@ function pauseListen(): void {
 export function createPlayback(pager: Pager) {
   const { state, infos, layer, meta, html, native } = pager;
   const latest = createLatest();
+  /** Whether the video that loads has been silenced before it could begin. */
+  let isHushed = () => false;
+  /** When the reading was last silenced. Its engine may tell of its sound for a while yet. */
+  let silencedAt = 0;
 
   const surface = (): Surface => (html.isShown() || !native.isThere() ? html : native);
 
@@ -97,6 +106,7 @@ export function createPlayback(pager: Pager) {
     layer.applyPagerOrient(isWide(infos.known(id) ?? row));
     layer.paintBar(0, 1);
     pauseListen();
+    silencedAt = Date.now();
     // The seconds so far belong to what sounded before.
     void window.LumoraAudioAccess?.flushReport();
     window.LumoraAudioAccess?.setReportWorkId(id, 'video');
@@ -117,6 +127,7 @@ export function createPlayback(pager: Pager) {
       if (!isWanted()) return;
       pager.slide.releaseGhost();
       layer.enter('showing');
+      if (isHushed()) surface().pause();
       if (html.isShown()) html.paintPlayBtn();
       probe('video.uncover', {
         reason: how,
@@ -130,12 +141,50 @@ export function createPlayback(pager: Pager) {
     }
   }
 
-  // The lock screen can start the reading again; then the video gives way.
+  function togglePlay(): void {
+    if (!state.open) return;
+    if (state.phase === 'broken') void loadCurrent();
+    if (state.phase !== 'showing') return;
+    probe('video.pause.icon', { reason: 'tap', key: 'tap' });
+    void currentCore()?.pause('sound');
+    surface().togglePlay();
+  }
+
+  function pause(): void {
+    isHushed = latest.watch();
+    surface().pause();
+  }
+
+  const keys: Partial<Record<MediaSessionAction, () => void>> = {
+    play: togglePlay,
+    pause,
+    previoustrack: () => pager.nav.move(-1),
+    nexttrack: () => pager.nav.move(1),
+    seekbackward: () => surface().seekBy(-KEY_S),
+    seekforward: () => surface().seekBy(KEY_S),
+  };
+
+  // What was started in the dark is told late, on the return.
+  let returnedAt = 0;
+  onReturn(() => {
+    returnedAt = Date.now();
+  });
+  // On the phone the key of the earphones starts what its engine holds: the reading from before.
   currentCore()?.on('playstate', playing => {
-    if (playing && state.open) surface().pause();
+    if (!playing || !state.open) return;
+    if (document.hidden || Date.now() - returnedAt < CATCH_UP_MS) return surface().pause();
+    const isPress = Date.now() - silencedAt > LAG_MS;
+    silencedAt = Date.now();
+    queueMicrotask(() => {
+      void currentCore()?.pause('sound');
+      if (isPress) togglePlay();
+    });
   });
 
   return {
+    togglePlay,
+    /** What the earphones, the lock screen or the sleep timer ask for. */
+    press: (key: MediaSessionAction) => keys[key]?.(),
     loadCurrent,
     surface,
     /** A video that is swiped away while it starts must not end the move by showing up. */
@@ -144,14 +193,6 @@ export function createPlayback(pager: Pager) {
     reportBroken(): void {
       latest.drop();
       fail(null);
-    },
-    togglePlay(): void {
-      if (!state.open) return;
-      if (state.phase === 'broken') void loadCurrent();
-      if (state.phase !== 'showing') return;
-      probe('video.pause.icon', { reason: 'tap', key: 'tap' });
-      void currentCore()?.pause('sound');
-      surface().togglePlay();
     },
     async turnToLandscape(): Promise<void> {
       const id = currentId(state);

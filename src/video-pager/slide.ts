@@ -70,13 +70,14 @@ export function createSlide(pager: Pager) {
 
   return {
     /** True when the move is through, false when the pager has closed meanwhile. */
-    async run(direction: Direction, incoming: VideoFeedItem): Promise<boolean> {
+    async run(direction: Direction, incoming: VideoFeedItem, onSeen: () => void): Promise<boolean> {
       const current = latest.begin();
       layer.enter('moving');
       // A failure shows when the video is loaded, after the move.
       if (!infos.known(incoming.id)) await withinOrNull(INFO_MS, infos.fetchPlay(incoming.id, false));
       if (!current()) return false;
       const finish = (native.isThere() ? moveGhost : moveStrip)(direction, incoming);
+      onSeen();
       // By the clock, since an animation of a hidden page never ends.
       await pause(MOVE.duration);
       if (!current()) return false;

@@ -32,6 +32,8 @@ function paintSwitch(name: string, icon: string, on: boolean): void {
 
 export function createMeta({ state, infos, layer }: Pager) {
   let liked = false;
+  /** Those whose like is on its way. */
+  const asking = new Set<WorkId>();
 
   const isShown = (id: WorkId) => state.open && currentId(state) === id;
 
@@ -77,13 +79,17 @@ export function createMeta({ state, infos, layer }: Pager) {
   }
 
   async function postLike(action: 'add' | 'toggle'): Promise<void> {
+    if (asking.has(currentId(state))) return;
     const [id, mine] = [currentId(state), watchAccount()];
+    // A tap after a lost answer must not take the like back.
+    const wish = action === 'add' ? { action } : { action: 'set', liked: Number(!liked) };
     try {
+      asking.add(id);
       const url = `${apiRoot()}/api/work-like.php`;
       const answer = await askVideos<{ liked: boolean; like_count: number }>(
         url,
         '赞失败',
-        encodeFields({ id, action }),
+        encodeFields({ id, ...wish }),
       );
       if (!mine()) return;
       const news = { is_liked: answer.liked, like_count: answer.like_count };
@@ -98,6 +104,7 @@ export function createMeta({ state, infos, layer }: Pager) {
       probe('video.like', { reason: 'fail', key: 'lk-fail', id, persist: true });
       if (mine()) toast('点赞失败');
     }
+    asking.delete(id);
   }
 
   /** True for a member. A guest is asked to sign in. */

@@ -2,6 +2,7 @@
 import { buildSettings } from '../kernel/build-settings';
 import { isNativeApp } from '../kernel/native-bridge';
 import { probe } from '../kernel/probe';
+import type { WorkId } from '../kernel/work';
 import { part } from './pager-layer';
 import { currentId, type Pager } from './pager-state';
 
@@ -12,6 +13,8 @@ export function createShare({ state, layer, meta }: Pager) {
   const sheet = part('share-sheet');
   const layers = window.LmrLayers!;
   let hadComments = false;
+  /** The video that the share sheet was opened for: a swipe may have begun before. */
+  let shared: WorkId = 0;
 
   const hasComments = () => layer.root.querySelector('.lmr-vp-comments.is-open') !== null;
   const sheetKind = () => (layers.isOpen(SHARE_KEY) ? 'share' : hasComments() ? 'cmt' : '');
@@ -29,7 +32,7 @@ export function createShare({ state, layer, meta }: Pager) {
 
   async function act(choice: string): Promise<void> {
     const app = window.LumoraNativeApp!;
-    const link = `${buildSettings.publicOrigin}/lumora/content/index.php?video=${encodeURIComponent(currentId(state))}`;
+    const link = `${buildSettings.publicOrigin}/lumora/content/index.php?video=${encodeURIComponent(shared)}`;
     closeShareSheet();
     if (choice === 'copy') report((await app.copyText(link)) ? 'copy' : 'copy-fail', 'sh-copy');
     if (choice !== 'wechat') return;
@@ -39,6 +42,7 @@ export function createShare({ state, layer, meta }: Pager) {
 
   part('share-btn').addEventListener('click', () => {
     part('wechat').hidden = !isNativeApp();
+    shared = currentId(state);
     layers.open({ key: SHARE_KEY, kind: 'sheet', element: sheet, focus: 'button', hide: syncSheets });
     syncSheets();
     report('open', 'sh');

@@ -1,5 +1,6 @@
 import { isNativeApp, nativePlugin } from '../../kernel/native-bridge';
 import { leaveBrokenCopy } from '../../updates/failed-start';
+import { watchStart } from './watch-start';
 
 declare global {
   interface Window {
@@ -44,10 +45,5 @@ function hold(tries: number): void {
 export function holdSplash(): void {
   hold(0);
   setTimeout(uncover, LAST_LIMIT_MS);
-  // By now all scripts have run, however slow the phone, and the last of them has built the home page.
-  addEventListener('load', () => {
-    const hasShell = window.LumoraNativeApp && window.LmrInShell;
-    const hasStarted = hasShell && window.LmrContentApp && window.LmrHomeShell?.hasStarted;
-    if (!hasStarted) leaveBrokenCopy();
-  });
+  watchStart();
 }

@@ -28,8 +28,9 @@ export function createSearch(app: DiscoverContext): (query: string) => Promise<v
   const results = createResults(app, page => runSearch(asked.query, page));
   const latest = createLatest();
   let asked = { query: '', page: 1 };
-  /** Empty: any length. */
+  /** Empty: any length. It holds for one visit to the page. */
   let duration = '';
+  let isSameVisit = () => false;
 
   function showView(isResults: boolean): void {
     scrollTo(0, 0);
@@ -105,5 +106,9 @@ export function createSearch(app: DiscoverContext): (query: string) => Promise<v
     else landing.begin();
   });
 
-  return runSearch;
+  return query => {
+    if (!isSameVisit()) duration = '';
+    isSameVisit = window.LmrLayers!.watch('search');
+    return runSearch(query);
+  };
 }

@@ -68,6 +68,20 @@ test('rows wait while the server is away and go up once it is back', async () =>
   expect(messages(uploads(sent)[1]!)).toContain('first');
 });
 
+test('a server that refuses all rows is sent them ever less often, however many come', async () => {
+  const sent = fakeServer({ [GATE]: {}, [UPLOAD]: 500 });
+  for (let second = 0; second < 3600; second += 30) {
+    report(`at ${second}`);
+    await pass(30_000);
+  }
+  expect(uploads(sent).length).toBeGreaterThan(10);
+  expect(uploads(sent).length).toBeLessThan(25);
+  window.dispatchEvent(new Event('online'));
+  const before = uploads(sent).length;
+  await pass(1200);
+  expect(uploads(sent)).toHaveLength(before + 1);
+});
+
 test.each<[string, Answer]>([
   ['too many requests', 429],
   ['a refusal', { success: false }],

@@ -17,6 +17,8 @@ const KEY = 'lmr_crash_outbox_v1';
 /** The storage is shared with all the app; the newest rows stay. */
 const ROW_LIMIT = 100;
 const FLUSH_DELAY_MS = 1200;
+/** Each try sends all that waits. */
+const LONGEST_DELAY_MS = 300_000;
 const DRAIN_LIMIT_MS = 2000;
 
 const isSameFault = (a: CrashItem, b: CrashItem): boolean =>
@@ -64,6 +66,7 @@ export function createCrashOutbox(
   let sent = new Set<string>();
   let flushing = false;
   let timer = 0;
+  let failures = 0;
 
   const isNew = (row: CrashItem) => !sent.has(JSON.stringify(row));
 
@@ -118,7 +121,10 @@ export function createCrashOutbox(
       const drained = await drain();
       const rows = withoutRepeats([...read(), ...drained].map(enrich).filter(row => !isIgnored(row.message)));
       write(rows);
-      if (!rows.length || !(await upload(rows))) return;
+      if (!rows.length) return;
+      failures++;
+      if (!(await upload(rows))) return;
+      failures = 0;
       sent = new Set(rows.map(row => JSON.stringify(row)));
       write(read().filter(isNew));
     } catch {
@@ -129,11 +135,7 @@ export function createCrashOutbox(
   }
 
   function scheduleFlush(): void {
-    if (timer) return;
-    timer = window.setTimeout(() => {
-      timer = 0;
-      void flush();
-    }, FLUSH_DELAY_MS);
+    timer ||= window.setTimeout(flushNow, Math.min(FLUSH_DELAY_MS * 2 ** failures, LONGEST_DELAY_MS));
   }
 
   function flushNow(): void {
@@ -142,7 +144,12 @@ export function createCrashOutbox(
     void flush();
   }
 
-  window.addEventListener('online', scheduleFlush);
+  window.addEventListener('online', () => {
+    failures = 0;
+    clearTimeout(timer);
+    timer = 0;
+    scheduleFlush();
+  });
   window.addEventListener('pagehide', flushNow);
   document.addEventListener('visibilitychange', () => (document.hidden ? flushNow() : scheduleFlush()));
 

@@ -37,6 +37,8 @@ beforeEach(() => {
   hide.mockReset();
   history.pushState({ page: 1 }, '');
   $('opener').focus();
+  // Else what opens would be taken for the outcome of the last test's Back.
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
 });
 afterEach(async () => {
   for (const key of ['player', 'sheet', 'other', 'page']) layers.close(key);
@@ -177,6 +179,16 @@ test("an offer doesn't wait for the words of a search, which stay in their field
   document.querySelector('input')!.value = '失眠';
   open('sheet', 'offer');
   expect(layers.isOpen('sheet')).toBe(true);
+});
+
+test('Back pressed twice does not answer the question that the first has opened, and a later one does', async () => {
+  open('page', 'page', { hide: () => open('sheet', 'dialog') });
+  await back();
+  await back();
+  expect([layers.isOpen('page'), layers.isOpen('sheet')]).toEqual([false, true]);
+  await new Promise(done => setTimeout(done, 600));
+  await back();
+  expect(layers.isOpen('sheet')).toBe(false);
 });
 
 test('a demand stays, whatever the user presses and whatever closes below it', async () => {

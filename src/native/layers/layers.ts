@@ -11,12 +11,13 @@ import {
   stepsSince,
 } from '../../kernel/history/history-steps';
 import { onAccountChange } from '../../kernel/page-events';
+import { painted } from '../../kernel/painted';
 import { probe } from '../../kernel/probe';
 import { throwLater } from '../../kernel/throw-later';
 import { createOffers } from './offers';
 import { openOverPhone } from './phone-screen';
 import { takeFocus } from './take-focus';
-import { shieldFromTaps, shieldWhatIsBelow } from './tap-shield';
+import { ANSWER_MS, REST_MS, shieldFromTaps, shieldWhatIsBelow, tappedAt } from './tap-shield';
 
 export type LayerKind =
   /** The full player, or videos: offers wait until it has closed. It shows and hides its element itself. */
@@ -80,6 +81,8 @@ export interface Entry {
   leave(how: Leaving): unknown;
   layer?: Layer;
   giveFocusBack?(): void;
+  /** Back has opened it, and until then the next Back is meant for what lay there before. */
+  restsUntil?: number;
 }
 
 declare global {
@@ -89,6 +92,7 @@ declare global {
 }
 
 const UNASKED: (LayerKind | undefined)[] = ['offer', 'demand'];
+const QUESTIONS: LayerKind[] = ['sheet', 'dialog', 'offer'];
 
 function setShown({ kind, element }: Layer, shown: boolean): void {
   if (kind === 'stage' || kind === 'step') return;
@@ -104,6 +108,7 @@ export function createLayerStack() {
   let spare: Step[] | undefined;
   /** The layers that slide away. One that opens again meanwhile stays. */
   const leaving = new WeakMap<HTMLElement, Entry>();
+  let pressedAt = -Infinity;
 
   const top = () => entries.at(-1);
   const find = (key: string) => entries.filter(entry => entry.key === key).at(-1);
@@ -171,6 +176,14 @@ export function createLayerStack() {
     addStep(entry.key);
   }
 
+  /** Two presses of Back are one, when the first opens a question: the second doesn't answer it. */
+  async function restFromBack(entry: Entry): Promise<void> {
+    if (performance.now() - pressedAt > ANSWER_MS || tappedAt() > pressedAt) return;
+    entry.restsUntil = Infinity;
+    await painted();
+    entry.restsUntil = performance.now() + REST_MS;
+  }
+
   function put(layer: Layer): void {
     const { element, kind } = layer;
     const isUnasked = UNASKED.includes(kind);
@@ -201,6 +214,7 @@ export function createLayerStack() {
       look();
     });
     if (!entries.includes(entry)) return;
+    if (QUESTIONS.includes(kind)) void restFromBack(entry);
     if (kind !== 'step') entry.giveFocusBack = takeFocus(element, before, layer.focus);
     void shieldFromTaps(isUnasked);
   }
@@ -257,7 +271,9 @@ export function createLayerStack() {
     back(fromPop: boolean): boolean {
       const entry = top();
       if (!entry) return false;
-      if (entry.layer?.kind !== 'demand') remove([entry], 'closed', Number(fromPop));
+      const isEarly = performance.now() < (entry.restsUntil ?? 0);
+      pressedAt = performance.now();
+      if (entry.layer?.kind !== 'demand' && !isEarly) remove([entry], 'closed', Number(fromPop));
       else if (fromPop) {
         steps.pop();
         addStep(entry.key);

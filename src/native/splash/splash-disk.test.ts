@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { fakeServer } from '../../../test/fake-server';
 import { createNativeConfig } from '../native-config';
 import { downloadMissingAnimation } from './splash-disk';
@@ -51,4 +51,23 @@ test.each([
   window.LumoraBridge = { isNative: () => true, plugins: { Files } };
   await downloadMissingAnimation();
   expect(download).toHaveBeenCalledTimes(fetched);
+});
+
+test('a phone that is full is left alone for a day', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  window.LmrNativeConfig = createNativeConfig();
+  fakeServer({ 'catalog.json': { gifs: ['a.gif'] } });
+  const download = vi.fn(() => Promise.reject(new Error('No space left on the disk')));
+  const Files = {
+    stat: () => Promise.reject(new Error('missing')),
+    uri: async () => ({ uri: '' }),
+    download,
+  };
+  window.LumoraBridge = { isNative: () => true, plugins: { Files } };
+  for (const hours of [0, 12, 24]) {
+    vi.setSystemTime(Date.parse('2026-03-05T08:00') + hours * 3_600_000);
+    await downloadMissingAnimation();
+    expect(download).toHaveBeenCalledTimes(hours < 24 ? 1 : 2);
+  }
 });

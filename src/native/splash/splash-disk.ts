@@ -2,6 +2,7 @@
 import { nativePlugin } from '../../kernel/native-bridge';
 import type { FilesService } from '../../kernel/native-plugins';
 import { probe } from '../../kernel/probe';
+import { readNumber, writeText } from '../../kernel/storage/storage';
 import { textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 
@@ -24,6 +25,9 @@ const BUNDLE_FOLDER = 'app/mobile/native/zanfer-assets/images/splash/';
 const OWN_FOLDER = 'lumora-splash';
 const APPLIED_FOLDER = 'lumora-ota/current/zanfer-assets/images/splash';
 const URI_LENGTH = 96;
+const FAILED_AT_KEY = 'lmr_splash_fetch_failed_at_v1';
+/** On a full phone every start would fetch an animation for nothing. */
+const REST_MS = 24 * 3_600_000;
 /** Names come from the server and become paths. */
 const PLAIN_GIF = /^[^/\\]+\.gif$/i;
 
@@ -87,6 +91,8 @@ const report = (reason: string, fields = {}) => probe('splash.disk', { reason, k
 export async function downloadMissingAnimation(): Promise<void> {
   const files = nativePlugin('Files', 'download') as Files | null;
   if (!files) return report('no-fs');
+  const sinceFailure = Date.now() - readNumber(FAILED_AT_KEY);
+  if (sinceFailure >= 0 && sinceFailure < REST_MS) return report('prefetch-skip');
   const catalogue = await loadCatalogue().catch(() => null);
   if (!catalogue) return report('catalog-miss');
   const names = textsOf(catalogue.gifs).filter(name => PLAIN_GIF.test(name));
@@ -101,6 +107,7 @@ export async function downloadMissingAnimation(): Promise<void> {
     await files.download({ url: animationUrl(name, catalogue), path: `${OWN_FOLDER}/${name}` });
     report('prefetch-ok', { name, haveN: haveN + 1, missN: missing.length - 1, ...disk });
   } catch {
+    writeText(FAILED_AT_KEY, String(Date.now()));
     report('prefetch-fail', { name, haveN, missN: missing.length, ...disk });
   }
 }

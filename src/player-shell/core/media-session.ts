@@ -95,7 +95,8 @@ export function installMediaSession(): void {
       if (bound) return true;
       bound = true;
       for (const [action, run] of Object.entries(handlers(hooks))) {
-        controls.setActionHandler(action as MediaSessionAction, run);
+        const key = action as MediaSessionAction;
+        controls.setActionHandler(key, () => void (window.LmrVideoPager?.press(key) || run()));
       }
       hooks.player?.audio.addEventListener('timeupdate', followPosition);
       return true;

@@ -54,7 +54,7 @@ export function queueAhead(core: PlayerCore): Ahead {
     if (goesOn(core) && core.index + 1 < core.queue.length) return core;
     if (isOwn(list) === core._queueFromMyRead && isStretchOf(core.queue, list)) return core;
   }
-  return { queue: list, index: placeIn(list, core.track) };
+  return { queue: list, index: placeIn(list, core) };
 }
 
 /** Which slot of the queue ahead follows the current track. */
@@ -90,11 +90,16 @@ export function enterQueueAhead(core: PlayerCore): void {
   core.submitQueue(ahead.queue, ahead.index, 'play');
 }
 
+/** Who has heard a single work beside the list comes back to where they were. */
+function placeIn(list: WorkTrack[], { queue, track, leftInList }: PlayerCore): number {
+  const place = queue.length > 1 ? undefined : rowOf(list, leftInList);
+  return Math.max(0, list.indexOf((place ?? rowOf(list, track))!));
+}
+
 /** A list of recordings may hold several of one work. */
-function placeIn(list: WorkTrack[], track: WorkTrack | null): number {
+function rowOf(list: WorkTrack[], track: WorkTrack | null): WorkTrack | undefined {
   const rows = list.filter(row => sameWork(row, track));
-  const row = rows.find(({ take_id }) => Number(take_id) === Number(track?.take_id)) ?? rows[0];
-  return row ? list.indexOf(row) : 0;
+  return rows.find(({ take_id }) => Number(take_id) === Number(track?.take_id)) ?? rows[0];
 }
 
 /** Of a long list the playlist sheet knows only the works around the current one. */

@@ -14,6 +14,8 @@ import { goOn } from './transport';
 /** A press counts for the play request that follows it within this time. */
 const INTENT_MS = 3000;
 const ARM_NEXT_MS = 400;
+/** Nobody has heard a work and thought again sooner: until then a second tap on it belongs to the first. */
+const DOUBLE_TAP_MS = 700;
 
 /** The slot of a work; the given one when it holds it, since a list may hold a work more than once. */
 function slotOf(queue: readonly WorkTrack[], id: string, preferred: number): number {
@@ -89,6 +91,7 @@ export function recordPick(core: PlayerCore): void {
   if (!core.picked || core.picked !== core.track) return;
   record(core, core.picked);
   core.picked = null;
+  core.pickedAt = performance.now();
 }
 
 /** The engine may hold an older queue, and would go on with that. */
@@ -123,9 +126,10 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   core.index = slot;
   core.track = track;
   core.picked = pressed && track;
+  const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
+  if (pressed && held === 'no') core.pickedAt = performance.now();
   if (pressed || track._lmrSlotOwner === 'random') core.headStart.begin(track);
   window.LmrCoverColorExtractor?.noteTrack(core);
-  const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
   if (held !== 'no' && options.autoplay !== false) core._wantPlaying = true;
   return held === 'no' ? loadWhenFree(track) : pressHeld(core);
 }
@@ -135,6 +139,7 @@ async function pressHeld(core: PlayerCore): Promise<boolean> {
   core.emit('trackchange', core.track);
   if (!core._wantPlaying) return false;
   if (!core.engine.isHeard()) return goOn(core);
+  if (performance.now() - core.pickedAt < DOUBLE_TAP_MS) return true;
   void core.pause();
   return false;
 }
@@ -161,7 +166,9 @@ export async function next(core: PlayerCore): Promise<boolean> {
   const asked = Date.now();
   const kind: SkipKind = window.LmrRandomSkip?.nextKind(core) ?? 'soft';
   const from = core.track;
+  const isWanted = core.wishes.begin();
   const index = await indexToGoTo(core, kind);
+  if (!isWanted()) return false;
   const wanted = queueAhead(core).queue[index] ?? from;
   const outcome =
     index === REPLAY ? await core._replayCurrent() : index >= 0 && (await core._advanceTo(index));

@@ -229,6 +229,41 @@ test('"next" takes its source from the list that was chosen', async () => {
   chooseList('', []);
 });
 
+test.each([2, 9])(
+  'after a reading beside the list, here of work %i, "next" goes on where one was',
+  async id => {
+    const { core } = setUpPlayer();
+    const list = works(1, 2, 3, 4, 5);
+    chooseList('genre', list);
+    await playList(core, list, 2);
+    const reading = { id, square_share_id: 7 };
+    core.stateSource('square');
+    core.stampClick(reading);
+    await playList(core, [reading]);
+    await core.next();
+    chooseList('', []);
+    expect(idOf(core.track)).toBe('4');
+  },
+);
+
+test.each<[string, (core: PlayerCore) => unknown]>([
+  ['"next"', core => core.next()],
+  ['the end of a work', core => core._onTrackEnded()],
+])('a pause counts also while the work after %s is still looked for', async (_what, goOn) => {
+  const { core } = setUpPlayer();
+  let answer = (_index: number) => {};
+  const randomNextIndex = () => new Promise<number>(resolve => (answer = resolve));
+  window.LmrRandomPage = { isRandomLive: () => true, randomNextIndex, afterAdvance() {} } as never;
+  onTestFinished(() => void delete window.LmrRandomPage);
+  await playList(core, works(1, 2));
+  await heard(core, 1);
+  void goOn(core);
+  void core.pause();
+  answer(1);
+  await soon(300);
+  expect([idOf(core.track), core.getState().playing]).toEqual(['1', false]);
+});
+
 test('a turn to the own recording that "next" overtakes has not failed', async () => {
   const server = heldBack();
   const { core } = setUpPlayer((track, source) => (source === 'myRead' ? server.address(track) : undefined));
@@ -270,6 +305,23 @@ test('a copy on the phone wins, and one that is gone is forgotten', async () => 
   expect(core.audio.src).toContain('#work');
   expect(removeTrack).toHaveBeenCalledOnce();
   expect(told.filter(([event]) => event === 'error')).toEqual([]);
+  delete window.LumoraAudioCache;
+});
+
+test('a copy that could not be read once stays while nothing else sounds in its place', async () => {
+  const { core, told } = setUpPlayer();
+  const removeTrack = vi.fn(async () => {});
+  const copy = URL.createObjectURL(tone(3));
+  let known = 'blob:gone#copy';
+  window.LumoraAudioCache = { resolveOfflineUrl: async () => known, removeTrack } as never;
+  window.LumoraAudioAccess!.resolveTrackUrl = () => Promise.reject(new TypeError('Failed to fetch'));
+  await playList(core, works(1));
+  await vi.waitFor(() => expect(told.some(([event]) => event === 'error')).toBe(true));
+  known = `${copy}#copy-1`;
+  await core.load(core.track, { force: true });
+  await heard(core, 1);
+  expect(core.audio.src).toContain('#copy');
+  expect(removeTrack).not.toHaveBeenCalled();
   delete window.LumoraAudioCache;
 });
 

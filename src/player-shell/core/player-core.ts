@@ -1,3 +1,4 @@
+import { createLatest, type Latest } from '../../kernel/request/latest';
 import { idOf, type WorkId, type WorkTrack } from '../../kernel/work';
 import { SoundAnalyser } from './analyser';
 import { bindElement } from './element-events';
@@ -75,8 +76,17 @@ export class PlayerCore {
   _playWantAt = 0;
   /** The work that the user has picked, until it sounds. */
   picked: WorkTrack | null = null;
+  /** When a pick last began to load its work, then to sound. */
+  pickedAt = -Infinity;
   /** Token of the newest list play; activations with an older one are dropped. */
   _homeActivateTok = 0;
+  /**
+   * What the user wants to hear, or that they want silence: each press begins a new one. Whoever has to
+   * fetch a work before it can sound goes by it, and starts nothing for an older press.
+   */
+  readonly wishes: Latest = createLatest();
+  /** Where the user was in a list when they picked a work beside it. */
+  leftInList: WorkTrack | null = null;
 
   playbackSource: PlaybackSource = 'work';
   /** Source, square share and own take of the address that was loaded last. */
@@ -175,10 +185,12 @@ export class PlayerCore {
   /** A list that is still being fetched for an earlier pick must not become the queue. */
   outdateLists(): void {
     this._homeActivateTok++;
+    this.wishes.drop();
   }
   /** Says which work the finger is on, for the play request that follows. */
   stampClick(track: WorkTrack): void {
     this.outdateLists();
+    if (this.queue.length > 1) this.leftInList = this.track;
     this._playWantId = idOf(track);
     this._playWantTrack = track;
     this._playWantAt = Date.now();
@@ -187,6 +199,7 @@ export class PlayerCore {
     return playAt(this, index, options);
   }
   prev(): Promise<boolean> {
+    this.wishes.drop();
     return prev(this);
   }
   next(): Promise<boolean> {
@@ -230,6 +243,7 @@ export class PlayerCore {
   // Transport
 
   pause(by: Pauser = 'user'): Promise<void> {
+    this.wishes.drop();
     return pause(this, by);
   }
   /** Goes on after an own pause, unless somebody else wants silence by now. */
@@ -244,6 +258,7 @@ export class PlayerCore {
   }
   /** The play/pause press. */
   toggle(): void {
+    this.wishes.drop();
     toggle(this);
   }
   seek(seconds: number): void {

@@ -1,3 +1,4 @@
+import { isMember } from '../../kernel/account';
 import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage/storage';
@@ -10,7 +11,8 @@ import { writeQueueSnapshot } from './queue-snapshot';
 /** What follows the end of a track: a replay, a stop or the next one. Nobody else decides that. */
 export class TrackEnd {
   private stopsAfterCurrent = false;
-  private isHeld = false;
+  /** Somebody reads along or aloud: the player is theirs. */
+  isHeld = false;
   /** How many are busy with the work, and the work that has ended meanwhile. */
   private busy = 0;
   private due: WorkTrack | null = null;
@@ -62,7 +64,9 @@ export class TrackEnd {
     }
     const random = document.body.classList.contains('lmr-mode-random');
     const mode = random ? 'list' : core.getLoopMode();
-    if (mode === 'single') void core._replayCurrent();
+    // A guest hears the one work that they were sent, and may hear it again.
+    if (!isMember() && window.LumoraAudioAccess?.isWechatSharePlay(core.track?.id)) core._wantPlaying = false;
+    else if (mode === 'single') void core._replayCurrent();
     else if (mode !== 'once' && core.queue.length) void this.goOn();
     else core._wantPlaying = false;
   }
@@ -72,10 +76,10 @@ export class TrackEnd {
     try {
       // A work that can't be had doesn't end the listening, but the queue is gone round only once.
       for (let left = core.queue.length; left > 0; left--) {
-        const request = core._playAtGeneration;
+        const isWanted = core.wishes.watch();
         const index = await indexToGoTo(core, 'ended');
-        // Who picked a track meanwhile wants that one.
-        if (core._playAtGeneration !== request) return;
+        // Who picked a track meanwhile wants that one, and who wants silence, none.
+        if (!isWanted()) return;
         if (index === REPLAY) return void (await core._replayCurrent());
         if (index < 0) {
           core._wantPlaying = false;

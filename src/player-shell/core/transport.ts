@@ -15,10 +15,11 @@ export const NOT_BY_ITSELF = '无法自动播放，请点击播放';
 
 export function wantSound(core: PlayerCore): void {
   core._wantPlaying = true;
-  core._keepPlayUntil = Date.now() + START_GRACE_MS;
+  core._keepPlayUntil = performance.now() + START_GRACE_MS;
 }
 
-export async function pause(core: PlayerCore, by: Pauser): Promise<void> {
+/** By default as it was: the player silences itself, and nobody has wished for anything. */
+export async function pause(core: PlayerCore, by: Pauser = core.pausedBy ?? 'user'): Promise<void> {
   // Whoever reads along doesn't take over a pause that somebody else has made.
   if (core._wantPlaying || by !== 'reading') core.pausedBy = by;
   if (!core._usingNative) {

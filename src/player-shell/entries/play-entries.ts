@@ -1,3 +1,4 @@
+import { isMember } from '../../kernel/account';
 import { probe } from '../../kernel/probe';
 import { fillRow, idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { LmrRandomOpenContext } from '../../random/page-open';
@@ -22,6 +23,8 @@ export interface PlayQueueSource {
   keepTingdan?: boolean;
   /** A pick in the playlist sheet. */
   listPick?: boolean;
+  /** One work beside the list that goes on, and that "next" leads back to. */
+  beside?: boolean;
 }
 
 export interface ListeningList {
@@ -67,6 +70,8 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
   const activate = (track: WorkTrack) => {
     chooseList('', []);
     const { player } = box;
+    // Nothing else is a guest's to hear.
+    if (!isMember() && window.LumoraAudioAccess?.isWechatSharePlay(track.id)) return;
     window.LmrQueueActivate?.fromHomePlay(track, player, { activateTok: player._homeActivateTok });
   };
 
@@ -131,13 +136,14 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
       showList(items, source);
 
       const { queue } = box.player;
-      const isChosen = own || source.type === 'tingdan' || source.listPick;
+      // The list that goes on is told already.
+      const keepsList = source.listPick || (source.beside && (window.__lmrUserQueueItems?.length ?? 0) > 1);
+      const isChosen = own || source.type === 'tingdan' || keepsList;
       const isQueue = items.length === queue.length && items.every((row, i) => sameWork(row, queue[i]));
       const queued = !own && sameWork(queue[index], track) && (isQueue || !isChosen);
       const playing = queued ? playSlot(track, index) : playWork(track, index, own ? 'myread' : undefined);
       if (!queued && !isChosen) activate(track);
-      // The playlist sheet has told already which list goes on.
-      if (isChosen && !source.listPick) chooseList(own ? 'myread' : 'tingdan', items);
+      if (isChosen && !keepsList) chooseList(own ? 'myread' : 'tingdan', items);
       const ok = await playing;
       if (source.listPick) notePick(track, ok, Date.now() - asked);
       return ok;

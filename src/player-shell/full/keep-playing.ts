@@ -8,7 +8,8 @@ type Moment = 'open' | 'close' | 'mode';
 const CHECK_MS = 480;
 
 export function keepWorkPlaying(core: PlayerCore, moment: Moment): void {
-  core.resumeIfWanted();
+  // The page's own element only the system silences, for a call or another app.
+  if (core._usingNative) core.resumeIfWanted();
   void checkPlaying(core, moment);
 }
 

@@ -128,6 +128,7 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
     if (!endsAt) return;
     arm(0, 'off');
     void core.pause('timer');
+    window.LmrVideoPager?.press('pause');
     window.LumoraNativeApp?.stopAmbient().catch(() => {});
     core.clearStopAfterCurrent();
     notify();

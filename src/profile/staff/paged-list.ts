@@ -1,7 +1,15 @@
 /** A table that comes page by page, with "上一页 1 / 3 下一页" below it. */
 import { html, type Markup } from '../../kernel/html';
 import { wholeNumber } from '../../kernel/text/whole-number';
-import { createStaffList, type ListSource, onRowButton, type Row, type StaffList } from './staff-list';
+import { apiGet } from '../profile-data';
+import {
+  createStaffList,
+  itemsOf,
+  type ListSource,
+  onRowButton,
+  type Row,
+  type StaffList,
+} from './staff-list';
 
 const PAGE_SIZE = 100;
 
@@ -12,14 +20,17 @@ interface PagedSource extends Pick<ListSource, 'loading' | 'failed'> {
 }
 
 export interface PagedList extends StaffList {
+  /** The rows of this page as the server has them now. What is drawn stays. */
+  read(): Promise<Row[]>;
   loadFirst(): Promise<void>;
 }
 
 export function createPagedList(body: HTMLElement, pager: HTMLElement, source: PagedSource): PagedList {
   let page = 1;
+  const path = () => `${source.path}?page=${page}`;
   const list = createStaffList(body, {
     ...source,
-    path: () => `${source.path}?page=${page}`,
+    path,
     draw: answer => source.draw(answer, page),
     clear: () => pager.replaceChildren(),
   });
@@ -30,7 +41,11 @@ export function createPagedList(body: HTMLElement, pager: HTMLElement, source: P
   }
 
   onRowButton(pager, turnTo);
-  return { ...list, loadFirst: () => turnTo(1) };
+  return {
+    ...list,
+    read: async () => itemsOf(Object(await apiGet<Row>(path()))),
+    loadFirst: () => turnTo(1),
+  };
 }
 
 /** Nothing when all rows fit on one page. */

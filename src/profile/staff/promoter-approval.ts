@@ -29,7 +29,7 @@ export function approve(list: StaffList, id: number, onRefusal?: (message: strin
   const send = () => postParts('api/promoter-apply-approve.php', { id: String(id) });
   return list.act(id, send, ({ success, message }) => {
     if (success !== true) onRefusal?.(textOf(message));
-    return success === true;
+    return true;
   });
 }
 

@@ -39,7 +39,7 @@ function promoterRow(row: Row): Markup {
   const isOwed = id > 0 && Number.parseFloat(textOf(pending_pay)) > 0;
   return html`<tr>
     ${cells(username, perf_direct, commission, pending_pay, paid_out)}
-    <td><button class="lmr-promoter-payout btn-ghost btn-sm" type="button" ${isOwed ? html`data-id="${id}"` : 'disabled'}>已发放</button></td>
+    <td><button class="lmr-promoter-payout btn-ghost btn-sm" type="button" ${isOwed ? html`data-id="${id}" data-owed="${textOf(pending_pay)}"` : 'disabled'}>已发放</button></td>
     ${cells(title, resigned && resigned !== '0' ? '是' : '')}
   </tr>`;
 }
@@ -65,15 +65,27 @@ export function initPromoters(): void {
     },
   });
 
-  function payOut(id: number): void {
+  /** The server books whatever is owed by then, so it has to be what the owner has seen and sent. */
+  async function book(id: number, seen = ''): Promise<unknown> {
+    const row = (await list.read()).find(({ user_id }) => userIdOf(user_id) === id);
+    if (textOf(row?.['pending_pay']) !== seen) return { message: '金额有变化，请核对' };
+    return postParts('api/promoter-payout.php', { user_id: String(id) });
+  }
+
+  function payOut(id: number, { dataset: { owed } }: HTMLElement): void {
     if (!window.confirm('确认一次发清该推荐官的待发放金额？')) return;
-    const send = () => postParts('api/promoter-payout.php', { user_id: String(id) });
-    void list.act(id, send, ({ success, message, unanswered }) => {
-      if (success === true) return true;
-      probe('promoter.payout', { reason: textOf(message) || 'fail', key: String(id) });
-      toast(unanswered ? sentenceOf(message, NO_NETWORK) : textOf(message) || '发放失败');
-      return false;
-    });
+    void list.act(
+      id,
+      () => book(id, owed),
+      ({ success, message, unanswered }) => {
+        if (success !== true) {
+          probe('promoter.payout', { reason: textOf(message) || 'fail', key: String(id) });
+          toast(unanswered ? sentenceOf(message, NO_NETWORK) : textOf(message) || '发放失败');
+        }
+        // Also after a refusal or a lost answer: the money may have been paid all the same.
+        return true;
+      },
+    );
   }
 
   bindStaffPage('btn-promoters', 'profile-promoters', list.loadFirst);

@@ -3,7 +3,7 @@
 import { html, type Markup, paint } from '../../kernel/html';
 import { isPlainObject } from '../../kernel/is-plain-object';
 import { onAccountChange } from '../../kernel/page-events';
-import { renewChildren } from '../../kernel/renew-children';
+import { renewRows } from '../../kernel/renew-children';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
 import { rowsOf, textOf } from '../../kernel/text/ragged';
@@ -36,8 +36,6 @@ export interface StaffList {
   act(id: number, send: () => Promise<unknown>, heard: (answer: Row) => boolean): Promise<void>;
 }
 
-const DOUBLE_TAP_MS = 500;
-
 export const LOADING = '加载中…';
 export const READ_FAILED = '读取失败';
 
@@ -54,7 +52,6 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
   /** Rows with a change under way. A list that is drawn anew meanwhile must not wake their buttons. */
   let busy = new Set<number>();
   let request: Promise<unknown> = Promise.resolve();
-  let actedAt = -DOUBLE_TAP_MS;
 
   function setResting(id: number, resting: boolean): void {
     for (const button of target.querySelectorAll<HTMLButtonElement>(`button[data-id="${id}"]`)) {
@@ -78,7 +75,7 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
       for (const { dataset } of target.querySelectorAll<HTMLElement>('button[data-id]:disabled')) {
         setResting(wholeNumber(dataset['id']), false);
       }
-      renewChildren(target, [...drawn.children]);
+      renewRows(target, [...drawn.children]);
       source.drawn?.();
       for (const id of busy) setResting(id, true);
     } catch (error) {
@@ -104,9 +101,7 @@ export function createStaffList(target: HTMLElement, source: ListSource): StaffL
     },
     async act(id, send, heard) {
       const mine = busy;
-      // After a quick answer the second tap of a double tap finds the next row under the finger.
-      if (mine.has(id) || performance.now() - actedAt < DOUBLE_TAP_MS) return;
-      actedAt = performance.now();
+      if (mine.has(id)) return;
       mine.add(id);
       setResting(id, true);
       const answer = await send().catch(error => ({ message: messageOf(error), unanswered: true }));

@@ -186,32 +186,109 @@ test('a double tap approves one applicant, though the next has moved under the f
     'apply-approve': () => ({ success: Boolean(waiting.shift()) }),
   });
   const approved = () => sent.flatMap(({ body }) => (body instanceof FormData ? body.get('id') : []));
-  const now = vi.spyOn(performance, 'now').mockReturnValue(1000);
+  const touch = () => {
+    const { left, top } = $('.lmr-promoter-approve').getBoundingClientRect();
+    const place = { clientX: left + 5, clientY: top + 5, bubbles: true, detail: 1 };
+    $('.lmr-promoter-approve').dispatchEvent(new MouseEvent('click', place));
+  };
   tap('#btn-promoter-applies');
   await reads('#promoterAppliesTableBody', '甲');
-  tap('.lmr-promoter-approve');
+  touch();
   await vi.waitFor(() => expect(texts('#promoterAppliesTableBody td:first-child')).toEqual(['乙']));
-  now.mockReturnValue(1250);
-  tap('.lmr-promoter-approve');
+  touch();
   expect($('.lmr-promoter-approve').disabled).toBe(false);
-  now.mockReturnValue(2000);
-  tap('.lmr-promoter-approve');
+  await new Promise(done => setTimeout(done, 600));
+  touch();
   await reads('#promoterAppliesTableBody', '没有待批准的申请');
   expect(approved()).toEqual(['1', '2']);
 });
 
 test('after a payout the rows stay, the paid one at rest, until the new ones are here', async () => {
   vi.spyOn(window, 'confirm').mockReturnValue(true);
-  fakeServer({ 'promoter-list': OWED });
+  const paid = held(listOf({ user_id: 7, pending_pay: '0.00' }));
+  const isPaid = () => sent.some(({ method }) => method === 'POST');
+  const sent = fakeServer({
+    'promoter-list': () => (isPaid() ? paid.route() : OWED),
+    'promoter-payout': { success: true },
+  });
   tap('#btn-promoters');
   await reads('#promotersTableBody', '老周');
-  const paid = held(listOf({ user_id: 7, pending_pay: '0.00' }));
-  const sent = fakeServer({ 'promoter-list': paid.route, 'promoter-payout': { success: true } });
   tap('.lmr-promoter-payout');
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  await vi.waitFor(() => expect(sent).toHaveLength(4));
   expect($('.lmr-promoter-payout').disabled).toBe(true);
   await paid.arrive();
   await reads('#promotersTableBody', '0.00');
+});
+
+test('what the owner has not seen is not paid, and after a refusal or a lost answer they see what is', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  let owed = '18.60';
+  let payout: Answer = { success: false, message: '没有待发放的金额' };
+  const sent = fakeServer({
+    'promoter-list': () => listOf({ user_id: 7, pending_pay: owed }),
+    'promoter-payout': () => {
+      owed = '0.00';
+      return payout;
+    },
+  });
+  const payouts = () => sent.filter(({ method }) => method === 'POST').length;
+  tap('#btn-promoters');
+  await reads('#promotersTableBody', '18.60');
+  owed = '58.20';
+  tap('.lmr-promoter-payout');
+  await reads('#promotersTableBody', '58.20');
+  expect([toasts, payouts()]).toEqual([['金额有变化，请核对'], 0]);
+
+  const now = vi.spyOn(performance, 'now');
+  for (const [at, answer] of [payout, 500].entries()) {
+    // Later than a double tap.
+    now.mockReturnValue((at + 1) * 1e6);
+    payout = answer;
+    owed = '66.80';
+    tap('#btn-promoters');
+    await reads('#promotersTableBody', '66.80');
+    tap('.lmr-promoter-payout');
+    await reads('#promotersTableBody', '0.00');
+  }
+  expect(payouts()).toBe(2);
+});
+
+test('an applicant whom somebody else has approved leaves the list with the refusal', async () => {
+  const waiting = [{ id: 1, username: '甲' }];
+  fakeServer({
+    'square/applies': listOf(),
+    'promoter-applies': () => listOf(...waiting),
+    'apply-approve': { success: false, message: '这条申请已处理' },
+  });
+  for (const [opener, list] of [
+    ['#btn-promoter-applies', '#promoterAppliesTableBody'],
+    ['#btn-profile-applies', '#apply-promoter-list'],
+  ] as const) {
+    waiting[0] = { id: 1, username: '甲' };
+    tap(opener);
+    await reads(list, '甲');
+    waiting.length = 0;
+    tap(`${list} button`);
+    await reads(list, '没有待批准的申请');
+  }
+});
+
+test('a reason is gone with its review, and does not come back when the take does', async () => {
+  let status = 'pending';
+  fakeServer({
+    'square/applies': () => listOf({ id: 4, status }),
+    review: () => ({ success: Boolean((status = 'rejected')) }),
+  });
+  tap('#btn-profile-applies');
+  await reads('#apply-share-list', '用户');
+  const field = () => $('#apply-share-list input') as unknown as HTMLInputElement;
+  field().value = '有回声';
+  field().dispatchEvent(new Event('input', { bubbles: true }));
+  tap('[data-act="no"]');
+  await reads('#apply-share-list', 'rejected');
+  status = 'pending';
+  tap('#btn-profile-applies');
+  await vi.waitFor(() => expect(field()?.value).toBe(''));
 });
 
 test('a typed reason outlasts a review that did not get through', async () => {

@@ -9,6 +9,7 @@ import type { OtaEntry } from '../outcome';
 import { bareUrl, bundledEntry } from '../places';
 import { appliedRevision, FAILED_START_KEY, noteBadRevisions } from '../records';
 import { revNum } from '../revision';
+import { forgetStarts } from '../start-count';
 import { CURRENT_DIR, discardFolder, disk, readOtaManifest, restorePrevious } from './folders';
 import { readBundledIndexLite } from './package-copy';
 
@@ -57,6 +58,8 @@ async function giveUpCopy(): Promise<void> {
     await setAppliedRevision(0);
     await discardFolder(CURRENT_DIR);
   }
+  // What comes instead has failed at nothing yet.
+  await forgetStarts();
   removeStored(FAILED_START_KEY, 'session');
 }
 

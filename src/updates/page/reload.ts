@@ -10,7 +10,7 @@ import { toast } from '../../kernel/toast';
 import { createDialog, type Dialog } from '../dialog';
 import type { OtaEntry } from '../outcome';
 import { isRunningFromOtaDir, toAbsoluteAppEntryUrl } from '../places';
-import { RELOAD_TRY_KEY, storedRevision, writeRecord } from '../records';
+import { isFirstOffer, RELOAD_TRY_KEY, storedRevision, writeRecord } from '../records';
 import { diskRevision, revNum, runningRevision } from '../revision';
 import type { PageRevision } from './page-revision';
 
@@ -154,7 +154,7 @@ export function createReload(page: PageRevision, refreshBuildInfoUi: () => void)
     applyOtaDiskStay(result, from);
     if (!isNativeApp() || !page.hasPendingOtaReload()) return;
     if (reloadAfter && isSettingsInView()) reloadAppliedOta({ from });
-    else offerReload();
+    else if (isFirstOffer('bundle', wantedRevision())) offerReload();
   }
 
   return { stageOtaHotReload, applyOtaDiskStay, reloadAppliedOta, showOtaErrorBanner, hideOtaRefreshBanner };

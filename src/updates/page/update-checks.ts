@@ -9,7 +9,7 @@ import type { UpdateEngine } from '../engine/update-engine';
 import { leaveBrokenCopy } from '../failed-start';
 import { forgetManifest } from '../manifest';
 import { type CheckOutcome, outcomeOf, type ProgressEvent } from '../outcome';
-import { persistOtaDebug } from '../records';
+import { forgetOffers, persistOtaDebug } from '../records';
 import { diskRevision } from '../revision';
 import type { BuildInfo } from '../settings/version-line';
 import { advance, type DownloadProgress } from './download-progress';
@@ -20,7 +20,7 @@ export type UpdateChecks = ReturnType<typeof createUpdateChecks>;
 
 export interface CheckOptions {
   from?: string;
-  /** Also within a minute of the last check. */
+  /** Also soon after the last check, and after one that failed. */
   force?: boolean;
   /** The caller has just asked for the newest shell. */
   hasAskedShell?: boolean;
@@ -29,6 +29,10 @@ export interface CheckOptions {
   /** When the caller began to ask what the account is offered. That answer is not fetched again. */
   manifestSince?: number;
 }
+
+const PAUSE_MS = 60_000;
+/** A check may bring the whole archive, and fail for good: on a full phone, or after a damaged release. */
+const LONGEST_PAUSE_MS = 60 * 60_000;
 
 const nothing = () => {};
 
@@ -73,7 +77,7 @@ export function createUpdateChecks() {
   const otaHotState = {
     checking: false,
     lastCheckAt: 0,
-    minIntervalMs: 60_000,
+    minIntervalMs: PAUSE_MS,
     appActive: true,
     download: null as DownloadProgress | null,
   };
@@ -113,7 +117,14 @@ export function createUpdateChecks() {
     if (event.phase !== 'done') refreshOtaDownloadUi();
   }
 
-  /** Who didn't ask hears of a failure once, not every two minutes. */
+  /** A weak network may cut every download short, so it is left alone a little longer each time. */
+  function pauseAfter(outcome: CheckOutcome): number {
+    if (outcome === 'failed') return LONGEST_PAUSE_MS;
+    if (outcome !== 'offline') return PAUSE_MS;
+    return Math.min(LONGEST_PAUSE_MS, 2 * otaHotState.minIntervalMs);
+  }
+
+  /** Who didn't ask hears of a failure once. */
   function fail(message: string): CheckOutcome {
     if (isAsked || !hasShownFailure) reload.showOtaErrorBanner(message);
     hasShownFailure = true;
@@ -153,6 +164,7 @@ export function createUpdateChecks() {
     const outcome = await update(options);
     otaHotState.checking = false;
     isAsked = false;
+    otaHotState.minIntervalMs = pauseAfter(outcome);
     page.rememberPageBootRevision();
     refreshBuildInfoUi();
     manifestSince = 0;
@@ -162,13 +174,15 @@ export function createUpdateChecks() {
   /** Who asks during a check gets its outcome. */
   async function checkOtaHotUpdate(options: CheckOptions = {}): Promise<CheckOutcome> {
     if (!isNativeApp()) return 'none';
+    const isTap = options.from?.endsWith('-tap') === true;
+    if (isTap) forgetOffers();
     if (!otaHotState.checking) {
       if (navigator.onLine === false) return 'offline';
       const isEarly = Date.now() - otaHotState.lastCheckAt < otaHotState.minIntervalMs;
       if (isEarly && !options.force) return 'none';
       running = check(options);
     }
-    isAsked ||= options.from?.endsWith('-tap') === true;
+    isAsked ||= isTap;
     return running;
   }
 

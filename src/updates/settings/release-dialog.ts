@@ -1,7 +1,10 @@
 /** Asks the owner before the beta line becomes the stable one. */
 import { neededElement } from '../../kernel/element';
 import { onAccountChange } from '../../kernel/page-events';
+import { NO_NETWORK } from '../../kernel/request/request';
 import { toast } from '../../kernel/toast';
+import { fetchNewestManifest, OTA_HOT_UPDATE_TIMEOUT_MS } from '../manifest';
+import { anyVersionLine, revNum, runningRevision } from '../revision';
 import { reportPromotion } from './release-report';
 
 declare global {
@@ -27,6 +30,8 @@ function reload(): void {
 export function installReleaseDialog(): void {
   const dialog = part('modal');
   let busy = false;
+  /** The revision that the question names: at first the one that the owner runs, and so has tried. */
+  let asked = 0;
 
   function setMsg(text: string): void {
     part('msg').textContent = text;
@@ -40,6 +45,12 @@ export function installReleaseDialog(): void {
     for (const name of ['ok', 'cancel']) part<HTMLButtonElement>(name).disabled = on;
     part('ok').parentElement!.hidden = on;
     dialog.focus();
+  }
+
+  function ask(revision: number): void {
+    asked = revision;
+    const line = anyVersionLine(window.LmrNativeApk!.getAboutDualVersions().betaName, revision);
+    part('revision').textContent = `内测版本 ${line}`;
   }
 
   /** Who has closed the dialog meanwhile is doing something else, or listens. */
@@ -62,16 +73,31 @@ export function installReleaseDialog(): void {
   function open(): void {
     if (busy || isOpen()) return;
     setMsg('');
+    ask(runningRevision() || revNum(window.LmrNativeApk!.getAboutDualVersions().betaOta));
     window.LmrReleasePromoteBar?.reset();
     window.LmrLayers!.open({ key: STACK_KEY, kind: 'dialog', element: dialog });
     reportPromotion('hold', { via: 'overlay', n: 1 });
   }
 
-  function confirm(): void {
-    if (window.LmrReleasePromoteBar)
-      return void window.LmrReleasePromoteBar.run({ setMsg, setBusy, reload: finish });
-    setMsg(NO_BAR);
-    reportPromotion('bar', { message: NO_BAR });
+  /** The server promotes whatever is the newest by then. */
+  async function isAskedNewest(): Promise<boolean> {
+    setBusy(true);
+    const newest = await fetchNewestManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
+    setBusy(false);
+    if (!isOpen()) return false;
+    const revision = revNum(newest?.revision);
+    if (revision && revision === asked) return true;
+    if (revision) ask(revision);
+    setMsg(revision ? '内测版本有变化，请核对' : NO_NETWORK);
+    return false;
+  }
+
+  async function confirm(): Promise<void> {
+    const bar = window.LmrReleasePromoteBar;
+    if (!bar) {
+      setMsg(NO_BAR);
+      reportPromotion('bar', { message: NO_BAR });
+    } else if (await isAskedNewest()) void bar.run({ setMsg, setBusy, reload: finish });
   }
 
   dialog.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel());

@@ -6,6 +6,7 @@ import { flag, probe } from '../../kernel/probe';
 import { readText, writeText } from '../../kernel/storage/storage';
 import { toast } from '../../kernel/toast';
 import { createDialog, type Dialog } from '../dialog';
+import { forgetOffers, isFirstOffer } from '../records';
 import { acknowledge, type GateState, isAcknowledged, isDownloading } from './gate-state';
 import { mayInstall } from './install-socket';
 
@@ -67,11 +68,13 @@ export function createShellPrompts(state: GateState, gate: Gate) {
   function offerOrAutoApk(): void {
     if (!mayInstall() || !isNativeApp() || !(state.required || state.optional)) return;
     if (isDownloading(state) || isAcknowledged(state)) return;
-    if (isAutoApkDownload()) {
+    const isFirst = isFirstOffer('package', state.remoteCode);
+    // A download that has failed is not tried again by itself.
+    if (isFirst && isAutoApkDownload()) {
       state.dlStartedCode = state.remoteCode;
       void gate.installLatestApk();
     } else if (state.required) showApkRequiredPrompt();
-    else showApkUpdatePrompt();
+    else if (isFirst) showApkUpdatePrompt();
   }
 
   async function prompt(): Promise<void> {
@@ -81,7 +84,11 @@ export function createShellPrompts(state: GateState, gate: Gate) {
 
   return {
     isAutoApkDownload,
-    setAutoApkDownload: (on: boolean): void => void writeText(AUTO_APK_KEY, on ? '1' : '0'),
+    setAutoApkDownload(on: boolean): void {
+      writeText(AUTO_APK_KEY, on ? '1' : '0');
+      // Also for the package that has been offered already.
+      forgetOffers();
+    },
     offerOrAutoApk,
     promptApkIfRequired(): void {
       if (isNativeApp() && navigator.onLine !== false) void prompt();

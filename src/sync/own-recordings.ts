@@ -11,7 +11,6 @@ import { withinOrNull } from '../kernel/request/within';
 import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
-import { latestTake } from './latest-take';
 import { type Marks, recordings, recordingTombs } from './list-storage';
 import { syncList } from './list-sync';
 import { isSameSound } from './same-sound';
@@ -136,22 +135,20 @@ export async function deleteMyRead(
   return owner === accountId() ? deleteInCloud(id, tombs) : { success: true };
 }
 
-/** The work's newest recording in the cloud. Undefined when nobody can tell. */
-export const newestBefore = (workId: WorkId) => latestTake(workId).catch(() => undefined);
+/** The newest recording in the cloud that the phone has heard of. */
+export const newestKnown = (owner: number) => Math.max(0, ...recordings(owner).read().map(rowId));
 
 /**
  * The answer of an earlier try may have got lost, and then the cloud has the recording twice by now. Only its sound tells:
  * another phone's reading of the same work may be as new, and as long. Gives the earlier one, or 0.
  */
-async function twinOf({ work_id: workId = 0, newestId }: SpokenRow, id: number): Promise<number> {
-  if (newestId === undefined) return 0;
+async function twinOf({ work_id: workId = 0, newestId = 0 }: SpokenRow, id: number): Promise<number> {
   const { items } = await ask<ServerAnswer & { items?: MyReadRow[] }>(`${url}?work_id=${workId}`);
-  const before = Math.max(
-    ...rowsOf(items)
-      .map(rowId)
-      .filter(other => other < id),
-  );
-  return before > newestId && (await isSameSound(workId, before, id)) ? before : 0;
+  const earlier = rowsOf(items)
+    .map(rowId)
+    .filter(other => other < id);
+  const last = Math.max(0, ...earlier);
+  return last > newestId && (await isSameSound(workId, last, id)) ? last : 0;
 }
 
 async function settle(row: SpokenRow, sending: Sending): Promise<FollowReadSaved> {
@@ -166,7 +163,7 @@ async function settle(row: SpokenRow, sending: Sending): Promise<FollowReadSaved
   const sentId = isKept ? 0 : rowId(answer?.takeId) || rowId(answer?.take_id);
   const mayBeTwice = sentId > 0 && isAgain && owner === accountId();
   const twin = mayBeTwice && (await withinOrNull(COMPARE_MS, twinOf(row, sentId)));
-  if (twin) deleteMyRead(sentId, clientKey, owner).catch(() => {});
+  if (twin) await withinOrNull(COMPARE_MS, deleteMyRead(sentId, clientKey, owner));
   const id = twin || sentId;
   if (deleted.has(clientKey)) deleteMyRead(id, clientKey, owner).catch(() => {});
   else if (id) {

@@ -147,7 +147,7 @@ test.each<[string, (route: Route) => Promise<unknown>]>([
 async function saveElsewhere(server: DevServer): Promise<void> {
   const form = new FormData();
   for (const [name, value] of Object.entries({ work_id: 101, kind: 'aloud' })) form.set(name, String(value));
-  form.set('file', new Blob(['RIFF another voice'], { type: 'audio/wav' }), 'session.wav');
+  form.set('file', new Blob(['RIFF\0another voice'], { type: 'audio/wav' }), 'session.wav');
   const headers = { 'X-Lumora-Session': server.signIn('demo') };
   await fetch(`${server.url}/lumora/api/follow-read/upload.php`, { method: 'POST', headers, body: form });
 }

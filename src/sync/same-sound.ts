@@ -2,6 +2,8 @@ import { nativePlugin } from '../kernel/native-bridge';
 import { bytesOfBase64 } from '../kernel/text/base64';
 import type { WorkId } from '../kernel/work';
 
+const HEAD_BYTES = 64;
+
 /** In the shell the page can't read what lies on other hosts, but the phone can bring it. */
 async function bytesAt(url: string, path: string): Promise<Uint8Array> {
   const files = nativePlugin('Files', 'download');
@@ -17,8 +19,8 @@ async function bytesAt(url: string, path: string): Promise<Uint8Array> {
 async function soundOf(id: WorkId, take_id: number): Promise<Uint8Array> {
   const url = await window.LumoraAudioAccess!.resolveFollowReadUrl({ id, take_id });
   const bytes = await bytesAt(url, `lumora-take-${take_id}`);
-  // A server that has lost its sounds may send the same page for each. No sound begins like one.
-  if (!bytes.length || /[\s<{\xef]/.test(String.fromCharCode(bytes[0]!))) throw new Error('no-sound');
+  // A server that has lost its sounds may send the same words for each. Only a sound begins with zeros among its bytes.
+  if (!bytes.subarray(0, HEAD_BYTES).includes(0)) throw new Error('no-sound');
   return bytes;
 }
 

@@ -302,9 +302,9 @@ test('a recording goes up once, however often it is asked for', async () => {
 });
 
 test.each([
-  ['is there twice, and the second goes', ['a voice', 'a voice'], 70, ['71']],
-  ['and another phone’s are two', ['a voice', 'another'], 71, []],
-  ['stays when pages come in place of sounds', ['<html>', '<html>'], 71, []],
+  ['is there twice, and the second goes', ['RIFF\0one', 'RIFF\0one'], 70, ['71']],
+  ['and another phone’s are two', ['RIFF\0one', 'RIFF\0two'], 71, []],
+  ['stays when words come in place of sounds', ['Not found', 'Not found'], 71, []],
 ])('a recording whose answer was lost %s', async (_, sounds, id, gone) => {
   lists().stageRead({ clientKey: 'fr-1', pending: 1, work_id: 7, title: '春晓', newestId: 60 });
   cloud = [70, 60];

@@ -94,6 +94,27 @@ test.each([{ shell: false }, { shell: true }])(
   },
 );
 
+test('a guest in WeChat hears the one work that they were sent, as often as they like', async () => {
+  const { page, server, errors } = await openApp({ path: 'legal/terms.php' });
+  errors.expect(/Failed to load resource/);
+  const agent = 'Mozilla/5.0 (Linux; Android 14) MicroMessenger/8.0';
+  await page.context().setExtraHTTPHeaders({ 'User-Agent': agent });
+  await page.addInitScript(own => Object.defineProperty(navigator, 'userAgent', { get: () => own }), agent);
+  await page.goto(`${server.url}/lumora/?id=311`);
+  await page.locator('#panel-player.is-expanded #full-btn-play').tap();
+  await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(0);
+  const { title } = await heard(page);
+  for (let hearing = 0; hearing < 2; hearing++) {
+    await page.evaluate(() => window.__lmrMiniCore!.seekRatio(0.95));
+    await page.locator('#loginModal.show').waitFor();
+    await page.evaluate(() => window.LumoraLoginModal!.hide());
+    await page.waitForTimeout(1000);
+    expect((await heard(page)).title).toBe('');
+    await page.evaluate(() => window.__lmrMiniCore!.toggle());
+    await expect.poll(async () => (await heard(page)).title, PATIENCE).toBe(title);
+  }
+});
+
 test('a downloaded work is heard and read without a network, also after a restart', async () => {
   const { page, server, errors, picture } = await openApp({ user: 'demo', shell: true });
   errors.expect(/Failed to load resource/);

@@ -324,3 +324,65 @@ test('wild texts stay text, the box keeps its limits, and the end stays above th
   await page.locator('#lmr-message-root').waitFor({ state: 'hidden' });
   expect(await page.locator('#search-input').inputValue()).toBe('静夜思');
 });
+
+test('the beginning of a long talk, which the phone no longer keeps, comes when it is scrolled to', async () => {
+  const { page, server, errors, picture } = await openApp({ user: 'demo' });
+  errors.expect(/ERR_FAILED/);
+  const all = Array.from({ length: 620 }, (_, at) => ({
+    id: at + 1,
+    sender_id: at % 2 ? 1 : ZHOU,
+    receiver_id: at % 2 ? ZHOU : 1,
+    content: `第${at + 1}条`,
+    created_at: '2026-01-02 03:04:05',
+    is_read: 1,
+  }));
+  server.on.post('api/get-messages.php', ({ body }) => ({
+    success: true,
+    conversation_id: 1,
+    messages: all.filter(({ id }) => id > body.number('after_id')),
+  }));
+  await openThread(page, ZHOU);
+  await thread(page).getByText('第620条').waitFor();
+  await page.waitForFunction(() => localStorage.getItem('messageCache_v1_1')?.includes('第620条'));
+  await page.reload();
+  await openThread(page, ZHOU);
+  const newest = thread(page).getByText('第121条');
+  await newest.waitFor({ state: 'attached' });
+  expect(await thread(page).getByText('第1条', { exact: true }).count()).toBe(0);
+
+  await page.route('**/get-messages.php', route => route.abort(), { times: 1 });
+  await newest.scrollIntoViewIfNeeded();
+  const again = thread(page).getByText('加载失败，点击重试');
+  await again.waitFor();
+  await picture('top of a long talk');
+  await again.tap();
+  await thread(page).getByText('第1条', { exact: true }).waitFor({ state: 'attached' });
+  expect(await newest.evaluate(row => row.getBoundingClientRect().top)).toBeGreaterThan(0);
+  await expect.poll(() => page.locator('.message-row').count()).toBe(620);
+});
+
+test('who opens the comments again before the dots have come sees the new ones', async () => {
+  const { page, server } = await openApp({ user: 'demo' });
+  let names = ['旧的'];
+  server.on.get('api/get-comment-notifications.php', () => ({
+    success: true,
+    notifications: names.map(commenter_username => ({ moment_id: 1, commenter_username })),
+  }));
+  server.on.get('api/get-notification-counts.php', () => ({
+    success: true,
+    comment_count: names.length - 1,
+  }));
+  await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
+  await page.locator('#message-bubble').tap();
+  const entry = page.getByRole('button', { name: '评论我的' });
+  const rows = page.locator('#comment-notifications-container .notification-item');
+  await entry.tap();
+  await rows.getByText('旧的').waitFor();
+  names = ['新的', '旧的'];
+  const counts = await hold(page, /get-notification-counts/);
+  await page.locator('#commentNotifBackBtn').tap();
+  await counts.held;
+  await entry.tap();
+  await counts.release();
+  await rows.getByText('新的').waitFor();
+});

@@ -97,6 +97,16 @@ test.each(ROADS)('one tap reads on and on, and leaving gives the own queue back,
   await page.locator('#full-lyrics-body .lyric-line').first().waitFor();
 });
 
+test('after random listening the next start names the own work that sounded last', async () => {
+  const { page } = await paused({ shell: true });
+  await page.evaluate(() => window.__lmrMiniCore!.toggle());
+  await sounds(page);
+  await enter(page);
+  await page.getByRole('button', { name: '返回' }).tap();
+  await expect.poll(() => state(page), SOON).toMatchObject({ id: OWN.id, playing: true });
+  await expect.poll(() => page.evaluate(() => String(window.LumoraUserWorks!.lastPlayed()?.id))).toBe(OWN.id);
+});
+
 test.each(ROADS)('an answer to a skip that comes after leaving plays nothing, %o', async options => {
   const server = await serve();
   const real = server.on.find('GET', POOL)!.handler;

@@ -236,12 +236,6 @@ const ROADS: Road[] = [
     outcome: [0, 'is silent', 'from its place'],
     on: IN_SHELL,
   },
-  // The last one: it leaves another member on the phone.
-  {
-    name: 'another account',
-    go: (page, server) => enterSession(page, server.signIn('demo2')),
-    outcome: [0, 'sounds', 'from its place'],
-  },
 ];
 
 /** The first work sounds from its place on. */
@@ -293,6 +287,12 @@ test.each(Object.keys(PHONES))(
       await page.waitForTimeout(1000);
       expect(await shown(page), `${name}, a moment later`).toEqual(expected(outcome));
     }
+    await begin(page);
+    await enterSession(page, server.signIn('demo2'));
+    // The next member hears nothing of this one's, now or later.
+    await untilHeard(page);
+    await page.waitForTimeout(1000);
+    expect((await shown(page)).heard).toEqual([]);
   },
   LONG_MS,
 );

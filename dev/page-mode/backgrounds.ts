@@ -1,6 +1,6 @@
 /** Shows a background that no tile offers: `?background=particles`, `LmrBgCloud`, `LmrBgLights` or `LmrBgPond`. */
-import type { PluginClass } from '../../src/divineModeEarlyInit/plugin';
-import type { LmrBgCloud } from '../../src/divineModeEarlyInit/plugins/background/light-canvas-backgrounds';
+import type { PluginClass } from '../../src/divine-mode/plugin';
+import type { LmrBgCloud } from '../../src/divine-mode/plugins/background/light-canvas-backgrounds';
 import { pause } from '../../src/kernel/pause';
 
 export async function showAskedBackground(): Promise<void> {

@@ -1,5 +1,5 @@
 /** The least that a page of the site does to host divine mode: it plays, marks its line and has two layouts. */
-import { installLyricInitProbe } from '../../src/divineModeEarlyInit/page-mode/lyric-init-probe';
+import { installLyricInitProbe } from '../../src/divine-mode/page-mode/lyric-init-probe';
 import { showAskedBackground } from './backgrounds';
 
 const { body } = document;

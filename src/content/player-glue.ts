@@ -1,15 +1,15 @@
 /** What the events of the player change on screen, and the way into the full player and out of it. */
 import { isMember } from '../kernel/account';
 import { leaveLink } from '../kernel/history/leave-link';
-import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { toast } from '../kernel/toast';
-import { ENDING_S, idOf, sameWork, type WorkTrack } from '../kernel/work';
+import { idOf, sameWork, type WorkTrack } from '../kernel/work';
 import { queueOwner } from '../player-shell/core/current-core';
 import { onceSounding } from '../player-shell/core/once-sounding';
 import type { QueueOwner } from '../player-shell/core/player-types';
 import type { PlayerShell } from '../player-shell/player-shell';
 import { byId, contentApi, type Hub } from './hub-box';
+import { keepPlaces } from './listening-place';
 
 export interface PlayerGlue {
   /** The mini player and the full player, once they stand. */
@@ -31,15 +31,12 @@ declare module '../kernel/work' {
   }
 }
 
-const SAVED_FROM_S = 3;
 /** As the style sheet draws the mini player's play button. */
 const MINI_BUTTON_PX = 46;
 
 export function playerGlue(hub: Hub): PlayerGlue {
   const native = () => window.LumoraNativeApp;
   let hasPlayed = false;
-  /** The work that has sounded. One that only waits has no news, and another phone may have. */
-  let begun = '';
 
   function initPlayerShell(): void {
     const audioEl = byId<HTMLAudioElement>('audio-el')!;
@@ -55,20 +52,10 @@ export function playerGlue(hub: Hub): PlayerGlue {
     // The log of listening hears of everything before the hub does.
     window.LmrBehaviorLogger?.attach(hub.player);
     hub.player.on('trackchange', onTrackChange);
-    hub.player.on('timeupdate', (seconds, duration) => {
-      // Recordings of a work have a time of their own.
-      const id = hub.player._playUrlKind === 'work' && hub.player.track?.id;
-      if (isPlayerPlaying()) begun = idOf(hub.player.track);
-      if (begun !== idOf(hub.player.track)) return;
-      const isHeard = duration > 0 && duration - seconds < ENDING_S;
-      if (id && seconds > SAVED_FROM_S) hub.saveProgress(id, isHeard ? 0 : seconds);
-    });
     hub.player.on('playstate', onPlayState);
     hub.player.on('ended', () => hub.maybeOpenWxGuestLogin('ended'));
     hub.player.on('error', tellFailure);
-    onAccountChange(() => {
-      begun = '';
-    });
+    keepPlaces(hub);
     bindLockScreen();
   }
 

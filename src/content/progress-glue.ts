@@ -5,7 +5,8 @@ import type { ListeningList } from '../player-shell/entries/play-entries';
 import { readMap } from '../sync/play-progress';
 
 export interface PlayProgress {
-  saveProgress(id: WorkId, seconds: number): void;
+  /** False: it tells nothing new. `isChosen`: the user has moved the work there. */
+  saveProgress(id: WorkId, seconds: number, isChosen?: boolean): boolean;
   /** Where the user stopped last time, in seconds; 0 for nowhere. */
   loadProgress(id: WorkId): Promise<number>;
   /** Remembers the listening list that plays; nothing for an ordinary queue. */
@@ -25,14 +26,15 @@ export function playProgress(): PlayProgress {
   let last = { id: '' as WorkId, t: 0, at: 0 };
 
   return {
-    saveProgress(id, seconds) {
+    saveProgress(id, seconds, isChosen) {
       const at = Date.now();
       const isClose = last.id === id && at - last.at < STEP_MS && Math.abs(seconds - last.t) < STEP_S;
       // A pause is no news, however long it lasts.
-      if (!id || isClose || (last.id === id && seconds === last.t)) return;
+      if (!id || isClose || (last.id === id && seconds === last.t)) return false;
       last = { id, t: seconds, at };
-      if (window.LumoraSync) window.LumoraSync.saveProgress(id, seconds);
+      if (window.LumoraSync) window.LumoraSync.saveProgress(id, seconds, isChosen);
       else writeJson(PROGRESS_KEY, { ...readMap(), [id]: { t: seconds, at } });
+      return true;
     },
     async loadProgress(id) {
       return (await window.LumoraSync?.loadProgress(id)) ?? readMap()[id]?.t ?? 0;

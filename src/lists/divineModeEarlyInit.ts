@@ -1,16 +1,13 @@
-import buttons from '../divineModeEarlyInit/buttons.css' with { type: 'text' };
-import characters from '../divineModeEarlyInit/characters.css' with { type: 'text' };
-import { versioned } from '../divineModeEarlyInit/load-stack';
-import { installMainSheet } from '../divineModeEarlyInit/main-sheet';
-import { installEarlyLook } from '../divineModeEarlyInit/page-mode/early-look';
-import earlyLook from '../divineModeEarlyInit/page-mode/early-look.css' with { type: 'text' };
-import { installPageMode, installPageServices } from '../divineModeEarlyInit/page-mode/facade';
-import {
-  BACKGROUND_PLUGINS,
-  installBackgroundHelpers,
-} from '../divineModeEarlyInit/plugins/background/backgrounds';
-import { installDivineManager, installDivineTools, runStack } from '../divineModeEarlyInit/stack';
-import { installStage } from '../divineModeEarlyInit/stage';
+import buttons from '../divine-mode/buttons.css' with { type: 'text' };
+import characters from '../divine-mode/characters.css' with { type: 'text' };
+import { versioned } from '../divine-mode/load-stack';
+import { installMainSheet } from '../divine-mode/main-sheet';
+import { installEarlyLook } from '../divine-mode/page-mode/early-look';
+import earlyLook from '../divine-mode/page-mode/early-look.css' with { type: 'text' };
+import { installPageMode, installPageServices } from '../divine-mode/page-mode/facade';
+import { BACKGROUND_PLUGINS, installBackgroundHelpers } from '../divine-mode/plugins/background/backgrounds';
+import { installDivineManager, installDivineTools, runStack } from '../divine-mode/stack';
+import { installStage } from '../divine-mode/stage';
 
 /** The app's player starts the mode itself. On another page this script comes alone, and brings the rest. */
 const isHosted = window.LmrPlayerWebDoor?.part('web.autoInitOff') !== true;

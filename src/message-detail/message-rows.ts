@@ -35,8 +35,24 @@ export function scrollToLatest(smooth = false): void {
 /** Paints all anew, and shows the end. */
 export function renderMessages(thread: Thread): void {
   if (!thread.messages.length) return paintEmpty(content(), '暂无消息，开始对话吧');
-  content().replaceChildren(renderList(thread, 0, false));
+  const head = thread.isCut ? [toElement(html`<div class="loading-more">加载中...</div>`)] : [];
+  content().replaceChildren(...head, renderList(thread, 0, false));
   scrollToLatest();
+}
+
+/** Paints what has come above the first row. Who reads there keeps the place. */
+export function renderOlder(thread: Thread): void {
+  const left = distanceToEnd();
+  const first = shownBy.get(content().querySelector('.message-row')!);
+  const older = thread.messages.slice(
+    0,
+    thread.messages.findIndex(({ id }) => id === first?.id),
+  );
+  content()
+    .querySelector('.loading-more')
+    ?.replaceWith(renderList({ ...thread, messages: older }, 0, false));
+  updateMessages(thread);
+  content().scrollTop = content().scrollHeight - content().clientHeight - left;
 }
 
 /** Paints only what the page lacks: the rows that are right stay, with their pictures and a selection in them. */

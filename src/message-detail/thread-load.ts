@@ -1,12 +1,13 @@
 /** Brings a thread up to date. A failure never takes painted rows away. */
 import { accountId } from '../kernel/account';
+import { html, toElement } from '../kernel/html';
 import { flag, probe } from '../kernel/probe';
 import { paintFailure, paintLoading } from '../messages/list-states';
 import { type Failure, fetchMessages } from '../messages/message-api';
 import { peerMessagesRead, readConversation } from '../messages/read-marks';
 import { greatestId, mergeMessages, type PrivateMessage } from '../messages/records';
-import { isOpen, storeThread, type Thread } from '../messages/thread-state';
-import { content, updateMessages } from './message-rows';
+import { currentThread, isOpen, storeThread, type Thread } from '../messages/thread-state';
+import { content, renderOlder, updateMessages } from './message-rows';
 
 const FAILURES: Record<Failure, string> = {
   timeout: '网络连接失败，请检查您的网络',
@@ -20,6 +21,9 @@ const FAILURES: Record<Failure, string> = {
 
 export const firstUnreadByPeer = ({ messages, viewer }: Thread) =>
   messages.find(({ id, sender_id, is_read }) => id && sender_id === viewer && !is_read);
+
+const NEAR_TOP_PX = 600;
+const olderLoads = new WeakSet<Thread>();
 
 /** The load that is under way, and the one that waits for it. */
 const loads = new WeakMap<Thread, Promise<void>[]>();
@@ -48,6 +52,38 @@ async function loadNew(thread: Thread): Promise<void> {
   else thread.messages = mergeMessages(thread.messages, messages);
   // The peer may have signed in here meanwhile, with a row of the same conversation.
   if (thread.viewer === accountId() && !firstUnreadByPeer(thread)) peerMessagesRead(thread.conversationId);
+}
+
+/** Where the phone's own copy begins, the server is asked for the whole talk. */
+async function loadOlder(thread: Thread, line: Element): Promise<void> {
+  if (olderLoads.has(thread)) return;
+  olderLoads.add(thread);
+  const { messages, failure } = await fetchMessages(thread, 0);
+  olderLoads.delete(thread);
+  if (!isOpen(thread)) return;
+  if (failure) {
+    const again = toElement(html`<button class="loading-more" type="button">加载失败，点击重试</button>`);
+    again.addEventListener('click', () => {
+      again.replaceWith(line);
+      void loadOlder(thread, line);
+    });
+    return line.replaceWith(again);
+  }
+  thread.isCut = false;
+  thread.messages = mergeMessages(thread.messages, messages);
+  renderOlder(thread);
+}
+
+/** Loads it as soon as its line comes into view. */
+export function bindOlderMessages(): void {
+  content().addEventListener(
+    'scroll',
+    () => {
+      const [thread, line] = [currentThread(), content().querySelector('div.loading-more')];
+      if (thread && line && content().scrollTop < NEAR_TOP_PX) void loadOlder(thread, line);
+    },
+    { passive: true },
+  );
 }
 
 export function addMessages(thread: Thread, messages: PrivateMessage[]): void {

@@ -1,68 +1,45 @@
 import { watchAccount } from '../kernel/account';
 import { probe } from '../kernel/probe';
 import { sentenceOf } from '../kernel/request/message-of';
+import { type Before, sendOnce } from '../kernel/request/send-once';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
 import { rowOfPeer, updateConversationItem } from '../messages/conversation-list';
 import { ask, type Outcome, queryConversation, refusalOf, succeeded } from '../messages/message-api';
-import { mergeMessages, type PrivateMessage } from '../messages/records';
-import { currentThread, pairOf, storeThread, type Thread } from '../messages/thread-state';
+import { greatestId, mergeMessages, type PrivateMessage, timeOf } from '../messages/records';
+import { currentThread, storeThread, type Thread } from '../messages/thread-state';
 import { addMessages, loadMessages } from './thread-load';
 
 /** Generous: a send that is given up may still arrive. */
 const SEND_LIMIT_MS = 30_000;
+/** In a thread that has yet to load, yesterday's same text is told by its time, which may be that of another zone. */
+const RECENT_MS = 6 * 3_600_000;
 
-/** A send that got no answer. The server may have it, and a second try would then deliver it twice. */
-interface Doubt {
-  content: string;
-  /** The messages that were there before it. */
-  knownIds: Set<number>;
+/** The server hasn't said yes or no. */
+class NoAnswer extends Error {
+  constructor(readonly outcome: Outcome) {
+    super();
+  }
 }
-
-const doubts = new Map<string, Doubt>();
 
 /** True when the server has the message. Otherwise the user has read why not. */
 export async function sendMessage(thread: Thread, content: string): Promise<boolean> {
   const { viewer, peer } = thread;
   const sameAccount = watchAccount();
-  const pair = pairOf(thread);
-  const earlier = doubts.get(pair);
-  // Who sees the bubble and sends the text again means it.
-  if (earlier?.content === content && !arrivedId(thread, earlier)) {
-    await loadMessages(thread);
-    if (!sameAccount()) return false;
-    if (arrivedId(thread, earlier)) {
-      doubts.delete(pair);
-      return true;
-    }
-    if (!thread.isUpToDate) return tellFailure({ answer: {}, failure: 'network' });
-  }
-  doubts.delete(pair);
-
-  const doubt = thread.isUpToDate && { content, knownIds: new Set(thread.messages.map(({ id }) => id)) };
-  const outcome = await ask('api/send-message.php', {
-    body: { conversation_id: thread.conversationId || null, sender_id: viewer, receiver_id: peer, content },
-    limitMs: SEND_LIMIT_MS,
-  });
+  const outcome = await deliver(thread, content).catch(
+    (error: unknown): Outcome =>
+      error instanceof NoAnswer ? error.outcome : { answer: {}, failure: 'network' },
+  );
   if (!sameAccount()) return succeeded(outcome);
+  if (!succeeded(outcome)) return tellFailure(outcome);
 
-  let id = wholeNumber(outcome.answer['message_id']);
-  if (!succeeded(outcome)) {
-    if (!doubt || 'success' in outcome.answer) return tellFailure(outcome);
-    await loadMessages(thread);
-    if (!sameAccount()) return false;
-    id = arrivedId(thread, doubt);
-    if (!id) {
-      doubts.set(pair, doubt);
-      return tellFailure(outcome);
-    }
-  }
   thread.conversationId =
     wholeNumber(outcome.answer['conversation_id']) ||
     thread.conversationId ||
     (await queryConversation(thread));
   if (!sameAccount()) return true;
 
+  const id = wholeNumber(outcome.answer['message_id']);
   const created_at = new Date().toISOString();
   show(thread, { id, sender_id: viewer, receiver_id: peer, content, created_at, is_read: 0, avatar: '' });
   updateConversationItem(thread.conversationId, {
@@ -73,11 +50,39 @@ export async function sendMessage(thread: Thread, content: string): Promise<bool
   return true;
 }
 
-function arrivedId(thread: Thread, { content: text, knownIds }: Doubt): number {
-  const arrived = thread.messages.find(
-    ({ id, sender_id, content }) => !knownIds.has(id) && sender_id === thread.viewer && content === text,
-  );
-  return arrived?.id ?? 0;
+function deliver(thread: Thread, content: string): Promise<Outcome> {
+  const { viewer, peer } = thread;
+  const known = { newest: greatestId(thread.messages), isWhole: thread.isUpToDate };
+  const arrived = ({ known: { newest, isWhole }, at }: Before<typeof known>) =>
+    thread.messages.find(
+      ({ id, sender_id, content: text, created_at }) =>
+        id > newest &&
+        sender_id === viewer &&
+        text === content &&
+        (isWhole || timeOf(created_at) > at - RECENT_MS),
+    );
+  return sendOnce({
+    what: ['message', peer, content],
+    known,
+    async post() {
+      const body = {
+        conversation_id: thread.conversationId || null,
+        sender_id: viewer,
+        receiver_id: peer,
+        content,
+      };
+      const outcome = await ask('api/send-message.php', { body, limitMs: SEND_LIMIT_MS });
+      if (!('success' in outcome.answer)) throw new NoAnswer(outcome);
+      return outcome;
+    },
+    async find(before) {
+      await loadMessages(thread);
+      if (!thread.isUpToDate) throw new NoAnswer({ answer: {}, failure: 'network' });
+      const message = arrived(before);
+      return message ? { answer: { success: true, message_id: message.id } } : null;
+    },
+    isSeen: before => arrived(before) !== undefined,
+  });
 }
 
 /** The user may be in another thread by now, or have opened this one anew. */

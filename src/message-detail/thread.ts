@@ -16,7 +16,7 @@ import { bindComposer, writeTo } from './composer';
 import { addressParameter, sendErrorReport } from './error-report';
 import { content, renderMessages } from './message-rows';
 import { bindBlockMenu, initBlockFeature } from './thread-block';
-import { loadMessages, paintWaiting } from './thread-load';
+import { bindOlderMessages, loadMessages, paintWaiting } from './thread-load';
 import { bindThreadUpdates, startMessagePolling, stopMessagePolling } from './thread-updates';
 
 export interface MessageDetailModule {
@@ -82,6 +82,7 @@ function createThread(viewer: number, peer: number, givenId: number): Thread {
     avatar: row?.avatar || cached?.targetAvatar || '',
     messages: cached?.messages ?? [],
     completeUpTo: cached?.completeUpTo ?? 0,
+    isCut: cached?.isCut ?? false,
     isUpToDate: false,
     readUpTo: 0,
     isBlocked: false,
@@ -123,6 +124,7 @@ export function installThread(): void {
   bindComposer(pane());
   bindBlockMenu(pane());
   bindThreadUpdates();
+  bindOlderMessages();
   onAccountChange(() => {
     if (!paneOwner || paneOwner === accountId()) return;
     if (currentThread()) window.LmrSocialMessage!.closeMessageRoot();

@@ -15,6 +15,8 @@ interface CachedConversation {
   messages: PrivateMessage[];
   /** Up to this id the server has told every message. Later ones were sent or pushed, and may have gaps. */
   completeUpTo: number;
+  /** The phone keeps the newest only, and there may be older ones. */
+  isCut: boolean;
   lastUpdateTime: number;
 }
 
@@ -132,6 +134,7 @@ function toThread(stored: Record<string, unknown>, user: number): CachedConversa
     targetAvatar: textOf(stored['targetAvatar']) || null,
     messages,
     completeUpTo: wholeNumber(stored['completeUpTo']),
+    isCut: messages.length >= MAX_CACHED_MESSAGES,
     lastUpdateTime: wholeNumber(stored['lastUpdateTime']),
   };
 }

@@ -141,7 +141,12 @@ function createPage(kind: NotificationKind): () => void {
   function open(): void {
     const viewer = checkUserLogin();
     if (!viewer) return;
-    if (paging?.owner !== viewer || hasNotificationDot(kind)) void start(viewer);
+    if (paging?.owner !== viewer || hasNotificationDot(kind)) return void start(viewer);
+    const shown = paging;
+    // The dot may have yet to come.
+    void loadNotificationCounts().then(() => {
+      if (paging === shown && hasNotificationDot(kind)) void start(viewer);
+    });
   }
 
   list.addEventListener('scroll', loadNearEnd, { passive: true });

@@ -10,6 +10,8 @@ export interface Thread extends ThreadKey {
   messages: PrivateMessage[];
   /** Up to this id the server has told every message. */
   completeUpTo: number;
+  /** Older messages are with the server only. */
+  isCut: boolean;
   /** The last load was answered well. */
   isUpToDate: boolean;
   /** The newest message of the peer that the server was told is read. */

@@ -11,7 +11,7 @@ import { createCardComments } from './card-comments';
 import { deleteMoment, tellerOf } from './moment-actions';
 import { authorButton, icon, onAction, picture, playWork, titleAndWork, visit } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
-import { type Moment, reasonOf, toggleLike } from './moments-api';
+import { type Moment, reasonOf, setLike } from './moments-api';
 
 const LENGTH = { list: 50, home: 100 };
 /** With more, the comments are read on the moment's own page. */
@@ -100,7 +100,7 @@ export function momentCard(given: Moment, place: 'list' | 'home'): MomentCard {
     if (isLiking) return;
     isLiking = true;
     try {
-      changeCards(id, { likes: await toggleLike(id) });
+      changeCards(id, { likes: await setLike(id, !moment.likes.mine) });
     } catch (error) {
       tell(reasonOf(error, '操作失败'));
       report({ reason: 'http', err: messageOf(error).slice(0, 60) });

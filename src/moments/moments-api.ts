@@ -4,6 +4,7 @@ import { onAccountChange } from '../kernel/page-events';
 import { abortError } from '../kernel/request/abort-fetch';
 import { sentenceOf } from '../kernel/request/message-of';
 import { encodeFields, type Fields } from '../kernel/request/request';
+import { Refusal, switchOnce } from '../kernel/request/send-once';
 import { upload } from '../kernel/request/upload';
 import { flagOf, rowsOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
@@ -45,8 +46,8 @@ export interface Likes {
   count: number;
 }
 
-/** The server has said no. The message is its own sentence, or empty. */
-export class Refused extends Error {
+/** The message is the server's own sentence, or empty. */
+export class Refused extends Refusal {
   constructor(readonly answer: Raw) {
     super(textOf(answer['error']) || textOf(answer['message']));
   }
@@ -196,7 +197,21 @@ export async function aboutMoment<Answer>(id: number, asking: Promise<Answer>): 
 export const actOn = (moment_id: number, action: string) =>
   aboutMoment(moment_id, act(action, { moment_id }));
 
-export const toggleLike = (id: number) => actOn(id, 'like').then(toLikes);
+export const setLike = (id: number, on: boolean) =>
+  switchOnce({
+    what: ['like', id],
+    on,
+    isOn: ({ mine }) => mine,
+    flip: () => actOn(id, 'like').then(toLikes),
+    read: () => readMoment(id).then(({ likes }) => likes),
+  });
+
+export async function readMoment(id: number): Promise<Moment> {
+  const answer = await aboutMoment(id, read('get-moment-detail.php', { id }));
+  const [raw] = rowsOf([answer['moment']]);
+  if (!raw) throw new Refused({});
+  return { ...toMoment(raw), id };
+}
 
 export async function readComments(moment_id: number): Promise<MomentComment[]> {
   const answer = await aboutMoment(moment_id, read('moments.php', { action: 'get_comments', moment_id }));

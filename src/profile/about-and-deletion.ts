@@ -11,12 +11,14 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
+import type { UserBootstrap } from '../kernel/user';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { openLegalPage } from '../native/account/legal-page';
-import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
+import { bindOverlay, closeOverlay, tellWhenAnswered } from '../native/layers/profile-pages';
 import { openAboutVersions } from '../updates/settings/update-rows';
 import {
+  changeOnce,
   digitsOf,
   maskPhone,
   NO_PHONE,
@@ -45,6 +47,12 @@ function paintOperator(): void {
       ${filing('App 备案', appFiling)}
       <p>包名 ${packageName}</p>`,
   );
+}
+
+/** The server knows nobody by the session any longer. */
+async function isSignedOut(): Promise<boolean> {
+  const state = await window.LmrNativeBootstrap!.fetchJson<Partial<UserBootstrap>>('api/app-state.php');
+  return state?.success === true && state.user?.logged_in === false;
 }
 
 function bindDeletion(): void {
@@ -80,14 +88,18 @@ function bindDeletion(): void {
     if (!isCode(sms_code)) return tell('请输入6位短信验证码');
     const id = accountId();
     const ask = async () => {
-      const answer = await postParts('api/delete-account.php', { sms_code });
+      const answer = await changeOnce(
+        ['deletion'],
+        () => postParts('api/delete-account.php', { sms_code }),
+        isSignedOut,
+      );
       if (answer.success) window.LmrNativeAccounts!.forgetDeviceAccount(id);
       return answer;
     };
     const removed = await askServer({
       button: button('delete-account-submit'),
       ask,
-      tell,
+      tell: tellWhenAnswered('profile-delete-account', tell),
       refused: '注销失败',
       report: reason => probe('delete-account.save', { reason, key: 'save' }),
     });
@@ -96,6 +108,8 @@ function bindDeletion(): void {
     closeOverlay('profile-delete-account');
     closeOverlay('profile-settings');
     const leaving = window.LmrNativeAuth!.logout();
+    // The rooms have put aside what was open.
+    window.LmrNativeAccounts!.forgetDeviceAccount(id);
     // In place of the notice of the sign-out.
     toast('账号已注销');
     await leaving.catch(() => {});

@@ -191,12 +191,13 @@ test('a code that was refused can be asked for again at once, one on its way not
 test('who may write is shown as the server has it, and stays when saving fails', async () => {
   await open('btn-settings-privacy', BOUND);
   await vi.waitFor(() => expect($('dm-allow-state').textContent).toBe('仅系统消息'));
-  fakeServer({ 'update-privacy.php': noNetwork });
+  fakeServer({ 'update-privacy.php': noNetwork, 'get-profile.php': { data: BOUND } });
   $('btn-dm-allow').click();
   $('btn-dm-allow-all').click();
   await vi.waitFor(() => expect(toasts).toEqual(['保存失败']));
   expect([$('dm-check-system').hidden, shown('profile-dm-allow')]).toEqual([false, true]);
-  fakeServer({ 'update-privacy.php': OK });
+  // The answer is lost, but the server has it.
+  fakeServer({ 'update-privacy.php': noNetwork, 'get-profile.php': { data: { ...BOUND, dm_allow: 'all' } } });
   $('btn-dm-allow-all').click();
   await vi.waitFor(() => expect(shown('profile-dm-allow')).toBe(false));
   expect($('dm-allow-state').textContent).toBe('所有人');
@@ -506,4 +507,109 @@ test('a first binding bears a list that is null, and through an account leaves n
   $('wxBindAccountLogin').click();
   await vi.waitFor(() => expect(shown('wx-bind')).toBe(false));
   expect([localStorage['lmr_wx_bind_ticket'], $('wxBindPhone').value]).toEqual([undefined, '']);
+});
+
+/** What is typed, the request that changes the account, and by what the server shows that it has. */
+const CHANGES: [form: string, opener: string, path: string, fields: object, after: object][] = [
+  [
+    'edit-nickname',
+    'btn-edit-nickname',
+    'update-profile',
+    { 'edit-nickname-input': '新名' },
+    { username: '新名' },
+  ],
+  [
+    'change-phone',
+    'btn-change-phone',
+    'change-phone.php',
+    { 'change-phone-input': '13800000002', 'change-phone-sms': '123456', 'change-phone-old-sms': '123456' },
+    { phone: '13800000002' },
+  ],
+  [
+    'change-email',
+    'btn-change-email',
+    'change-email.php',
+    { 'change-email-input': 'a@b.c', 'change-email-new-code': '123456', 'change-email-old-code': '123456' },
+    { email: 'a@b.c' },
+  ],
+];
+
+test.each(CHANGES)('%s: a change whose answer is lost counts when the account has it', async (...change) => {
+  const [form, opener, path, fields, after] = change;
+  await open(opener, BOUND);
+  const save = () => {
+    for (const [id, value] of Object.entries(fields)) $(id).value = value;
+    $(`${form}-submit`).click();
+  };
+  fakeServer({ [path]: noNetwork, 'get-profile.php': { data: BOUND }, 'api/': OK });
+  save();
+  await vi.waitFor(() => expect($(`${form}-msg`).textContent).toMatch(/失败/));
+  expect(shown(`profile-${form}`)).toBe(true);
+
+  // The second try would be refused: the server has it since the first.
+  const sent = fakeServer({ 'get-profile.php': { data: { ...BOUND, ...after } }, 'api/': OK });
+  save();
+  await vi.waitFor(() => expect(shown(`profile-${form}`)).toBe(false));
+  expect(asked(sent, path)).toEqual([]);
+});
+
+test('what is bound to WeChat is told by the state when the answer is lost', async () => {
+  setUser(1);
+  const bound = { 'wx-bind.php': noNetwork, 'wx-bind-state.php': { bound: true, masked_wx: '微***' } };
+  fakeServer(bound);
+  await window.LmrWxBind!.onNativeResult({ mode: 'bind', code: 'c' });
+  fakeServer({ ...bound, 'wx-bind-state.php': noNetwork });
+  await window.LmrWxBind!.onNativeResult({ mode: 'bind', code: 'c' });
+  expect(toasts).toEqual(['微信绑定成功', '网络异常']);
+  setUser(0);
+});
+
+test('a new password and a deletion whose answers are lost are told as they are', async () => {
+  await open('change-password-link', BOUND);
+  let inForce = 'old-one';
+  fakeServer({
+    'get-profile.php': { data: BOUND },
+    'change_password.php': ({ body }) => {
+      const { old_password, new_password } = body as Record<string, string>;
+      if (old_password !== inForce) return { success: false, message: '原密码错误' };
+      const isRepeated = old_password === new_password;
+      inForce = new_password!;
+      return isRepeated ? OK : noNetwork();
+    },
+  });
+  $('old-password').value = 'old-one';
+  $('new-password').value = $('confirm-password').value = 'new-one';
+  $('submit-password').click();
+  await vi.waitFor(() => expect($('password-message').textContent).toBe('密码修改成功'));
+
+  setUser(12);
+  const theirs = ['messageCache_v1_12', 'lumora_favorites_v1:12', 'lumora_play_history_v1'];
+  const others = ['messageCache_v1_2', 'lumora_favorites_v1:2'];
+  localStorage.setItem('lumora_sync_owner_v1', '12');
+  for (const key of [...theirs, ...others]) localStorage.setItem(key, '[]');
+  await open('btn-delete-account', BOUND);
+  fakeServer({
+    'delete-account.php': noNetwork,
+    'app-state.php': { success: true, user: { logged_in: false } },
+    'api/': OK,
+  });
+  // It would load the page anew.
+  const leave = vi.spyOn(window.LmrNativeAuth!, 'logout').mockResolvedValue(null);
+  $('delete-account-sms').value = '123456';
+  $('delete-account-submit').click();
+  await vi.waitFor(() => expect(toasts).toContain('账号已注销'));
+  expect(leave).toHaveBeenCalledOnce();
+  expect([...theirs, ...others].filter(key => localStorage.getItem(key))).toEqual(others);
+  setUser(0);
+});
+
+test('a name that is refused after its page was left is refused aloud', async () => {
+  let answer = (_: object) => {};
+  await open('btn-edit-nickname', BOUND);
+  fakeServer({ 'update-profile': () => new Promise<object>(resolve => (answer = resolve)), 'api/': OK });
+  $('edit-nickname-input').value = '新名';
+  $('edit-nickname-submit').click();
+  $('profile-edit-nickname-close').click();
+  answer({ success: false, message: '用户名已被占用' });
+  await vi.waitFor(() => expect(toasts).toEqual(['用户名已被占用']));
 });

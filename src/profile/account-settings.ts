@@ -10,8 +10,18 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { toast } from '../kernel/toast';
 import { button, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
-import { bindOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
-import { answerTo, maskEmail, maskPhone, NOT_LOADED, postJson, postParts, withProfile } from './profile-data';
+import { bindOverlay, closeWhenAnswered, tellWhenAnswered } from '../native/layers/profile-pages';
+import {
+  answerTo,
+  changeOnce,
+  maskEmail,
+  maskPhone,
+  NOT_LOADED,
+  postJson,
+  postParts,
+  profileNow,
+  withProfile,
+} from './profile-data';
 import { paintBinding } from './wechat-manage';
 
 const ISLAND = { key: 'lmr-view-account', script: 'account-host', host: 'LmrViewAccountHost' };
@@ -141,8 +151,18 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
     const reason = wrong?.(text);
     if (reason) return tell(reason);
     const close = closeWhenAnswered(page);
-    const ask = () => answerTo(postJson('api/update-profile.php', { [key]: text }));
-    const question = { button: button(`edit-${name}-submit`), ask, tell, refused: '保存失败' };
+    const ask = () =>
+      changeOnce(
+        [key, text],
+        () => answerTo(postJson('api/update-profile.php', { [key]: text })),
+        async () => (await profileNow())[key] === text,
+      );
+    const question = {
+      button: button(`edit-${name}-submit`),
+      ask,
+      tell: tellWhenAnswered(page, tell),
+      refused: '保存失败',
+    };
     if (!(await draft.send(() => askServer(question)))) return;
     saved?.(text);
     void paintAccount();

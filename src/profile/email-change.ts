@@ -5,9 +5,10 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
-import { bindOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
+import { bindOverlay, closeWhenAnswered, tellWhenAnswered } from '../native/layers/profile-pages';
 import { paintAccount } from './account-settings';
 import {
+  changeOnce,
   digitsOf,
   maskEmail,
   maskPhone,
@@ -15,6 +16,7 @@ import {
   NOT_LOADED,
   type ProfileRow,
   postParts,
+  profileNow,
   withProfile,
 } from './profile-data';
 
@@ -72,11 +74,12 @@ export function bindEmailChange(): void {
   function sendNewCode(): void {
     const address = typedIn('change-email-input');
     if (!isEmail(address)) return tell('请先填写新邮箱');
-    void requestCode(button('change-email-code-btn'), {
+    const question = {
       ask: () => postParts('api/send-email-code.php', { email: address, purpose: 'change_email' }),
       tell,
-      report: reason => probe('change-email.send', { reason, key: 'mail' }),
-    });
+      report: (reason: string) => probe('change-email.send', { reason, key: 'mail' }),
+    };
+    void requestCode(button('change-email-code-btn'), question, field('change-email-input'));
   }
 
   async function save(): Promise<void> {
@@ -93,8 +96,13 @@ export function bindEmailChange(): void {
     const close = closeWhenAnswered(PAGE);
     const changed = await askServer({
       button: button('change-email-submit'),
-      ask: () => postParts('api/change-email.php', fields),
-      tell,
+      ask: () =>
+        changeOnce(
+          ['email', address],
+          () => postParts('api/change-email.php', fields),
+          async () => (await profileNow()).email === address,
+        ),
+      tell: tellWhenAnswered(PAGE, tell),
       refused: '更换失败',
       report: reason => probe('change-email.save', { reason, key: 'save' }),
     });

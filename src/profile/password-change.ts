@@ -6,9 +6,10 @@ import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
 import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
-import { bindOverlay, closeOverlay } from '../native/layers/profile-pages';
+import { bindOverlay, closeOverlay, tellWhenAnswered } from '../native/layers/profile-pages';
 import {
   answerTo,
+  changeOnce,
   digitsOf,
   maskPhone,
   NO_PHONE,
@@ -16,6 +17,7 @@ import {
   type ProfileRow,
   postJson,
   postParts,
+  profileNow,
   withProfile,
 } from './profile-data';
 
@@ -23,6 +25,8 @@ const PAGE = 'profile-change-password';
 const SHORTEST = 6;
 /** Time to read that it has worked. */
 const DONE_MS = 1200;
+
+const change = (fields: object) => answerTo(postJson('api/change_password.php', fields));
 
 export function bindPasswordChange(): void {
   const tell = messageLine('password-message');
@@ -73,6 +77,12 @@ export function bindPasswordChange(): void {
     });
   }
 
+  /** With the new password as the old one the server tells which it has, and changes nothing. */
+  async function isInForce(password: string): Promise<boolean> {
+    if (!hasPassword) return !(await profileNow()).password_empty;
+    return (await change({ old_password: password, new_password: password })).success === true;
+  }
+
   async function save(): Promise<void> {
     const wanted = field('new-password').value;
     const repeated = field('confirm-password').value;
@@ -88,8 +98,13 @@ export function bindPasswordChange(): void {
     };
     const changed = await askServer({
       button: button('submit-password'),
-      ask: () => answerTo(postJson('api/change_password.php', fields)),
-      tell,
+      ask: () =>
+        changeOnce(
+          ['password'],
+          () => change(fields),
+          () => isInForce(wanted),
+        ),
+      tell: tellWhenAnswered(PAGE, tell),
       refused: '密码修改失败',
       failed: '发生错误，请重试',
       report: reason => probe('change-password.save', { reason, key: 'save' }),

@@ -4,16 +4,18 @@ import { onAccountChange } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { askServer } from '../kernel/request/ask-server';
 import { isCode, isPhone, requestCode } from '../native/account/code-button';
-import { button, empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
-import { bindOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
+import { button, empty, field, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
+import { bindOverlay, closeWhenAnswered, tellWhenAnswered } from '../native/layers/profile-pages';
 import { paintAccount } from './account-settings';
 import {
+  changeOnce,
   digitsOf,
   maskPhone,
   NO_PHONE,
   NOT_LOADED,
   type ProfileRow,
   postParts,
+  profileNow,
   withProfile,
 } from './profile-data';
 
@@ -40,23 +42,24 @@ export function bindPhoneChange(): void {
     write('change-phone-old-hint', hint);
   }
 
-  function sendCode(buttonId: string, phone: string, purpose: string, key: string): void {
-    void requestCode(button(buttonId), {
+  function sendCode(key: string, phone: string, purpose: string, number?: HTMLInputElement): void {
+    const question = {
       ask: () => postParts('api/send-sms.php', { phone, purpose }),
       tell,
-      report: reason => probe('change-phone.send', { reason, key }),
-    });
+      report: (reason: string) => probe('change-phone.send', { reason, key }),
+    };
+    void requestCode(button(`change-phone-${key}-btn`), question, number);
   }
 
   function sendOldCode(): void {
     if (!isPhone(bound)) return tell(lack);
-    sendCode('change-phone-old-sms-btn', bound, 'change_phone_old', 'old-sms');
+    sendCode('old-sms', bound, 'change_phone_old');
   }
 
   function sendNewCode(): void {
     const phone = typedIn('change-phone-input');
     if (!isPhone(phone)) return tell('号码不规范');
-    sendCode('change-phone-sms-btn', phone, 'change_phone', 'sms');
+    sendCode('sms', phone, 'change_phone', field('change-phone-input'));
   }
 
   async function save(): Promise<void> {
@@ -69,8 +72,13 @@ export function bindPhoneChange(): void {
     const close = closeWhenAnswered(PAGE);
     const changed = await askServer({
       button: button('change-phone-submit'),
-      ask: () => postParts('api/change-phone.php', { phone, sms_code, old_sms_code }),
-      tell,
+      ask: () =>
+        changeOnce(
+          ['phone', phone],
+          () => postParts('api/change-phone.php', { phone, sms_code, old_sms_code }),
+          async () => digitsOf((await profileNow()).phone) === phone,
+        ),
+      tell: tellWhenAnswered(PAGE, tell),
       refused: '更换失败',
       report: reason => probe('change-phone.save', { reason, key: 'save' }),
     });

@@ -12,7 +12,7 @@ import type { ServerAnswer } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
 import { onTap, write } from '../native/account/form-parts';
 import { bindOverlay, closeOverlay, closeWhenAnswered } from '../native/layers/profile-pages';
-import { NOT_LOADED, postJson, withProfile } from './profile-data';
+import { NOT_LOADED, postJson, profileNow, withProfile } from './profile-data';
 
 const CONTACT_ISLAND = { key: 'lmr-view-contact', script: 'contact-host', host: 'LmrViewContactHost' };
 const ISLAND = { key: 'lmr-view-privacy', script: 'privacy-host', host: 'LmrViewPrivacyHost' };
@@ -40,14 +40,25 @@ async function saveAllowed(allow: string): Promise<void> {
   const close = closeWhenAnswered('profile-dm-allow');
   const report = (fields: object) => probe('privacy.dm-allow', { key: allow, ...fields });
   const sameAccount = watchAccount();
+  const settle = () => {
+    // Only the server knows which of two it took last.
+    if (!isNewest()) return void showAllowed();
+    paintAllowed(allow);
+    close();
+  };
   let response: Response;
   let raw: string;
   try {
     response = await postJson('api/update-privacy.php', { dm_allow: allow });
     raw = await response.text();
   } catch (error) {
-    toast(NOT_SAVED);
-    return report({ reason: messageOf(error) || 'fail' });
+    report({ reason: messageOf(error) || 'fail' });
+    const isSaved = await profileNow().then(
+      ({ dm_allow }) => dm_allow === allow,
+      () => false,
+    );
+    if (!sameAccount()) return;
+    return isSaved ? settle() : toast(NOT_SAVED);
   }
   const answer = parseAnswer(raw);
   if (!answer.success) {
@@ -56,11 +67,7 @@ async function saveAllowed(allow: string): Promise<void> {
     const reason = detail || msg || `http-${response.status}`;
     return report({ reason, msg, http: response.status, raw: raw.slice(0, RAW_LENGTH) });
   }
-  if (!sameAccount()) return;
-  // Only the server knows which of two it took last.
-  if (!isNewest()) return showAllowed();
-  paintAllowed(allow);
-  close();
+  if (sameAccount()) settle();
 }
 
 function parseAnswer(text: string): ServerAnswer & { detail?: string } {

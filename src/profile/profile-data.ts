@@ -4,6 +4,7 @@ import { accountId, watchAccount } from '../kernel/account';
 import { isPlainObject } from '../kernel/is-plain-object';
 import { mendAnswer } from '../kernel/request/mend-answer';
 import type { ServerAnswer } from '../kernel/request/request';
+import { sendOnce } from '../kernel/request/send-once';
 
 export interface ProfileRow {
   username?: string;
@@ -68,14 +69,17 @@ export async function post(
   body: BodyInit,
   headers?: Record<string, string>,
 ): Promise<Response> {
-  const response = await window.fetch(window.LMR_CONTENT_CONFIG!.apiUrl(path), {
-    method: 'POST',
-    credentials: 'include',
-    body,
-    headers: window.LmrNativeSession!.nativeRequestHeaders(headers),
-  });
-  changed();
-  return response;
+  try {
+    return await window.fetch(window.LMR_CONTENT_CONFIG!.apiUrl(path), {
+      method: 'POST',
+      credentials: 'include',
+      body,
+      headers: window.LmrNativeSession!.nativeRequestHeaders(headers),
+    });
+  } finally {
+    // Without an answer too the server may have changed it.
+    changed();
+  }
 }
 
 /** Rejects with a SyntaxError when the answer is no JSON; whether it refuses stands in the answer. */
@@ -102,4 +106,24 @@ export function maskEmail(email: unknown): string {
   const text = String(email ?? '').trim();
   const at = text.indexOf('@');
   return at > 0 ? `${text[0]}****${text.slice(at)}` : NOT_BOUND;
+}
+
+/** Changes something of the account. When no answer comes, `isDone` asks the server whether it has. */
+export const changeOnce = (
+  what: string[],
+  post: () => Promise<ServerAnswer>,
+  isDone: () => Promise<boolean>,
+): Promise<ServerAnswer> =>
+  sendOnce({
+    what: ['account', ...what],
+    known: null,
+    post,
+    find: async () => ((await isDone()) ? { success: true } : null),
+  });
+
+/** Rejects when the server doesn't tell. */
+export async function profileNow(): Promise<ProfileRow> {
+  const answer = await window.LmrNativeBootstrap!.fetchJson<{ data?: ProfileRow }>('api/get-profile.php');
+  if (!answer?.data) throw new Error(NOT_LOADED);
+  return answer.data;
 }

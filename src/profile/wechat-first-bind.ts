@@ -7,6 +7,7 @@ import { emitPageEvent } from '../kernel/page-events';
 import { readText, removeStored } from '../kernel/storage/storage';
 import { isCode } from '../native/account/code-button';
 import { empty, field, messageLine, onTap, type Tell, typedIn } from '../native/account/form-parts';
+import { letIn } from '../native/account/let-in';
 import { bindBackButton, closeOverlay, showOverlay } from '../native/layers/profile-pages';
 import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
@@ -109,7 +110,12 @@ async function bindPhone(asked: Question): Promise<void> {
   const candidate_id = field('wxBindCandidateId').value;
   const fields = { action: 'bind_phone', ticket, phone, sms_code, candidate_id };
   const answer = await ask('api/wx-bind.php', fields, tell);
-  if (!answer) return;
+  if (!answer) {
+    // The phone may have its account all the same, and the ticket no second use.
+    const came = await letIn({ phone }).catch(() => null);
+    if (came) await enter(came, asked);
+    return;
+  }
   if (answer.need_candidates) return chooseAccount(asked);
   if (!answer.success) return tell(reasonOf(answer, '绑定失败'));
   await enter(answer, asked);

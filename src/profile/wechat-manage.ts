@@ -2,14 +2,16 @@
 
 import { element } from '../kernel/element';
 import { onAccountChange } from '../kernel/page-events';
+import type { Fields } from '../kernel/request/request';
 import { toast } from '../kernel/toast';
 import { isCode } from '../native/account/code-button';
 import { empty, messageLine, onTap, typedIn, write } from '../native/account/form-parts';
 import { bindBackButton, showOverlay } from '../native/layers/profile-pages';
 import { NOT_LOADED, withOwn } from './profile-data';
-import { ask, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
+import { ask, type BindAnswer, isWholePhone, reasonOf, sendCode, startWxLogin } from './wechat-services';
 
 const PAGE = 'wx-bind-manage';
+const STATE = 'api/wx-bind-state.php';
 
 interface BindState {
   bound?: boolean;
@@ -32,7 +34,7 @@ function paintState(state: BindState | null, unknown = NOT_LOADED): void {
   element('wxBindManageUnbind')!.hidden = !bound;
 }
 
-export const paintBinding = () => withOwn<BindState>('api/wx-bind-state.php', paintState);
+export const paintBinding = () => withOwn<BindState>(STATE, paintState);
 
 function forgetRebind(): void {
   proof = null;
@@ -51,12 +53,29 @@ export function openManage(): void {
   void paintBinding();
 }
 
+/** Without an answer the state tells whether it has changed. */
+async function change(fields: Fields, isDone: (state: BindState) => boolean): Promise<BindAnswer | null> {
+  let failure = '';
+  const answer = await ask('api/wx-bind.php', fields, text => {
+    failure = text;
+  });
+  if (answer) return answer;
+  let hasChanged = false;
+  await withOwn<BindState>(STATE, state => {
+    hasChanged = state !== null && isDone(state);
+  });
+  if (hasChanged) return { success: true, unbound: true };
+  toast(failure);
+  return null;
+}
+
 /** The authorisation has arrived: the server ties it to the account. */
 export async function finishBinding(purpose: 'bind' | 'rebind', code?: string): Promise<void> {
   const rebind = purpose === 'rebind';
   const fields = rebind ? { action: 'rebind', code, ...proof } : { action: 'bind_loggedin', code };
   proof = null;
-  const answer = await ask('api/wx-bind.php', fields, toast);
+  // One was bound before a rebinding too.
+  const answer = await change(fields, ({ bound = false }) => bound && !rebind);
   const name = rebind ? '微信换绑' : '微信绑定';
   if (answer) {
     toast(answer.success || answer.ok ? `${name}成功` : reasonOf(answer, `${name}失败，请重试`));
@@ -65,7 +84,7 @@ export async function finishBinding(purpose: 'bind' | 'rebind', code?: string): 
 }
 
 async function unbind(): Promise<void> {
-  const answer = await ask('api/wx-bind.php', { action: 'unbind' }, toast);
+  const answer = await change({ action: 'unbind' }, ({ bound }) => !bound);
   if (answer) toast(answer.unbound ? '已解绑微信' : '解绑失败，请重试');
   void paintBinding();
 }

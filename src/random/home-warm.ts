@@ -2,10 +2,12 @@
  * While the user looks at the home page, random listening gets its first works, after the mini player
  * has got its own.
  */
-import { isMember, watchAccount } from '../kernel/account';
+import { accountId, isMember, watchAccount } from '../kernel/account';
+import { onReturn } from '../kernel/on-return';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { messageOf } from '../kernel/request/message-of';
+import { createSharedRuns } from '../kernel/request/shared-runs';
 import { withinOrNull } from '../kernel/request/within';
 import { watchScroll } from '../kernel/watch-scroll';
 import { idOf } from '../kernel/work';
@@ -13,8 +15,8 @@ import { currentCore } from '../player-shell/core/current-core';
 import { createFirstWork } from '../player-shell/mini/first-work';
 import { itemsToShow } from './page-open';
 import { ownsPlayer, slots } from './play-slots';
-import { askPool, poolUrl, statusOf, without } from './pool';
-import { hydrateTags } from './tag-list';
+import { askPool, fetchPool, poolUrl, statusOf, without } from './pool';
+import { chosenSet, hydrateTags } from './tag-list';
 
 interface HomeWarm {
   /** Once for an account, whichever tab the page began with; again after a failure. */
@@ -104,6 +106,16 @@ function createWarmUp(merging: Promise<void> | null, scrollRests: () => Promise<
   return { bar: mini.showLastHeard, go: () => void go(), pending: () => pullOnce(true) };
 }
 
+/** Another phone may have chosen other tags meanwhile, and what lies ready was drawn for the old ones. */
+async function followTags(): Promise<void> {
+  const before = chosenSet();
+  await hydrateTags();
+  if (chosenSet() === before) return;
+  window.LmrRandomPick?.paint();
+  const reply = ownsPlayer() ? null : await fetchPool(poolUrl(PACK), 'random-return');
+  if (reply && !ownsPlayer()) slots().seed(reply.items);
+}
+
 export function installHomeWarm(): void {
   const scrollRests = watchScroll();
   const begin = (merging: Promise<void> | null = null) => {
@@ -113,6 +125,8 @@ export function installHomeWarm(): void {
   begin();
   // Whoever has just signed in may tap 随机 at once.
   onAccountChange(({ to }) => begin(to ? hydrateTags() : null));
+  const sharedRuns = createSharedRuns<void>();
+  onReturn(() => isMember() && void sharedRuns(String(accountId()), followTags));
   // Its own last work waits for the user on every tab.
   onPageEvent('lumora-login-success', () => void window.LmrHomeWarm!.bar());
 }

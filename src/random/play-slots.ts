@@ -72,6 +72,8 @@ function createPlaySlots() {
     core.stateSource(ofOwnTakes ? 'myRead' : 'work');
     core.submitQueue(items, track ? index : -1, 'play');
     if (!track) return void core.load(null);
+    // The next start of the app names what was heard last.
+    core.stampClick(track);
     void core.playAt(index, { force: true, autoplay: wasPlaying && maySound, from: time });
     // The works that were to follow it had not come when random listening began.
     if (items.length === 1 && !window.__lmrUserQueueTab) {

@@ -1,5 +1,6 @@
 /** "加入听单": puts one work into a list of the user's own. Opens from any screen. */
 
+import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
@@ -90,12 +91,14 @@ function pick({ id, name, track_count }: Playlist): HTMLElement {
 }
 
 async function addTo(tingdan_id: number, track_id: WorkId): Promise<boolean> {
+  const sameAccount = watchAccount();
   try {
     await library().changePlaylists('add_track', { tingdan_id, track_id });
   } catch (error) {
-    toast(sentenceOf(error, REFUSED));
+    if (sameAccount()) toast(sentenceOf(error, REFUSED));
     return false;
   }
+  if (!sameAccount()) return false;
   // Over the sheet of another work it would speak of that.
   if (opened?.track === track_id || !opened) toast('已加入听单');
   return true;

@@ -1,12 +1,9 @@
 /** Whose library the phone keeps. Whoever else signs in finds nothing of it, and sends nothing of it. */
 import { accountId, ownKey } from '../kernel/account';
 import { readNumber, readText, removeStored, writeText } from '../kernel/storage/storage';
-import { PROGRESS_KEY } from '../kernel/storage/stored-keys';
-import { PLAYS_KEY } from './list-storage';
+import { LIBRARY_OWNER_KEY, OUTBOX_KEY, PLAYS_KEY, PROGRESS_KEY } from '../kernel/storage/stored-keys';
 
-const OWNER_KEY = 'lumora_sync_owner_v1';
-
-/** Everybody's positions and plays wait on the phone until they come back. */
+/** Everybody's positions and plays, and those that the cloud has yet to hear, wait on the phone until they come back. */
 function handOver(key: string, from: number, to: number): void {
   const leaving = readText(key);
   const coming = readText(ownKey(key, to));
@@ -21,11 +18,11 @@ function handOver(key: string, from: number, to: number): void {
 export function claimLibrary(): boolean {
   const id = accountId();
   if (!id) return false;
-  const owner = readNumber(OWNER_KEY);
+  const owner = readNumber(LIBRARY_OWNER_KEY);
   if (owner === id) return true;
-  writeText(OWNER_KEY, String(id));
+  writeText(LIBRARY_OWNER_KEY, String(id));
   if (owner) {
-    for (const key of [PROGRESS_KEY, PLAYS_KEY]) handOver(key, owner, id);
+    for (const key of [PROGRESS_KEY, PLAYS_KEY, OUTBOX_KEY]) handOver(key, owner, id);
     window.LumoraSync!.clearOnLogout();
   }
   return true;

@@ -2,6 +2,7 @@
 
 import { accountId, ownKey } from '../kernel/account';
 import { readAnswer, readJson, readText, writeJson } from '../kernel/storage/storage';
+import { PLAYS_KEY } from '../kernel/storage/stored-keys';
 import { rowsOf } from '../kernel/text/ragged';
 import { type HistorySnapshot, type ListRow, type MyReadRow, rowId } from './user-lists';
 
@@ -17,8 +18,6 @@ export interface Marks {
   read(): Set<number>;
   mark(id: number, marked: boolean): void;
 }
-
-export const PLAYS_KEY = 'lumora_play_history_v1';
 
 function storedList<Row extends ListRow>(key: string): StoredList<Row> {
   return {

@@ -31,7 +31,10 @@ interface SyncedList<Row extends ListRow> {
   newest?(): Row[];
   /** Hears the ids that the cloud lists. */
   onListed?(ids: number[]): void;
-  /** The cloud lists none at all: whatever it had is to be sent anew. */
+  /**
+   * The cloud lists none at all, though the phone knew several there: they are to be sent anew. Without this
+   * an empty cloud never deletes.
+   */
   onLost?(): void;
   /** Sends what only the phone has. */
   backUp?(id: number): Promise<unknown>;
@@ -102,12 +105,14 @@ export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Pr
   const plan = planNow(ids);
   const gone = new Set<number>();
   if (isComplete(answer)) {
-    // A cloud without any may have lost them all, and then the phone has the last copy.
-    if (!ids.length) onLost?.();
+    // A cloud without any may have lost them all, and then the phone has the last copy. A single one was removed.
+    const shared = [...before.values()].filter(standing => standing === 'both').length;
+    const isLost = !ids.length && (shared > 1 || !onLost);
+    if (isLost) onLost?.();
     const listed = new Set(plan.order);
     for (const [id, standing] of before) {
       if (listed.has(id)) continue;
-      if (standing === 'both' && ids.length) gone.add(id);
+      if (standing === 'both' && !isLost) gone.add(id);
       // Its mark would delete it when another phone adds it again.
       if (standing === 'deleted') deletes!.tombs.mark(id, false);
     }
@@ -116,7 +121,7 @@ export async function syncList<Row extends ListRow>(synced: SyncedList<Row>): Pr
   const rows = applyFills({ ...plan, order: [...head, ...plan.order] }, fetched).filter(
     row => !gone.has(rowId(row)),
   );
-  if (!plan.order.length && rows.length === plan.pending.length) return list.read();
+  if (!plan.order.length && !gone.size && rows.length === plan.pending.length) return list.read();
   list.write(rows.slice(0, cap));
   onListed?.(plan.order);
 

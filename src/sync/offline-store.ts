@@ -90,11 +90,15 @@ function openDatabase(): Promise<IDBDatabase> {
 
 export function createOfflineStore() {
   let connection: Promise<IDBDatabase> | null = null;
+  let isOpen = false;
 
   async function open(): Promise<IDBDatabase> {
     if (!window.indexedDB) throw new Error('indexedDB unavailable');
+    if (connection && isOpen) return connection;
     connection ??= openDatabase().then(finishClearing);
-    return within(ANSWER_MS, connection);
+    const database = await within(ANSWER_MS, connection);
+    isOpen = true;
+    return database;
   }
 
   async function begin(names: StoreName[], mode: IDBTransactionMode): Promise<IDBTransaction> {
@@ -128,12 +132,12 @@ export function createOfflineStore() {
   }
 
   async function read<Row>(name: StoreName, key: WorkId): Promise<Row | undefined> {
-    const reading = transact([name], 'readonly', stores => stores(name).get(String(key)));
-    return (await within(ANSWER_MS, reading)).result;
+    const request = await transact([name], 'readonly', stores => stores(name).get(String(key)));
+    return request.result;
   }
   async function readAll<Row>(name: StoreName): Promise<Row[]> {
-    const reading = transact([name], 'readonly', stores => stores(name).getAll());
-    return (await within(ANSWER_MS, reading)).result;
+    const request = await transact([name], 'readonly', stores => stores(name).getAll());
+    return request.result;
   }
   const change = (names: StoreName[], work: (stores: Stores) => void) => transact(names, 'readwrite', work);
   const write = (name: StoreName, row: object) => change([name], stores => void stores(name).put(row));

@@ -1,6 +1,7 @@
 /** What the cloud has yet to hear, and how far the phone has heard the cloud. Both survive without a database. */
 import { isPlainObject } from '../kernel/is-plain-object';
 import { readJson, writeJson } from '../kernel/storage/storage';
+import { OUTBOX_KEY } from '../kernel/storage/stored-keys';
 import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
 
@@ -16,7 +17,6 @@ export interface OutboxOp {
 /** Names and values are the server's own. */
 export type Cursors = Record<string, unknown>;
 
-const OUTBOX_KEY = 'lumora_sync_outbox_v1';
 const OUTBOX_MAX = 500;
 const CURSORS_KEY = 'lumora_sync_cursors_v1';
 
@@ -80,9 +80,11 @@ export async function writeCursors(cursors: Cursors): Promise<void> {
   writeJson(CURSORS_KEY, cursors);
 }
 
-/** Forgets both copies at once, with all else that the phone keeps of its user's library. */
+/**
+ * Forgets all that the phone keeps of its user's library, but for what the cloud has yet to hear: that waits
+ * among the stored values until its owner is back.
+ */
 export function clearLibrary(): void {
-  writeJson(OUTBOX_KEY, []);
   writeJson(CURSORS_KEY, {});
   store()
     .clearUserData()

@@ -1,4 +1,5 @@
 /** The head of a listening list: cover, maker, and what the user can do with it. */
+import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { probe } from '../kernel/probe';
 import { sentenceOf } from '../kernel/request/message-of';
@@ -65,7 +66,9 @@ async function toggleFavorite(playlist: Playlist): Promise<void> {
     return window.LmrContentApp?.openLogin();
   }
   const on = !playlist.is_favorited;
+  const sameAccount = watchAccount();
   await window.LumoraLibrary!.changePlaylists(on ? 'favorite' : 'unfavorite', { tingdan_id: playlist.id });
+  if (!sameAccount()) return;
   playlist.is_favorited = on;
   playlist.favorite_count = Math.max(0, (Number(playlist.favorite_count) || 0) + (on ? 1 : -1));
   toast(on ? '已收藏' : '已取消收藏');

@@ -1,5 +1,6 @@
 /** One listening list: its cover, who made it, and its works. */
 
+import { watchAccount } from '../kernel/account';
 import { element } from '../kernel/element';
 import { html, toElement } from '../kernel/html';
 import { onAccountChange } from '../kernel/page-events';
@@ -186,11 +187,13 @@ function playFrom(work: WorkTrack | undefined): void {
 /** The rows around it stay where they are. */
 async function remove(work: WorkTrack): Promise<void> {
   const { id } = shown!.playlist;
+  const sameAccount = watchAccount();
   try {
     await window.LumoraLibrary!.changePlaylists('remove_track', { tingdan_id: id, track_id: work.id });
   } catch (error) {
-    return toast(sentenceOf(error, REFUSED));
+    return sameAccount() ? toast(sentenceOf(error, REFUSED)) : undefined;
   }
+  if (!sameAccount()) return;
   toast('已从听单移除');
   if (!shown || !sameWork(shown.playlist, { id })) return;
   const items = shown.items.filter(item => !sameWork(item, work));

@@ -144,6 +144,64 @@ test('what could not be heard at the start comes with the network', async () => 
   await vi.waitFor(async () => expect(await sync().loadProgress(7)).toBe(70));
 });
 
+test('whoever comes back hears what another phone has told before this one tells the same', async () => {
+  holdTimers();
+  await sync().init();
+  sync().saveProgress(7, 70);
+  const told = new Date(Date.now() + 60_000).toISOString();
+  pull = () => ({ ...done, play_progress: [{ work_id: 7, progress: 700, updated_at: told }] });
+  sent.length = 0;
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(async () => expect(await sync().loadProgress(7)).toBe(700));
+  await sync().flushOutbox();
+  expect(pushes()).toEqual([]);
+});
+
+test.each([
+  ['sounds there does not beat what the answer brings', false, 700],
+  ['was moved there stays', true, 71],
+])('while the cloud is being asked, a work that %s', async (_what, isChosen, place) => {
+  const earlier = new Date(Date.now() - 60_000).toISOString();
+  pull = () => {
+    for (const seconds of [70, 71]) sync().saveProgress(7, seconds, isChosen);
+    sync().saveProgress(8, 80);
+    return { ...done, play_progress: [{ work_id: 7, progress: 700, updated_at: earlier }] };
+  };
+  await sync().init();
+  await sync().flushOutbox();
+  expect([await sync().loadProgress(7), await sync().loadProgress(8)]).toEqual([place, 80]);
+  expect(pushes().flat().at(-1)).toEqual([8, 80]);
+  expect(
+    pushes()
+      .flat()
+      .some(([work]) => work === 7),
+  ).toBe(isChosen);
+});
+
+test('a work that sounds on is told to the cloud every minute, also where no timer runs', async () => {
+  holdTimers();
+  const clock = vi.spyOn(performance, 'now');
+  for (let second = 0; second <= 120; second += 3) {
+    clock.mockReturnValue(second * 1000 + 1);
+    sync().saveProgress(7, second);
+    await Promise.resolve();
+  }
+  await vi.waitFor(() => expect(pushes().length).toBe(1));
+  clock.mockRestore();
+});
+
+test('what the cloud has yet to hear waits for its owner', async () => {
+  sync().saveProgress(7, 70);
+  signIn(0);
+  sync().clearOnLogout();
+  signIn(2);
+  await sync().flushOutbox();
+  expect(pushes()).toEqual([]);
+  signIn(1);
+  await sync().flushOutbox();
+  expect(pushes()).toEqual([[[7, 70]]]);
+});
+
 test('whoever puts the phone away while it plays can go on with another', async () => {
   holdTimers();
   await sync().init();

@@ -4,6 +4,7 @@ import { onReturn } from '../kernel/on-return';
 import { emitPageEvent } from '../kernel/page-events';
 import { probe } from '../kernel/probe';
 import { requestJson, type ServerAnswer } from '../kernel/request/request';
+import { within } from '../kernel/request/within';
 import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
 import { claimLibrary } from './library-owner';
@@ -17,16 +18,21 @@ import {
   removeFromOutbox,
   writeCursors,
 } from './outbox';
-import { loadOne, mergeMany, type PulledPosition, saveLocal } from './play-progress';
+import { keepMode, loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
 import { forgetPlaylists, type PlaylistLists, setCachedPlaylists, watchPlaylists } from './playlists';
 
 interface LibrarySync {
   /** For a user who has just come: what is new in the cloud, then what is new here. */
   init(): Promise<void>;
+  /** A work begins to sound: has another phone gone on with it? Never rejects. */
+  askForNews(): Promise<void>;
   /** Sends what the cloud has yet to hear. Never rejects. */
   flushOutbox(): Promise<void>;
-  saveProgress(workId: WorkId, seconds: number): void;
+  /** A place that the user has chosen holds whatever the cloud is about to answer. */
+  saveProgress(workId: WorkId, seconds: number, isChosen?: boolean): void;
   loadProgress(workId: WorkId): Promise<number>;
+  /** The page's own copy of it, at once. */
+  knownPlace(workId: WorkId): number | undefined;
   /** The phone forgets the user's library. */
   clearOnLogout(): void;
 }
@@ -49,6 +55,11 @@ const PAGE = 500;
 const PAGES_MAX = 10;
 /** A run of saves goes up together, this long after the last. */
 const REST_MS = 4000;
+/** Sound that goes on puts the sending off no longer than this. */
+const PUT_OFF_MS = 60_000;
+/** So long the cloud's last answer counts as news. */
+const NEWS_MS = 60_000;
+const ANSWER_MS = 20_000;
 const RETRY_MS = 8000;
 const RETRY_MAX_MS = 300_000;
 
@@ -65,13 +76,43 @@ const reportPull = (reason: string, empty: 0 | 1) =>
 const reportPush = (reason: string, n: number, empty: 0 | 1 = 0) =>
   probe('sync.outbox', { reason, empty, n, key: 'outbox' });
 
+/** The works whose position another phone has told later than this one. */
+function takenFrom(rows: PulledPosition[]): Set<string> {
+  const map = readMap();
+  const taken = rows.filter(({ work_id, progress, updated_at = '' }) => {
+    const known = map[work_id];
+    return known?.t === progress && known.at === Date.parse(updated_at);
+  });
+  return new Set(taken.map(({ work_id }) => String(work_id)));
+}
+
+/** The older position must not follow the later one to the cloud. */
+async function dropOvertaken(taken: Set<string>): Promise<void> {
+  const ops = taken.size ? await readOutbox() : [];
+  const overtaken = ops.filter(({ local_id }) => taken.has(local_id));
+  if (overtaken.length) await removeFromOutbox(overtaken);
+}
+
+interface Save {
+  workId: WorkId;
+  seconds: number;
+  at: number;
+}
+
 export function createSyncEngine(): LibrarySync {
   let timer = 0;
   let failures = 0;
   let pushing: Promise<void> | null = null;
+  /** When what waits began to wait; 0 while nothing does. */
+  let waitsSince = 0;
   let followsReturns = false;
-  /** The cloud could not be asked for its news. */
-  let isBehind = false;
+  let asking: Promise<void> | null = null;
+  let askingSince = 0;
+  let answeredAt = -NEWS_MS;
+  /** What was saved since the cloud was asked, by work: it must not beat what the answer brings. */
+  const held = new Map<string, Save>();
+  /** The works of which it has brought a later position. */
+  const beaten = new Set<string>();
   /** Rises when the phone forgets a library: answers under way are no longer for it. */
   let forgotten = 0;
 
@@ -87,6 +128,7 @@ export function createSyncEngine(): LibrarySync {
 
   async function push(): Promise<void> {
     const before = forgotten;
+    waitsSince = 0;
     const ops = await readOutbox();
     if (before !== forgotten) return;
     if (!ops.length) {
@@ -116,45 +158,88 @@ export function createSyncEngine(): LibrarySync {
     return pushing;
   }
 
-  async function pull(): Promise<void> {
+  /** False: the server has refused. `onChange` hears of other positions. */
+  async function pull(onChange: () => void): Promise<boolean> {
     const before = forgotten;
     let cursors = await readCursors();
     for (let page = 1; page <= PAGES_MAX; page++) {
       const areListsNewest = watchPlaylists();
-      const answer = await post<PullAnswer>('pull.php', { scopes: SCOPES, cursors, limit: PAGE });
-      if (before !== forgotten) return;
-      if (!answer?.success) {
-        isBehind = true;
-        return;
-      }
+      const request = post<PullAnswer>('pull.php', { scopes: SCOPES, cursors, limit: PAGE });
+      const answer = await within(ANSWER_MS, request);
+      if (before !== forgotten) return true;
+      if (!answer?.success) return false;
       const { play_progress, next_cursors, has_more, playlists } = answer;
-      const changed = await mergeMany(rowsOf(play_progress), () => before === forgotten);
-      if (before !== forgotten) return;
-      if (changed) emitPageEvent('lmr-positions-pulled');
+      const rows = rowsOf(play_progress);
+      if (await mergeMany(rows, () => before === forgotten)) onChange();
+      if (before !== forgotten) return true;
+      const taken = takenFrom(rows);
+      for (const id of taken) beaten.add(id);
+      await dropOvertaken(taken);
       // Only now: a page that the phone lost between the two would never come again.
       if (next_cursors) await writeCursors((cursors = { ...cursors, ...next_cursors }));
       if (playlists && areListsNewest()) setCachedPlaylists(playlists);
-      if (!has_more || rowsOf(play_progress).length < PAGE) return;
+      if (!has_more || rows.length < PAGE) break;
     }
+    answeredAt = performance.now();
+    return true;
   }
 
   async function pullAll(): Promise<void> {
-    if (!claimLibrary()) return reportPull('skip', 1);
-    isBehind = false;
+    const before = forgotten;
+    let hasChanged = false;
     try {
-      await pull();
-      if (isBehind) reportPull('fail', 1);
-      else reportPull('ok', 0);
+      const isAnswered = await pull(() => (hasChanged = true));
+      reportPull(isAnswered ? 'ok' : 'fail', isAnswered ? 0 : 1);
     } catch (error) {
-      isBehind = true;
       reportPull('fail', 1);
       throw error;
+    } finally {
+      if (before === forgotten) {
+        asking = null;
+        releaseHeld();
+        if (hasChanged) emitPageEvent('lmr-positions-pulled');
+      }
     }
   }
 
-  /** The user or the network is back. */
+  /** Whoever asks meanwhile gets the same answer. */
+  async function ask(): Promise<void> {
+    if (!claimLibrary()) return reportPull('skip', 1);
+    if (!asking) {
+      askingSince = performance.now();
+      asking = pullAll();
+    }
+    return asking;
+  }
+
+  function save({ workId, seconds, at }: Save): void {
+    saveLocal(workId, seconds);
+    const op: OutboxOp = {
+      client_op_id: `prog_${workId}_${at}`,
+      entity: 'play_progress',
+      op: 'UPDATE',
+      local_id: String(workId),
+      payload: { work_id: workId, progress: seconds },
+    };
+    void addToOutbox(op);
+    waitsSince ||= performance.now();
+    // In the dark no timer runs.
+    if (performance.now() - waitsSince > PUT_OFF_MS) void flushOutbox();
+    else pushIn(REST_MS);
+  }
+
+  function releaseHeld(): void {
+    const saves = [...held].filter(([id]) => !beaten.has(id));
+    held.clear();
+    beaten.clear();
+    for (const [, late] of saves) save(late);
+    if (saves.length && document.hidden) void flushOutbox();
+  }
+
+  /** The user or the network is back. What another phone has told comes first. */
   async function catchUp(): Promise<void> {
-    if (isBehind) await pullAll().catch(() => {});
+    if (!claimLibrary()) return;
+    await ask().catch(() => {});
     await flushOutbox();
   }
 
@@ -168,29 +253,37 @@ export function createSyncEngine(): LibrarySync {
       }
       followsReturns = true;
       await window.LumoraOfflineStore!.init();
-      await pullAll();
+      await ask();
       await flushOutbox();
     },
-    flushOutbox,
-    saveProgress(workId, seconds) {
-      if (!claimLibrary()) return;
-      saveLocal(workId, seconds);
-      const op: OutboxOp = {
-        client_op_id: `prog_${workId}_${Date.now()}`,
-        entity: 'play_progress',
-        op: 'UPDATE',
-        local_id: String(workId),
-        payload: { work_id: workId, progress: seconds },
-      };
-      void addToOutbox(op);
-      pushIn(REST_MS);
+    async askForNews() {
+      if (claimLibrary() && performance.now() - answeredAt > NEWS_MS) await ask().catch(() => {});
     },
-    loadProgress(workId) {
+    flushOutbox,
+    saveProgress(workId, seconds, isChosen = false) {
+      if (!claimLibrary()) return;
+      const saved = { workId, seconds, at: Date.now() };
+      held.delete(String(workId));
+      const isAsked = asking !== null && performance.now() - askingSince < ANSWER_MS;
+      if (isAsked && !isChosen) held.set(String(workId), saved);
+      else save(saved);
+    },
+    async loadProgress(workId) {
       claimLibrary();
-      return loadOne(workId);
+      const id = String(workId);
+      const late = beaten.has(id) || keepMode() === '0' ? undefined : held.get(id);
+      return late?.seconds ?? loadOne(workId);
+    },
+    knownPlace(workId) {
+      claimLibrary();
+      return readMap()[workId]?.t;
     },
     clearOnLogout() {
       forgotten++;
+      asking = null;
+      answeredAt = -NEWS_MS;
+      held.clear();
+      beaten.clear();
       clearLibrary();
       forgetPlaylists();
     },

@@ -175,6 +175,15 @@ test('a cloud that lists nothing takes nothing from the phone, and gets the hear
   expect(loved()).toEqual([1, 2]);
 });
 
+test('the only heart can be taken back on another phone; the only recording is kept', async () => {
+  cloud = [1];
+  await lists().syncQuiet(true);
+  cloud = [];
+  await lists().syncQuiet(true);
+  const added = changes().filter(({ action }) => action === 'add');
+  expect([loved(), stored('lumora_my_reads_v1:1').length, added]).toEqual([[], 1, []]);
+});
+
 test('a phone that has never marked what is unsent sends all its hearts once', async () => {
   localStorage['lumora_favorites_v1:1'] = JSON.stringify([work(1), null, work(2)]);
   cloud = [1];

@@ -6,7 +6,6 @@
 import { sentenceOf } from '../kernel/request/message-of';
 import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId, WorkTrack } from '../kernel/work';
-import { currentCore } from '../player-shell/core/current-core';
 import type { PlayQueueSource } from '../player-shell/entries/play-entries';
 
 export interface PagedList {
@@ -95,7 +94,7 @@ function wireCatalog({ state, scrollEl, listEl, fetchMore }: CatalogList): void 
 /** Plays the entry's works from the first, also those that the page doesn't show yet. */
 async function playCatalogAll(entry: CatalogEntry): Promise<void> {
   const { kind, id, loaded, toast } = entry;
-  const isWanted = currentCore()!.wishes.begin();
+  const isWanted = window.LmrPlayerCore!.getCore().wishes.begin();
   try {
     const answer = await entry.catalogGet(entry.catalogUrl(kind, id, 0, CATALOG_MAX));
     if (!isWanted()) return;

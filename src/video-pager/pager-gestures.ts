@@ -109,7 +109,10 @@ function bindKeys({ layer: { root }, share, nav, playback }: Pager): void {
     ArrowLeft: () => playback.surface().seekBy(-SWIPE.seconds),
   };
   root.addEventListener('keydown', ({ key, target }) => {
-    if (share.sheetKind()) return;
+    if (share.sheetKind()) {
+      if (key === 'Escape') share.dismissSheets();
+      return;
+    }
     if (key === ' ' && target === root) playback.togglePlay();
     else keys[key]?.();
   });

@@ -81,13 +81,15 @@ export function createMeta({ state, infos, layer }: Pager) {
   async function postLike(action: 'add' | 'toggle'): Promise<void> {
     if (asking.has(currentId(state))) return;
     const [id, mine] = [currentId(state), watchAccount()];
+    // A tap after a lost answer must not take the like back.
+    const wish = action === 'add' ? { action } : { action: 'set', liked: Number(!liked) };
     try {
       asking.add(id);
       const url = `${apiRoot()}/api/work-like.php`;
       const answer = await askVideos<{ liked: boolean; like_count: number }>(
         url,
         '赞失败',
-        encodeFields({ id, action }),
+        encodeFields({ id, ...wish }),
       );
       if (!mine()) return;
       const news = { is_liked: answer.liked, like_count: answer.like_count };

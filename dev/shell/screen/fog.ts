@@ -1,5 +1,5 @@
-import { FogRenderer } from '../../../src/divineModeEarlyInit/plugins/background/fog/fog-renderer';
-import { readableOpacity, themeOf } from '../../../src/divineModeEarlyInit/plugins/background/fog/fog-theme';
+import { FogRenderer } from '../../../src/divine-mode/plugins/background/fog/fog-renderer';
+import { readableOpacity, themeOf } from '../../../src/divine-mode/plugins/background/fog/fog-theme';
 
 const FRAME_MS = 50;
 

@@ -1,8 +1,7 @@
 import { accountId, ownKey } from '../../kernel/account';
 import { readJson, readNumber, removeStored, writeJson, writeText } from '../../kernel/storage/storage';
+import { SEARCHES_KEY, SEARCHES_OWNER_KEY } from '../../kernel/storage/stored-keys';
 
-const KEY = 'lumora_search_recent_v1';
-const OWNER_KEY = 'lumora_search_owner_v1';
 const MOST = 12;
 
 export interface RecentSearches {
@@ -17,7 +16,7 @@ const read = (key: string) =>
     (query): query is string => typeof query === 'string' && query !== '',
   );
 
-const write = (queries: string[]) => writeJson(KEY, [...new Set(queries)].slice(0, MOST));
+const write = (queries: string[]) => writeJson(SEARCHES_KEY, [...new Set(queries)].slice(0, MOST));
 
 /**
  * A member's searches wait aside while someone else has the phone. Those of a guest go with them into
@@ -25,29 +24,29 @@ const write = (queries: string[]) => writeJson(KEY, [...new Set(queries)].slice(
  */
 function claim(): void {
   const id = accountId();
-  const owner = readNumber(OWNER_KEY);
+  const owner = readNumber(SEARCHES_OWNER_KEY);
   if (owner === id) return;
-  const before = read(KEY);
-  const own = read(ownKey(KEY));
+  const before = read(SEARCHES_KEY);
+  const own = read(ownKey(SEARCHES_KEY));
   // Removed first: on a full phone the writes may fail, and must not leave the last user's in place.
-  removeStored(KEY);
-  removeStored(ownKey(KEY));
-  writeText(OWNER_KEY, String(id));
-  if (owner && before.length) writeJson(ownKey(KEY, owner), before);
+  removeStored(SEARCHES_KEY);
+  removeStored(ownKey(SEARCHES_KEY));
+  writeText(SEARCHES_OWNER_KEY, String(id));
+  if (owner && before.length) writeJson(ownKey(SEARCHES_KEY, owner), before);
   write(owner ? own : [...before, ...own]);
 }
 
 export function createRecentSearches(): RecentSearches {
   const list = () => {
     claim();
-    return read(KEY).slice(0, MOST);
+    return read(SEARCHES_KEY).slice(0, MOST);
   };
   return {
     list,
     remember: query => void write([query, ...list()]),
     forget() {
       claim();
-      removeStored(KEY);
+      removeStored(SEARCHES_KEY);
     },
   };
 }

@@ -35,6 +35,14 @@ export function removeStored(key: string, area: Area = 'local'): void {
   }
 }
 
+export function storedKeys(area: Area = 'local'): string[] {
+  try {
+    return Object.keys(open(area));
+  } catch {
+    return [];
+  }
+}
+
 /** `accept` decides whether the parsed value has the expected form. */
 export function readJson<T>(
   key: string,

@@ -10,6 +10,14 @@ export const ENGINE_KEY = 'lumora_native_engine_v1';
 export const MODE_KEY = 'lumora_player_visual_mode_v1';
 /** How far each work was heard. */
 export const PROGRESS_KEY = 'lumora_play_progress_v1';
+/** What was played. */
+export const PLAYS_KEY = 'lumora_play_history_v1';
+/** What the cloud has yet to hear of the library. */
+export const OUTBOX_KEY = 'lumora_sync_outbox_v1';
+/** Whose positions and plays the phone holds. */
+export const LIBRARY_OWNER_KEY = 'lumora_sync_owner_v1';
+export const SEARCHES_KEY = 'lumora_search_recent_v1';
+export const SEARCHES_OWNER_KEY = 'lumora_search_owner_v1';
 export const THEME_KEY = 'zanfer_theme';
 /** Which copy of the bundle the last update check chose, for reports. */
 export const ENTRY_STAMP_KEY = 'lmr_ota_entry_v1';

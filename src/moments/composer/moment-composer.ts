@@ -5,7 +5,7 @@ import { neededElement } from '../../kernel/element';
 import { probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
 import { BadAnswer, momentsOf, publish, read, reasonOf, uploadImage } from '../moments-api';
-import { sendOnce } from '../send-once';
+import { publishOnce } from '../send-once';
 import { bindComposerLayout } from './composer-layout';
 import { bindEmojis, bindPicture, paintCounter } from './field-tools';
 import { bindWorkSearch, type ChosenWork } from './work-title-search';
@@ -72,7 +72,7 @@ export function bindComposer(onPublished: () => void): void {
     if (complaint) return toast(complaint);
     const isSent = await draft.send(async written => {
       const image = await uploadImage(written.picture);
-      await sendOnce('moment', JSON.stringify([title, track_id]), content, ownMoments, () =>
+      await publishOnce('moment', JSON.stringify([title, track_id]), content, ownMoments, () =>
         publish('publish', { content, title: title || undefined, image, track_id }),
       );
     }, tellFailure);

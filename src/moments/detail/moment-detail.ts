@@ -8,7 +8,6 @@ import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { messageOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
-import { rowsOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
 import { createDialogLayer } from '../../native/layers/dialog-layer';
@@ -26,16 +25,7 @@ import {
   visit,
 } from '../moment-parts';
 import { mayDelete, needMember } from '../moment-rules';
-import {
-  aboutMoment,
-  blockState,
-  type Moment,
-  Refused,
-  read,
-  reasonOf,
-  toggleLike,
-  toMoment,
-} from '../moments-api';
+import { blockState, type Moment, Refused, readMoment, reasonOf, setLike } from '../moments-api';
 import { createDetailTabs, tabsMarkup } from './detail-comments';
 import { alertUser, createReplyBar } from './reply-bar';
 
@@ -110,11 +100,9 @@ export function createMomentDetail(): (id: string | number) => void {
     const [id, current, began] = [wantedId, latest.begin(), Date.now()];
     const report = (fields: object) => probe('moment.detail.load', { id, key: String(id), ...fields });
     try {
-      const answer = await aboutMoment(id, read('get-moment-detail.php', { id }));
-      const [raw] = rowsOf([answer['moment']]);
+      const found = await readMoment(id);
       if (!current()) return;
-      if (!raw) throw new Refused({});
-      show({ ...toMoment(raw), id });
+      show(found);
       if (Date.now() - began >= SLOW_MS) report({ reason: 'slow', ms: Date.now() - began });
     } catch (error) {
       if (!current()) return;
@@ -149,7 +137,7 @@ export function createMomentDetail(): (id: string | number) => void {
     if (!shown || isLiking || !needMember(alertUser)) return;
     isLiking = true;
     try {
-      const likes = await toggleLike(shown.id);
+      const likes = await setLike(shown.id, !shown.likes.mine);
       changeCards(shown.id, { likes });
       // It may have been left and opened again meanwhile.
       if (moment?.id === shown.id) {

@@ -12,6 +12,7 @@ import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user
 import { becomeGuest, becomeSignedIn, dropSessionCookie, flushSync } from './account-change';
 import { openProtectedStore } from './protected-store';
 import { readNativeSession } from './server-session';
+import { removeDataOf } from './stored-data';
 import { askAppState } from './user-bootstrap';
 import { currentUser, guestRecord, isSignedIn } from './user-record';
 
@@ -29,6 +30,7 @@ export interface NativeAccounts {
   rememberDeviceAccount(user: UserRecord, session?: string): void;
   /** The account stays in the list and must sign in again. */
   clearDeviceAccountSession(userId: unknown): void;
+  /** The account is no more: neither is what the phone keeps for it. */
   forgetDeviceAccount(userId: number): void;
   /**
    * Rejects with "need-login" when the account must sign in again; the old one then stays. It also
@@ -104,6 +106,7 @@ function createDeviceAccounts(): NativeAccounts {
       ACCOUNTS_KEY,
       readRows().filter(({ id }) => id !== userId),
     );
+    removeDataOf(userId);
   }
 
   async function switchDeviceAccount(userId: number | string, isWanted = () => true): Promise<UserBootstrap> {

@@ -19,17 +19,22 @@ export function watchAutofill(onInput: () => void, submit: () => void, enter: ()
   const password = element<HTMLInputElement>('loginPassword');
   let timer = 0;
   let typedAt = 0;
+  /** The password as the user has typed it; null when it was filled in. */
+  let typedPassword: string | null = '';
   const typing = () => Date.now() - typedAt < TYPING_MS;
   const cancel = () => clearTimeout(timer);
 
   function submitFilled(): void {
-    if (!typing() && name?.value.trim() && password?.value) submit();
+    const isFilled = password?.value && password.value !== typedPassword;
+    if (!typing() && name?.value.trim() && isFilled) submit();
   }
 
   for (const field of [name, password]) {
     field?.addEventListener('input', event => {
       onInput();
-      if (isTyped(event as InputEvent)) {
+      const isByHand = isTyped(event as InputEvent);
+      if (field === password) typedPassword = isByHand ? password.value : null;
+      if (isByHand) {
         typedAt = Date.now();
         cancel();
       } else if (!typing()) {

@@ -252,3 +252,68 @@ test('a window that grows lower or higher keeps all of the dialog within reach, 
   await phone.viewport(390, 844);
   await expect.poll(edges).toEqual([gap, gap]);
 });
+
+test('who leaves the password to mend the name is not signed in with the old one', async () => {
+  const sent = fakeServer({ 'login.php': { success: false } });
+  $('loginTabPassword').click();
+  $('loginAgreeCheck').checked = true;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  fill({ loginUsername: 'dmeo', loginPassword: 'lumora-demo' });
+  $('loginPassword').dispatchEvent(new InputEvent('input', { inputType: 'insertText' }));
+  vi.advanceTimersByTime(2000);
+  $('loginPassword').dispatchEvent(new Event('change'));
+  expect(sent).toEqual([]);
+  // Some managers tell of nothing but the change.
+  fill({ loginPassword: 'filled in' });
+  $('loginPassword').dispatchEvent(new Event('change'));
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+});
+
+test('a number that is mended gets its code at once, and goes along to the next form', async () => {
+  fakeServer({ 'send-sms.php': { success: true } });
+  const button = $<HTMLButtonElement>('loginSendSmsBtn');
+  fill({ loginPhone: '13800000001' });
+  button.click();
+  await vi.waitFor(() => expect(button.textContent).toBe('60s'));
+  fill({ loginPhone: '13800000002' });
+  $('loginPhone').dispatchEvent(new InputEvent('input'));
+  expect([button.disabled, button.textContent]).toEqual([false, '获取验证码']);
+  $('loginGoQuick').click();
+  expect($('quickPhone').value).toBe('13800000002');
+});
+
+test.each<[string, string, Record<string, string>, object]>([
+  [
+    'an account that was made',
+    'registerForm',
+    { registerUsername: '甲乙', registerPassword: '12345678', registerPassword2: '12345678' },
+    { 'login.php': ANSWER },
+  ],
+  [
+    'a quick registration that has signed the session in',
+    'quickRegisterForm',
+    {},
+    { 'get-profile.php': { success: true, data: { phone: '13800000001' } } },
+  ],
+  [
+    'a password that was set',
+    'resetForm',
+    { resetPassword: '12345678', resetPassword2: '12345678' },
+    { 'login.php': ANSWER },
+  ],
+])('%s without an answer signs the user in', async (_, form, fields, server) => {
+  const mode = form.replace(/(Register)?Form$/, '');
+  fakeServer({
+    'register.php': noNetwork,
+    'reset-password.php': noNetwork,
+    'app-state.php': { ...STATE, native_session: 'session-1' },
+    ...server,
+    'api/': { success: false },
+  });
+  $('loginAgreeCheck').checked = true;
+  fill({ [`${mode}Phone`]: '13800000001', [`${mode}SmsCode`]: '123456', ...fields });
+  $<HTMLFormElement>(form).dispatchEvent(new SubmitEvent('submit', { cancelable: true }));
+  await vi.waitFor(() => expect(isOpen()).toBe(false));
+  expect(window.LmrNativeAuth!.currentUser().id).toBe(1);
+});

@@ -2,10 +2,11 @@
 import { element } from '../../kernel/element';
 import { nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
-import { encodeFields, type Fields, type ServerAnswer } from '../../kernel/request/request';
-import { within } from '../../kernel/request/within';
+import type { Fields, ServerAnswer } from '../../kernel/request/request';
+import { sendOnce } from '../../kernel/request/send-once';
 import type { AnswerError } from '../native-config';
 import { requestCode } from './code-button';
+import { ask, letIn } from './let-in';
 import {
   brokenRule,
   FORMS,
@@ -45,7 +46,6 @@ export interface LoginForms {
   pasteInvite(mode: Mode): Promise<void>;
 }
 
-const ANSWER_MS = 20_000;
 const NO_NETWORK = '网络连接失败，请检查网络后重试';
 /** What is shown in one way of signing in only. */
 const WAYS: Record<string, Way> = {
@@ -62,14 +62,21 @@ function sentence({ httpStatus, nBody, message }: Partial<AnswerError>): string 
 }
 
 /** A failure is an answer too, with the sentence to show. */
-async function post<T extends ServerAnswer>(path: string, fields: Fields): Promise<T & { failed?: boolean }> {
-  try {
-    const request = { method: 'POST', body: encodeFields(fields) };
-    const answer = await within(ANSWER_MS, window.LmrNativeBootstrap!.fetchJson<T>(path, request));
-    return answer ?? ({} as T);
-  } catch (error) {
-    return { failed: true, message: sentence(error as Error) } as T & { failed: boolean };
-  }
+const settled = <T extends ServerAnswer>(asking: Promise<T>): Promise<T & { failed?: boolean }> =>
+  asking.catch(error => ({ failed: true, message: sentence(error) }) as T & { failed: boolean });
+
+const post = <T extends ServerAnswer>(path: string, fields: Fields) => settled(ask<T>(path, fields));
+
+/** A second registration would be refused, for the phone has an account since the first. */
+function enterOnce(mode: Mode, fields: Fields): Promise<SignInAnswer> {
+  const { path } = FORMS[mode];
+  if (mode === 'login') return ask(path, fields);
+  return sendOnce({
+    what: [mode, String(fields['phone'])],
+    known: null,
+    post: () => ask<SignInAnswer>(path, fields),
+    find: () => letIn(fields),
+  });
 }
 
 function show(id: string, shown: boolean): void {
@@ -172,6 +179,9 @@ export function createLoginForms(host: FormsHost): LoginForms {
   }
 
   function setMode(next: Mode): void {
+    // Who has no account yet, or one after all, need not type the number again.
+    const phone = part(next, 'Phone');
+    if (phone && !phone.value && PHONE.fits(mode)) phone.value = textIn(mode, 'Phone');
     mode = next;
     if (next !== 'login') way = 'password';
     paint();
@@ -219,7 +229,7 @@ export function createLoginForms(host: FormsHost): LoginForms {
       return;
     }
 
-    const { form, path, submit: label, busy: busyLabel, refused } = FORMS[of];
+    const { form, submit: label, busy: busyLabel, refused } = FORMS[of];
     const button = element(form)!.querySelector<HTMLButtonElement>('[type=submit]')!;
     const rest = () => {
       busy.delete(group);
@@ -233,7 +243,7 @@ export function createLoginForms(host: FormsHost): LoginForms {
     button.textContent = busyLabel;
     if (of === 'login') host.veil.show();
     try {
-      const answer = await post<SignInAnswer>(path, fieldsOf(of, bySms));
+      const answer = await settled(enterOnce(of, fieldsOf(of, bySms)));
       if (answer.success) return await enter(of, answer, isWanted);
       if (!isWanted()) return;
       const message = answer.message || refused;
@@ -252,14 +262,19 @@ export function createLoginForms(host: FormsHost): LoginForms {
     say(of, 'PhoneHint', '');
     if (!PHONE.fits(of)) return say(of, 'PhoneHint', PHONE.text);
     const { purpose } = FORMS[of];
-    const started = await requestCode(part<HTMLButtonElement>(of, 'SendSmsBtn')!, {
+    const question = {
       ask: () => post('api/send-sms.php', { phone: textIn(of, 'Phone'), purpose }),
-      tell: message => say(of, 'PhoneHint', message),
+      tell: (message: string) => say(of, 'PhoneHint', message),
       report() {
         if (!host.isOpen() || of !== mode || purpose === 'register') return;
         probe(`sms-${of}.send`, { reason: part(of, 'PhoneHint')!.textContent, key: 'send' });
       },
-    });
+    };
+    const started = await requestCode(
+      part<HTMLButtonElement>(of, 'SendSmsBtn')!,
+      question,
+      part(of, 'Phone')!,
+    );
     if (!started) return;
     stopCountdown?.();
     stopCountdown = started;

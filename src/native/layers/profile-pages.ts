@@ -3,6 +3,7 @@
  * "profile-account-overlay" and the back button "profile-account-close".
  */
 import { element } from '../../kernel/element';
+import { toast } from '../../kernel/toast';
 
 const OPEN_CLASS = 'lmr-profile-overlay-open';
 /** A closed page keeps none of them. */
@@ -19,6 +20,12 @@ export const isOverlayOpen = (name: string) => layers().isOpen(name);
 export function closeWhenAnswered(name: string): () => void {
   const isSame = layers().watch(name);
   return () => void (isSame() && layers().close(name));
+}
+
+/** What the server says to a page that was left meanwhile reaches the user as a toast. */
+export function tellWhenAnswered(name: string, tell: (text: string) => void): (text: string) => void {
+  const isSame = layers().watch(name);
+  return text => (isSame() ? tell(text) : toast(text));
 }
 
 /** Opens a page that has a name of another kind. */

@@ -4,6 +4,7 @@ import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
+import { switchOnce } from '../../kernel/request/send-once';
 import { retryLine } from '../../kernel/retry-line';
 import { flagOf, rowsOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
@@ -74,22 +75,27 @@ function createFollowList(target: () => TargetUser) {
   return { close };
 }
 
+const readCounts = (user_id: number) => read('follow/counts.php', { user_id });
+/** The answer to a tap has another word for it. */
+const isFollowed = (answer: Raw | null) => flagOf(answer?.['following'] ?? answer?.['is_following']);
+
 export function createFollow(target: () => TargetUser) {
   const toggle = neededElement<HTMLButtonElement>('followToggleBtn');
   const list = createFollowList(target);
   let isShown = () => false;
 
   /** The button flips what the server has, so it waits until that is known. */
-  function paintFollowCounts(answer: Raw | null, isFollowing = false): void {
+  function paintFollowCounts(answer: Raw | null): void {
     const count = (field: string) => (answer ? String(wholeNumber(answer[field])) : '--');
     neededElement('followFollowingN').textContent = count('following_count');
     neededElement('followFollowersN').textContent = count('follower_count');
-    toggle.textContent = toggle.classList.toggle('is-on', isFollowing) ? '已关注' : '关注';
+    toggle.textContent = toggle.classList.toggle('is-on', isFollowed(answer)) ? '已关注' : '关注';
     toggle.disabled = answer === null;
   }
 
   async function flip(): Promise<void> {
     const [userId, current] = [target().id, isShown];
+    const on = !toggle.matches('.is-on');
     const report = (reason: string, on = false) => {
       probe('follow.toggle', { reason, on: flag(on), userId, n: 1, empty: 0, key: String(userId) });
       if (reason === 'guest') window.UserHeader!.showLoginModal();
@@ -97,9 +103,15 @@ export function createFollow(target: () => TargetUser) {
     if (!isMember()) return report('guest');
     toggle.disabled = true;
     try {
-      const answer = await postFields('follow/toggle.php', { user_id: userId });
-      if (current()) paintFollowCounts(answer, flagOf(answer['following']));
-      report('ok', flagOf(answer['following']));
+      const answer = await switchOnce({
+        what: ['follow', userId],
+        on,
+        isOn: isFollowed,
+        flip: () => postFields('follow/toggle.php', { user_id: userId }),
+        read: () => readCounts(userId),
+      });
+      if (current()) paintFollowCounts(answer);
+      report('ok', isFollowed(answer));
     } catch (error) {
       const reason = (error instanceof Refused && textOf(error.answer['reason'])) || 'missing';
       report(reason);
@@ -126,9 +138,9 @@ export function createFollow(target: () => TargetUser) {
     },
     async load(current: () => boolean): Promise<void> {
       isShown = current;
-      const answer = await read('follow/counts.php', { user_id: target().id }).catch(() => null);
+      const answer = await readCounts(target().id).catch(() => null);
       if (!current()) return;
-      paintFollowCounts(answer, flagOf(answer?.['is_following']));
+      paintFollowCounts(answer);
       if (!answer) neededElement('heroFailed').hidden = false;
     },
   };

@@ -2,7 +2,7 @@ import { ENDING_S, WORTH_SEEKING_S, type WorkTrack } from '../../kernel/work';
 import type { PlayerCore } from './player-core';
 
 /** Of "18:02", in seconds; 0 where it isn't told so. */
-function lengthOf({ duration_label }: WorkTrack): number {
+export function lengthOf({ duration_label }: WorkTrack): number {
   const parts = String(duration_label ?? '').split(':');
   return parts.reduce((seconds, part) => seconds * 60 + Number(part), 0) || 0;
 }

@@ -40,6 +40,8 @@ function unload(core: PlayerCore): boolean {
   core._loadToken++;
   core.inFlight = 0;
   core.track = null;
+  // The next work may come to wait there.
+  core._wantPlaying = false;
   if (core._usingNative) core.engine.leave();
   stripHtmlAudio(core.audio);
   core.emit('trackchange', null);

@@ -77,6 +77,7 @@ export class PlayFailure {
 
   noAddress({ track }: LoadRun, error: unknown): void {
     if (isRefusal(error)) this.refused = track;
+    track._lmrCopyBroke = undefined;
     this.core.emit('error', sentenceOf(error, isConnection(error) ? NO_NETWORK : '音频加载失败'));
   }
 
@@ -141,7 +142,14 @@ export class PlayFailure {
 
   /** The current work is heard. */
   heard(): void {
+    const { core } = this;
     this.renewedFor = '';
+    // Whoever has started it again, it goes on from here. A load under way still needs its own start.
+    if (!core.inFlight && heldBy(core, core.track) !== 'no') core.dueStart = null;
+    const { track } = core;
+    if (!track?._lmrCopyBroke) return;
+    track._lmrCopyBroke = undefined;
+    window.LumoraAudioCache?.removeTrack(track.id).catch(() => {});
   }
 
   /** A source that breaks for a reason that passes is loaded again from where it stood. False: the next press does that. */
@@ -165,6 +173,7 @@ export class PlayFailure {
   private async tellBroken(url: string, fault: string): Promise<void> {
     const { core } = this;
     const { track, _loadToken } = core;
+    if (track) track._lmrCopyBroke = undefined;
     const isReached = await canReach(url);
     if (core.track === track && core._loadToken === _loadToken)
       core.emit('error', isReached ? fault : NO_NETWORK);
@@ -172,9 +181,7 @@ export class PlayFailure {
 
   /** What keeps the new start silent is told where it happens. */
   private async renew(track: WorkTrack, copy: boolean): Promise<void> {
-    // A copy on the phone that is gone or broken would only be found again.
-    if (copy) await window.LumoraAudioCache?.removeTrack(track.id).catch(() => {});
-    if (this.core.track !== track) return;
+    if (copy) track._lmrCopyBroke = 1;
     if (this.core._usingNative) await this.core.engine.reloadFresh(track);
     else await this.loadAgain();
   }
@@ -213,5 +220,7 @@ declare module '../../kernel/work' {
   interface WorkTrack {
     /** 1 once the work was loaded again because it stayed silent. */
     _lmrPlayWatch?: 1;
+    /** 1: its copy on the phone couldn't be read. It goes when another source sounds in its place. */
+    _lmrCopyBroke?: 1;
   }
 }

@@ -68,7 +68,7 @@ async function workUrl(track: WorkTrack, bag: AuthBag): Promise<string> {
   const signing = access && idOf(track) ? access.resolveTrackUrl(track, {}, bag) : null;
   // A copy on the phone may make its failure unimportant.
   signing?.catch(() => {});
-  const offline = await offlineUrl(track, bag);
+  const offline = track._lmrCopyBroke ? '' : await offlineUrl(track, bag);
   if (offline) return offline;
   if (signing) return forAnalysis(track, await signing);
 

@@ -308,6 +308,23 @@ test('a copy on the phone wins, and one that is gone is forgotten', async () => 
   delete window.LumoraAudioCache;
 });
 
+test('a copy that could not be read once stays while nothing else sounds in its place', async () => {
+  const { core, told } = setUpPlayer();
+  const removeTrack = vi.fn(async () => {});
+  const copy = URL.createObjectURL(tone(3));
+  let known = 'blob:gone#copy';
+  window.LumoraAudioCache = { resolveOfflineUrl: async () => known, removeTrack } as never;
+  window.LumoraAudioAccess!.resolveTrackUrl = () => Promise.reject(new TypeError('Failed to fetch'));
+  await playList(core, works(1));
+  await vi.waitFor(() => expect(told.some(([event]) => event === 'error')).toBe(true));
+  known = `${copy}#copy-1`;
+  await core.load(core.track, { force: true });
+  await heard(core, 1);
+  expect(core.audio.src).toContain('#copy');
+  expect(removeTrack).not.toHaveBeenCalled();
+  delete window.LumoraAudioCache;
+});
+
 test('a connection that comes back brings the sound back', async () => {
   let offline = true;
   const { core } = setUpPlayer(() => {

@@ -4,6 +4,7 @@ import { wholeNumber } from '../../kernel/text/whole-number';
 import { idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import { expirySeconds } from './address/play-address';
 import { isNativeEngineFlagOn } from './engine-flag';
+import { lengthOf } from './left-at';
 import type { LoopMode } from './loop-modes';
 import { goesOn, queueAhead } from './next-track';
 import type { PlayerCore } from './player-core';
@@ -69,11 +70,30 @@ function withinReach({ queue, index }: Ahead): Ahead {
   };
 }
 
-function snapshotOf(core: PlayerCore, { queue, index }: Ahead): QueueSnapshot {
+const FINITE: Record<LoopMode, LoopMode> = { list: 'keep', keep: 'keep', single: 'once', once: 'once' };
+
+/**
+ * A page that sleeps can't stop the engine: with a sleep timer running that gets only what begins before the
+ * timer's end, and nothing that goes round.
+ */
+function beforeTimer(core: PlayerCore, { queue, index }: Ahead): Ahead & { loop: LoopMode } {
+  const loop = core.getLoopMode();
+  const timer = window.LmrSleepTimer?.active;
+  if (!timer?.isActive()) return { queue, index, loop };
+  const rows = loop === 'list' ? [...queue.slice(index), ...queue.slice(0, index)] : queue;
+  const at = loop === 'list' ? 0 : index;
+  let end = at + 1;
+  let left = timer.remainingSec() + core._nativeTime - (core._nativeDuration || Infinity);
+  while (left > 0 && end < rows.length) left -= lengthOf(rows[end++]!) || Infinity;
+  return { queue: rows.slice(0, end), index: at, loop: FINITE[loop] };
+}
+
+function snapshotOf(core: PlayerCore, ahead: Ahead & { loop?: LoopMode }): QueueSnapshot {
+  const { queue, index, loop = core.getLoopMode() } = ahead;
   return {
     v: 1,
     index,
-    loop: core.getLoopMode(),
+    loop,
     trackId: idOf(core.track),
     url: core._nativeUrl,
     position: core._nativeTime,
@@ -90,7 +110,7 @@ export function writeQueueSnapshot(core: PlayerCore): void {
   const engine = nativePlugin('LumoraPlayback', 'setQueueSnapshot');
   if (!engine) return;
 
-  const snapshot = snapshotOf(core, withinReach(ahead));
+  const snapshot = snapshotOf(core, beforeTimer(core, withinReach(ahead)));
   const current = snapshot.queue[snapshot.index];
   if (core._nativeUrl && current && sameWork(current, core.track)) {
     window.LmrStateWrite!.playbackUrl(current, core._nativeUrl);

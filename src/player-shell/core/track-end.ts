@@ -1,3 +1,4 @@
+import { isMember } from '../../kernel/account';
 import { listedPlugin, nativePlugin } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { writeText } from '../../kernel/storage/storage';
@@ -10,7 +11,8 @@ import { writeQueueSnapshot } from './queue-snapshot';
 /** What follows the end of a track: a replay, a stop or the next one. Nobody else decides that. */
 export class TrackEnd {
   private stopsAfterCurrent = false;
-  private isHeld = false;
+  /** Somebody reads along or aloud: the player is theirs. */
+  isHeld = false;
   /** How many are busy with the work, and the work that has ended meanwhile. */
   private busy = 0;
   private due: WorkTrack | null = null;
@@ -62,7 +64,9 @@ export class TrackEnd {
     }
     const random = document.body.classList.contains('lmr-mode-random');
     const mode = random ? 'list' : core.getLoopMode();
-    if (mode === 'single') void core._replayCurrent();
+    // A guest hears the one work that they were sent, and may hear it again.
+    if (!isMember() && window.LumoraAudioAccess?.isWechatSharePlay(core.track?.id)) core._wantPlaying = false;
+    else if (mode === 'single') void core._replayCurrent();
     else if (mode !== 'once' && core.queue.length) void this.goOn();
     else core._wantPlaying = false;
   }

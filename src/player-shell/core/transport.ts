@@ -15,7 +15,7 @@ export const NOT_BY_ITSELF = '无法自动播放，请点击播放';
 
 export function wantSound(core: PlayerCore): void {
   core._wantPlaying = true;
-  core._keepPlayUntil = Date.now() + START_GRACE_MS;
+  core._keepPlayUntil = performance.now() + START_GRACE_MS;
 }
 
 /** By default as it was: the player silences itself, and nobody has wished for anything. */

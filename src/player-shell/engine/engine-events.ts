@@ -48,6 +48,7 @@ export class EngineEvents {
     const handOver = () => this.engine.ahead.handOver();
     document.addEventListener('visibilitychange', handOver);
     this.engine.core.on('queue', handOver);
+    this.engine.ahead.followTimer();
     hear('engineError', told => this.failed(told));
     hear('engineEnded', told => this.ended(told));
     hear('engineSkip', told => this.skipped(told));
@@ -149,7 +150,7 @@ export class EngineEvents {
     const { core, cut, poll, ahead } = this.engine;
     core._nativeStartedAt = at || Date.now();
     core._nativeStartedId = id;
-    core._keepPlayUntil = Date.now() + START_GRACE_MS;
+    core._keepPlayUntil = performance.now() + START_GRACE_MS;
     core._nativeEndedHandled = false;
     core.heard();
     if (core._cutPending) cut.release();

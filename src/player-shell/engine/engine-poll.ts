@@ -22,7 +22,7 @@ export class EnginePoll {
   private timer = 0;
   private watchTimer = 0;
   private asking = false;
-  private askedAt = 0;
+  private askedAt = -HIDDEN_MS;
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -50,7 +50,7 @@ export class EnginePoll {
 
   /** The timers of a page out of sight stand still, but it hears the engine: whatever that tells drives the poll. */
   keepUp(): void {
-    if (document.hidden && Date.now() - this.askedAt >= HIDDEN_MS) void this.pull();
+    if (document.hidden && performance.now() - this.askedAt >= HIDDEN_MS) void this.pull();
   }
 
   /** Asks once, whatever the interval does. */
@@ -58,7 +58,7 @@ export class EnginePoll {
     const { core } = this.engine;
     if (!core._usingNative || this.asking) return;
     this.asking = true;
-    this.askedAt = Date.now();
+    this.askedAt = performance.now();
     const { pausedBy } = core;
     const state = await this.engine.state();
     this.asking = false;
@@ -71,6 +71,7 @@ export class EnginePoll {
     const { trackId: id } = state;
     const wanted = idOf(core.track);
     this.last = state;
+    if (this.engine.session.isLost(state)) return;
     if (id) noteEngineTrack(this.engine, id);
     this.compare(state, id, wanted);
     this.followPlaying(state);
@@ -117,7 +118,8 @@ export class EnginePoll {
     const playing = state.isPlaying || (core._wantPlaying && state.playing && works);
     // Later than the start of a work, it was somebody on the lock screen or a headset.
     const unsettled = this.engine.isSwitching() || this.engine.isElsewhere();
-    if (works && !state.ended && !unsettled && Date.now() >= core._keepPlayUntil) core._wantPlaying = playing;
+    if (works && !state.ended && !unsettled && performance.now() >= core._keepPlayUntil)
+      core._wantPlaying = playing;
     this.engine.notePlaying(playing);
   }
 

@@ -86,23 +86,42 @@ export class EngineSession {
       return;
     }
     events.listen(true);
+    const { pausedBy } = core;
     const state = await this.engine.state();
     if (!state) {
       window.LmrNativePlayDiag?.fail('player.reconcile', new Error('No answer'));
       return;
     }
 
+    // It may have read on while the page slept.
+    if (state.trackId === idOf(core.track) && !this.engine.isSwitching()) {
+      core._nativeTime = state.currentTime || core._nativeTime;
+    }
     if (state.isPlaying) core._wantPlaying = true;
-    else if (!state.playing && !this.engine.isSwitching()) core._wantPlaying = false;
-    else if (!core._wantPlaying) void pause(core);
+    else if (!state.playing && !this.engine.isSwitching()) {
+      // Not the press of somebody who was faster than the answer.
+      if (core.pausedBy === pausedBy) core._wantPlaying = false;
+    } else if (!core._wantPlaying) void pause(core);
     this.engine.notePlaying(state.isPlaying);
     core._nativeReady = state.ready;
+    if (this.isLost(state)) return;
     if (state.isPlaying && !this.engine.cut.maySound(state.trackId)) return;
     const plug = this.engine.plug();
     if (state.pendingSkip && plug?.ackPendingSkip) {
       plug.ackPendingSkip().catch(() => {});
       await skip(this.engine, state.pendingSkip);
     } else noteEngineTrack(this.engine, state.trackId);
+  }
+
+  /** The phone has ended its engine, and with it the work: the next press loads it where it stood. */
+  isLost({ trackId, url }: EngineState): boolean {
+    const { core } = this.engine;
+    const { track, _nativeTime: from } = core;
+    if (trackId || url || !track || !core._nativeTrackId || this.engine.isSwitching()) return false;
+    core.dueStart = { track, from: this.hasEnded() ? 0 : from };
+    Object.assign(core, { _nativeTrackId: '', _nativeUrl: '', _nativeReady: false });
+    this.engine.notePlaying(false);
+    return true;
   }
 
   /** Goes on with the track that the engine holds, from its start when it had ended. */
@@ -117,8 +136,11 @@ export class EngineSession {
     try {
       const starting = plug?.play?.();
       poll.start();
-      await starting;
-      return true;
+      const isStarted = await starting;
+      const state = isStarted === false ? await this.engine.state() : null;
+      if (!state || state.trackId || core.inFlight) return true;
+      this.isLost(state);
+      return core.load(core.track, { force: true });
     } catch (error) {
       return core.failure.startRefused(error, otherwise);
     }
@@ -167,7 +189,9 @@ export class EngineSession {
   private async position(track: WorkTrack): Promise<number> {
     const state = await this.engine.state();
     const own = state?.trackId === idOf(track) ? state : null;
-    const time = own?.currentTime || this.engine.core._nativeTime;
+    const { dueStart, _nativeTime } = this.engine.core;
+    const due = dueStart?.track === track ? await dueStart.from : 0;
+    const time = own?.currentTime || due || _nativeTime;
     return own?.ended || this.hasEnded() || time <= GO_BACK_FROM_S ? 0 : time;
   }
 

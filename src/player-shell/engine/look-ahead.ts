@@ -13,6 +13,7 @@ const AFTER_START_MS = 400;
 const CHECK_SPACING_MS = 5000;
 /** How many works the engine can play while the page sleeps. */
 const ALONE = 5;
+const TIMER_JITTER_S = 3;
 /** Without sound, a work counts as near its end in this stretch before it. */
 const NEAR_END_S = { from: 18, to: 0.4, shortest: 12 };
 
@@ -92,9 +93,22 @@ export class LookAhead {
     if (document.hidden) this.beforeSleep().catch(error => console.error('Not ready for a sleep', error));
   }
 
+  /** The timer tells of every second: only another end changes what may be left with the engine. */
+  followTimer(): void {
+    let endsAt = 0;
+    window.LmrSleepTimer?.active?.onChange(({ active, remainingSec }) => {
+      const now = active ? performance.now() / 1000 + remainingSec : 0;
+      if (Math.abs(now - endsAt) < TIMER_JITTER_S) return;
+      endsAt = now;
+      if (this.engine.core._usingNative) writeQueueSnapshot(this.engine.core);
+    });
+  }
+
   private async beforeSleep(): Promise<void> {
     const { core, arm } = this.engine;
-    if (!core._usingNative || !core._nativePlaying || !this.isWanted()) return;
+    if (!core._usingNative || !core._nativePlaying) return;
+    // One that repeats has to end with the sleep timer.
+    if (!this.isWanted()) return writeQueueSnapshot(core);
     const { queue, index } = queueAhead(core);
     const rows = [...queue.slice(index + 1), ...(isRandom() ? [] : queue.slice(0, index))].slice(0, ALONE);
     const own = rows.filter(row => !row.square_share_id);

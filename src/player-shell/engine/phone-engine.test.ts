@@ -93,6 +93,30 @@ test('with the screen dark the sleep timer ends a long work, and the page knows 
   expect([phone.engine.state().isPlaying, core.wantsPlaying()]).toEqual([false, false]);
 });
 
+test.for(['keep', 'list', 'single'] as const)(
+  'a sleep timer ends the sound also when the page is asleep, in loop mode %s',
+  async loop => {
+    const { core, phone } = await setUpEngine({ seconds: 1 });
+    publishLayers();
+    installSleepTimer();
+    const timer = window.LmrSleepTimer!.create({ core, onToast() {} });
+    core.setLoopMode(loop);
+    core.submitQueue(
+      works(1, 2, 3, 4, 5, 6).map(work => ({ ...work, duration_label: '0:01' })),
+      4,
+      'play',
+    );
+    await core.playAt(4);
+    await heardAlone(phone, 5);
+    timer.setSeconds(2);
+    phone.sleep({ suspended: true });
+    // Longer than the timer and the work that begins before its end; the page's own timers stand still.
+    const later = Date.now() + 4000;
+    const isOver = () => [Date.now() > later, phone.engine.state().isPlaying];
+    await vi.waitFor(() => expect(isOver()).toEqual([true, false]), 5000);
+  },
+);
+
 test('with the screen dark and no network, downloaded works play on', async () => {
   const { core, phone } = await setUpEngine({
     seconds: 1,
@@ -188,14 +212,37 @@ test('a work that the engine refuses sounds from the audio element, the next one
   await vi.waitFor(() => expect(core._cutPending).toBe(0));
 });
 
-test('an engine that dies is started anew by the next press', async () => {
-  const { core, phone } = await setUpEngine();
-  await playList(core, [1, 2]);
+test.for([{ asleep: false }, { asleep: true }])(
+  'a work whose engine has died goes on where it stood with the next press, $asleep',
+  async ({ asleep }) => {
+    const { core, phone } = await setUpEngine({ seconds: 30 });
+    await playList(core, [1, 2]);
+    await heardAlone(phone, 1);
+    phone.engine.seek(20);
+    await vi.waitFor(() => expect(core.getState().currentTime).toBeGreaterThan(20));
+    if (asleep) {
+      await core.pause();
+      phone.sleep();
+    }
+    phone.engine.stop();
+    phone.wake();
+    await vi.waitFor(() => expect(core.getState().playing).toBe(false), 4000);
+    expect(core.getState().currentTime).toBeGreaterThan(20);
+    core.toggle();
+    await heardAlone(phone, 1);
+    expect(phone.engine.state().currentTime).toBeGreaterThan(20);
+  },
+);
+
+test('where a work broke off counts only until it sounds again', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  await playList(core, [1]);
   await heardAlone(phone, 1);
-  phone.engine.stop();
-  await vi.waitFor(() => expect(core.getState().playing).toBe(false), 4000);
-  core.toggle();
-  await heardAlone(phone, 1);
+  phone.engine.pause();
+  phone.tell('LumoraPlayback', 'engineError', { trackId: '1', errorCode: 5000, message: 'Loudspeaker' });
+  await vi.waitFor(() => expect(core.dueStart?.track).toBe(core.track));
+  phone.engine.toggle();
+  await vi.waitFor(() => expect(core.dueStart).toBeNull());
 });
 
 test('an engine that leaves questions unanswered holds nobody up', async () => {

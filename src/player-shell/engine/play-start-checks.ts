@@ -35,7 +35,7 @@ export function watchStart(engine: PhoneEngine, index: number, options: LoadOpti
           totalMs,
           wantPre: before.wantPre,
           wantNow: core._wantPlaying ? 1 : 0,
-          keepLeft: Math.max(0, core._keepPlayUntil - Date.now()),
+          keepLeft: Math.max(0, core._keepPlayUntil - performance.now()),
           npPre: before.npPre,
           np: core._nativePlaying ? 1 : 0,
           autoplay: 1,

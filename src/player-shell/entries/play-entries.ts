@@ -1,3 +1,4 @@
+import { isMember } from '../../kernel/account';
 import { probe } from '../../kernel/probe';
 import { fillRow, idOf, sameWork, type WorkId, type WorkTrack } from '../../kernel/work';
 import type { LmrRandomOpenContext } from '../../random/page-open';
@@ -69,6 +70,8 @@ function createEntries(box: PlayHost, engine: () => PhoneEngine | null): PlayEnt
   const activate = (track: WorkTrack) => {
     chooseList('', []);
     const { player } = box;
+    // Nothing else is a guest's to hear.
+    if (!isMember() && window.LumoraAudioAccess?.isWechatSharePlay(track.id)) return;
     window.LmrQueueActivate?.fromHomePlay(track, player, { activateTok: player._homeActivateTok });
   };
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
-import { mountDivine } from '../../divineModeEarlyInit/divine-fixture';
+import { mountDivine } from '../../divine-mode/divine-fixture';
 import { installStateWrite } from '../../kernel/storage/state-write';
 import { installPlayerSheets } from '../sheets/player-sheets';
 import type { LyricWork } from './lyric-types';

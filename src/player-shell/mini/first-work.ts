@@ -1,13 +1,11 @@
 /** The mini player's first work: the one heard last, silent, where it was left. */
 import { isMember, watchAccount } from '../../kernel/account';
-import { onAccountChange, onPageEvent } from '../../kernel/page-events';
 import { pause } from '../../kernel/pause';
 import type { ServerAnswer } from '../../kernel/request/request';
-import { sameWork, type WorkTrack } from '../../kernel/work';
+import type { WorkTrack } from '../../kernel/work';
 import { isAbort } from '../../lanes/fetch-abort';
 import { currentCore, randomOwnsPlayer } from '../core/current-core';
 import { leftAt } from '../core/left-at';
-import type { PlayerCore } from '../core/player-core';
 
 interface FirstWork {
   /** A work is on its way there, or was found there. */
@@ -45,45 +43,6 @@ async function homeRests(): Promise<void> {
   while (window.LmrPageDirectFetch!.liveN()) await pause(REST_MS);
 }
 
-/**
- * The work shows before the cloud has answered. Until it is touched it goes where another phone has
- * left it, and it leaves with its account.
- */
-function followCloud(core: PlayerCore, track: WorkTrack, shownAt: number, loading: Promise<unknown>): void {
-  const sameAccount = watchAccount();
-  let at = shownAt;
-  let isTouched = false;
-  core.on('playstate', playing => {
-    isTouched ||= playing;
-  });
-  core.on('seek', seconds => {
-    isTouched ||= Math.abs(seconds - at) > 1;
-  });
-  const isWaiting = () => !isTouched && !core.wantsPlaying() && sameWork(core.track, track);
-  const leave = () => {
-    if (!isWaiting()) return;
-    window.LmrContentApp!.closeFullPlayer(true);
-    void core.load(null);
-  };
-  onAccountChange(leave, { once: true });
-  const follow = async () => {
-    await loading;
-    const left = await leftAt(core, track);
-    if (!isWaiting() || !sameAccount()) return;
-    if (core.dueStart && left !== core.dueStart.from) {
-      at = left;
-      return void core.load(track, { autoplay: false, force: true, from: left });
-    }
-    // The audio element takes no position before it knows its length.
-    if (left === at || (!core._usingNative && !core.audio.duration)) return;
-    at = left;
-    core.seek(left);
-  };
-  onPageEvent('lmr-positions-pulled', () => void follow());
-  core.audio.addEventListener('loadedmetadata', () => void follow(), { once: true });
-  void follow();
-}
-
 /** For one account. */
 export function createFirstWork(scrollRests: () => Promise<void>): FirstWork {
   const sameAccount = watchAccount();
@@ -96,7 +55,6 @@ export function createFirstWork(scrollRests: () => Promise<void>): FirstWork {
     // The work brings much to draw, too.
     await scrollRests();
     const core = currentCore();
-    const from = await leftAt(core, track);
     // The phone's engine may still sound from before, and a quick finger has chosen already.
     await core?.tryAdoptNativeSession();
     // Random listening only borrows the player: the next look at the home page tries again.
@@ -104,9 +62,7 @@ export function createFirstWork(scrollRests: () => Promise<void>): FirstWork {
     if (!core || core.track || !sameAccount()) return;
     const activateTok = core._homeActivateTok;
     core.submitQueue([track], 0, 'play');
-    const loading = core.playAt(0, { autoplay: false, from });
-    followCloud(core, track, from, loading);
-    await loading;
+    await core.playAt(0, { autoplay: false, from: leftAt(core, track) });
     if (!sameAccount()) return;
     // A queue of one work would play it for ever.
     void window.LmrQueueActivate?.fromHomePlay(track, core, { activateTok });

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { mountDivine, notingPlugin } from '../../divineModeEarlyInit/divine-fixture';
+import { mountDivine, notingPlugin } from '../../divine-mode/divine-fixture';
 import { pause } from '../../kernel/pause';
 import { createBackgroundRunner } from './background-runner';
 

@@ -1,7 +1,7 @@
 /** Runs the moving background of one look in the player's host. The mode controller and random listening call it. */
-import type { DivineModePlugin, DivinePluginContext } from '../../divineModeEarlyInit/plugin';
-import type { PluginId } from '../../divineModeEarlyInit/plugin-table';
-import { publishMounting } from '../../divineModeEarlyInit/stage';
+import type { DivineModePlugin, DivinePluginContext } from '../../divine-mode/plugin';
+import type { PluginId } from '../../divine-mode/plugin-table';
+import { publishMounting } from '../../divine-mode/stage';
 import { NO_COLOUR } from '../../kernel/colour';
 import { pause } from '../../kernel/pause';
 import { probe } from '../../kernel/probe';

@@ -1,15 +1,9 @@
 /** The two buttons in the corner of the long immersive view: turn the page, and lock it against stray taps. */
-import {
-  AUTO_HIDE_MS,
-  LOCK_ID,
-  paintLock,
-  paintTurn,
-  TURN_ID,
-} from '../../divineModeEarlyInit/corner-buttons';
-import { bodyHas, isLocked, isTurned } from '../../divineModeEarlyInit/page-marks';
-import type { DivineModePlugin } from '../../divineModeEarlyInit/plugin';
-import { makeButton } from '../../divineModeEarlyInit/plugins/background/button-place';
-import { announceStage } from '../../divineModeEarlyInit/stage';
+import { AUTO_HIDE_MS, LOCK_ID, paintLock, paintTurn, TURN_ID } from '../../divine-mode/corner-buttons';
+import { bodyHas, isLocked, isTurned } from '../../divine-mode/page-marks';
+import type { DivineModePlugin } from '../../divine-mode/plugin';
+import { makeButton } from '../../divine-mode/plugins/background/button-place';
+import { announceStage } from '../../divine-mode/stage';
 import { isNativeApp } from '../../kernel/native-bridge';
 
 export interface ImmersiveChrome {

@@ -1,5 +1,5 @@
 /** Brings divine mode into the player when an immersive look first needs it. */
-import { isStackReady, loadStack, stackUrl } from '../../divineModeEarlyInit/load-stack';
+import { isStackReady, loadStack, stackUrl } from '../../divine-mode/load-stack';
 
 declare global {
   interface Window {

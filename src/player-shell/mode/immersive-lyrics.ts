@@ -1,6 +1,6 @@
 /** The words of the immersive looks: one line at a time, in characters that divine mode sets moving. */
-import { isDivine } from '../../divineModeEarlyInit/page-marks';
-import { putStyle } from '../../divineModeEarlyInit/style-element';
+import { isDivine } from '../../divine-mode/page-marks';
+import { putStyle } from '../../divine-mode/style-element';
 import { ensureLyricHost } from '../lyrics-panel/lyric-text-host';
 import { ensureReady } from './divine-stack-loader';
 

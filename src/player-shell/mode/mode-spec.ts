@@ -1,5 +1,5 @@
 /** The looks of the player's page: their ids, how each is drawn, and which one the user has chosen. */
-import type { PluginId } from '../../divineModeEarlyInit/plugin-table';
+import type { PluginId } from '../../divine-mode/plugin-table';
 import { isNativeApp } from '../../kernel/native-bridge';
 import { readText, writeText } from '../../kernel/storage/storage';
 import { MODE_KEY } from '../../kernel/storage/stored-keys';

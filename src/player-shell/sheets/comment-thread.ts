@@ -6,11 +6,10 @@ import { html, type Markup, paint, toElement } from '../../kernel/html';
 import { probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
-import { encodeFields } from '../../kernel/request/request';
 import { retryLine } from '../../kernel/retry-line';
 import { numberOf, rowsOf } from '../../kernel/text/ragged';
 import type { WorkId } from '../../kernel/work';
-import { askComments, commentsApi, type ThreadAnswer, type WorkComment } from './comments-api';
+import { addComment, askComments, type ThreadAnswer, type WorkComment } from './comments-api';
 
 interface CommentedWork {
   id: WorkId;
@@ -59,6 +58,8 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   const newest = createLatest();
   let work: CommentedWork = { id: 0, title: '' };
   let answered: WorkComment | undefined;
+  /** Of this work. */
+  let shown: ThreadAnswer | null = null;
   const draft = keepDraft<{ to: WorkComment }>(
     field,
     ({ to }) => {
@@ -83,6 +84,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   }
 
   function show(thread: ThreadAnswer): void {
+    shown = thread;
     const comments = rowsOf(thread.comments);
     host.onCount(work.id, numberOf(thread.count));
     list.replaceChildren(
@@ -119,10 +121,8 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   async function post(text: string): Promise<void> {
     const [about, to] = [work, answered];
     const sameAccount = watchAccount();
-    const target = to && { parent: to.sjid, re_name: to.nicheng ?? '', parent_id: to.uid };
-    const body = encodeFields({ action: 'add', id: about.id, neirong: text, title: about.title, ...target });
-    const thread = await commentsApi('', { method: 'POST', body });
-    if (thread?.success !== true) throw new Error(thread?.message);
+    const thread = await addComment({ work: about, text, to }, shown);
+    if (thread.success !== true) throw new Error(thread.message);
     probe('work-comment.send', { reason: 'ok', key: 'cmt-send' });
     if (!sameAccount()) return;
     onToast('已发送');
@@ -156,6 +156,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
   return {
     load,
     turnTo(about) {
+      if (String(about.id) !== String(work.id)) shown = null;
       work = about;
       draft.turnTo(`work ${about.id}`);
       void load();

@@ -25,7 +25,7 @@ test.each([
   setUser(1);
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }));
   await shareToMoments(7, show);
-  expect(show).toHaveBeenCalledExactlyOnceWith(shown);
+  expect(show.mock.calls).toEqual([['正在发到动态…'], [shown]]);
   expect(accept).toHaveBeenCalledExactlyOnceWith('share.square', expect.objectContaining({ reason }));
 });
 

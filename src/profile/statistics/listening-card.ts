@@ -195,7 +195,7 @@ export function bindListeningCard(): void {
   }
   addEventListener('resize', showBadges);
   setInterval(() => {
-    const isSeen = !document.hidden && !document.getElementById('panel-profile')!.hidden;
+    const isSeen = !document.hidden && document.getElementById('panel-profile')?.hidden === false;
     if (isSeen) void refreshListeningCard();
   }, REFRESH_MS);
   onAccountChange(() => {

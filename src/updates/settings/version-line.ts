@@ -1,35 +1,14 @@
-/** The version line of the settings. Finding out what it should say also tells the page whether it is behind. */
+/** The version line of the settings, and the box below it. */
 import { isNativeApp } from '../../kernel/native-bridge';
 import { oncePageParsed } from '../../kernel/once-page-parsed';
 import { flag, probe } from '../../kernel/probe';
 import { sentenceOf } from '../../kernel/request/message-of';
-import { createSharedRuns } from '../../kernel/request/shared-runs';
-import { readText, removeStored } from '../../kernel/storage/storage';
-import { ENTRY_META_KEY, SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { toast } from '../../kernel/toast';
-import { INDEX_FILE, toIndex } from '../bundle-files';
-import { localVersionCode } from '../installed-shell';
-import {
-  fetchNewestManifest,
-  fetchRemoteManifest,
-  isOnOffer,
-  manifestSince,
-  OTA_HOT_UPDATE_TIMEOUT_MS,
-} from '../manifest';
-import type { OtaEntry } from '../outcome';
 import type { DownloadProgress } from '../page/download-progress';
 import { tellOutcome } from '../page/tell-outcome';
 import { isRunningFromOtaDir } from '../places';
-import { appliedRevision, LAST_RUN_KEY, type LastRun, readRecord } from '../records';
-import {
-  diskRevision,
-  formatShellOtaLine,
-  revNum,
-  runningRevision,
-  serverRevision,
-  setDiskRevision,
-} from '../revision';
-import { timedJson } from '../timed-fetch';
+import { diskRevision, formatShellOtaLine, runningRevision, serverRevision } from '../revision';
+import { catchUp, findOwnRevisions, findServerRevision, type Revisions } from './find-revisions';
 import { removeOldSwitches } from './old-switches';
 import { createUpdateBox } from './update-box';
 
@@ -51,79 +30,16 @@ declare global {
   }
 }
 
-interface Revisions {
-  /** Of the files beside the page. */
-  bundled: number;
-  applied: number;
-  active: number;
-}
-
 const FLASH_MS = 1200;
-const FAILURE_KEPT_MS = 15 * 60_000;
 
 const isAtHome = () => isNativeApp() && document.getElementById('panel-profile') !== null;
 const lineElement = () => document.getElementById('check-update-rev');
-
-async function readPageFilesRevision(): Promise<number> {
-  const url = new URL(`${INDEX_FILE}?t=${Date.now()}`, location.href).href;
-  return revNum(
-    toIndex(await timedJson(url, OTA_HOT_UPDATE_TIMEOUT_MS, INDEX_FILE).catch(() => null)).revision,
-  );
-}
-
-async function readRevisions(bundled: number): Promise<Revisions> {
-  const noted = revNum(readRecord<OtaEntry>(ENTRY_META_KEY)?.revision);
-  const applied = await appliedRevision();
-  return {
-    bundled,
-    applied,
-    active: isRunningFromOtaDir() ? Math.max(bundled, applied, noted) : bundled || applied,
-  };
-}
-
-/** A recent failure to fetch what the server still offers. It holds the next unasked try back. */
-function standingFailure(remote: number, { bundled, applied, active }: Revisions): Partial<LastRun> | null {
-  const run = readRecord<LastRun>(LAST_RUN_KEY);
-  if (run?.ok !== false) return null;
-  const isBehind = remote > Math.max(bundled, applied, active);
-  const isRecent = Date.now() - (run.ts ?? 0) <= FAILURE_KEPT_MS;
-  if (!isRecent || (remote && !isBehind)) removeStored(LAST_RUN_KEY, 'session');
-  return isRecent && isBehind ? run : null;
-}
-
-function catchUp(active: number, manifestSince: number): void {
-  const [remote, boot] = [serverRevision(), runningRevision()];
-  const running = boot || active;
-  if (!running || remote <= running || window.LmrNativeOta!.isOtaHotChecking()) return;
-  probe('ota.auto-behind', {
-    reason: 'check',
-    key: `check-${remote}`,
-    remote: String(remote),
-    boot: String(boot),
-  });
-  void window.LmrNativeOta!.checkOtaHotUpdate({ from: 'auto-behind', manifestSince });
-}
 
 function createBuildInfo(): BuildInfo {
   const ota = window.LmrNativeOta!;
   const shell = window.LmrNativeApk!;
   const box = createUpdateBox();
-  const shared = createSharedRuns<number>();
-  let pageFiles = 0;
   let lastDisplayText = '';
-
-  /** The newest revision that this phone can have; 0 when the server doesn't say. */
-  async function askServer(since: number): Promise<number> {
-    let manifest = manifestSince(since);
-    if (!manifest) {
-      manifest = await fetchNewestManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
-      // What is new may not be meant for this account, which would then wait for it in vain.
-      if (manifest && revNum(manifest.revision) > diskRevision())
-        manifest = await fetchRemoteManifest(OTA_HOT_UPDATE_TIMEOUT_MS).catch(() => null);
-    }
-    if (!manifest) return 0;
-    return isOnOffer(manifest, await localVersionCode()) ? revNum(manifest.revision) : diskRevision();
-  }
 
   function paintLine(line: string, facts: object): void {
     const element = lineElement();
@@ -141,10 +57,7 @@ function createBuildInfo(): BuildInfo {
   }
 
   function render(revisions: Revisions): void {
-    const { active } = revisions;
-    if (active) setDiskRevision(active);
-    ota.adoptPageBootRevision(active);
-    lastDisplayText = formatShellOtaLine(shell.formatInstalledShellLabel(), active);
+    lastDisplayText = formatShellOtaLine(shell.formatInstalledShellLabel(), revisions.active);
     paintLine(lastDisplayText || lineElement()?.textContent || '…', {
       src: isRunningFromOtaDir() ? 'ota' : 'apk',
       ...revisions,
@@ -171,31 +84,13 @@ function createBuildInfo(): BuildInfo {
   async function refresh({ manifestSince: since = 0 } = {}): Promise<void> {
     if (!isAtHome()) return;
     removeOldSwitches();
-    // The phone's own facts don't wait for a slow server.
-    pageFiles ||= await shared('page', readPageFilesRevision);
-    await shell.getInstalledAppInfo();
-    const revisions = await readRevisions(pageFiles);
-    render(revisions);
-
-    const session = readText(SESSION_KEY);
+    const own = await findOwnRevisions();
+    render(own);
     const started = Date.now();
-    const asking = shared(`server ${session}`, () => askServer(since));
-    const [remote] = await Promise.all([asking, shell.resolveApkRequired({ force: true })]);
-    if (session !== readText(SESSION_KEY)) return;
-    if (remote) window.__LMR_OTA_REMOTE_REV__ = String(remote);
+    const remote = await findServerRevision(since);
+    if (remote === null) return;
     window.LmrProfileCenter?.paintUpdateDots?.();
-
-    const failure = standingFailure(remote, revisions);
-    if (!failure) return catchUp(revisions.active, since || started);
-    const { phase = 'fail', error = '' } = failure;
-    probe('profile.ota-badge', {
-      reason: 'fail-label',
-      key: phase,
-      phase,
-      err: String(error).slice(0, 160),
-      remote,
-      ...revisions,
-    });
+    catchUp(remote, own, since || started);
   }
 
   function flashBadge(message: string): void {

@@ -1,0 +1,103 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { emitPageEvent } from '../kernel/page-events';
+import type { Hub } from './hub-box';
+import { keepPlaces } from './listening-place';
+
+const LENGTH = 1000;
+
+/** A player that only tells where it stands, and what is written of that. */
+function setUp(kept = 0) {
+  const listeners: Record<string, ((...told: never[]) => void)[]> = {};
+  const tell = (event: string, ...told: unknown[]) => {
+    for (const listener of listeners[event] ?? []) listener(...(told as never[]));
+  };
+  const state = { currentTime: 0, duration: LENGTH, playing: false };
+  const player = {
+    track: null as { id: number } | null,
+    playbackSource: 'work',
+    _playUrlKind: 'work',
+    end: { isHeld: false },
+    on: (event: string, listener: () => void) => (listeners[event] ??= []).push(listener),
+    getState: () => state,
+    wantsPlaying: () => state.playing,
+    seek(seconds: number) {
+      state.currentTime = seconds;
+      tell('seek', seconds, LENGTH);
+    },
+  };
+  const written: number[] = [];
+  const saveProgress = (_id: number, seconds: number) => written.push(Math.round(seconds)) > 0;
+  window.LumoraSync = {
+    loadProgress: async () => kept,
+    knownPlace: () => kept || undefined,
+    askForNews: async () => {},
+  } as never;
+  keepPlaces({ player, saveProgress } as unknown as Hub);
+  player.track = { id: 7 };
+  tell('trackchange', player.track);
+
+  /** The clock goes from one second to the other, with sound or without. */
+  function runs(from: number, to: number, playing = true): void {
+    if (state.playing !== playing) tell('playstate', (state.playing = playing));
+    for (let second = from; second <= to; second++) tell('timeupdate', (state.currentTime = second), LENGTH);
+  }
+  /** Another phone has gone on. */
+  function hears(place: number): void {
+    kept = place;
+    emitPageEvent('lmr-positions-pulled');
+  }
+  return { player, state, written, runs, hears };
+}
+
+afterEach(() => void delete window.LumoraSync);
+
+test('a place is written while the work sounds for its listener, not by a clock that stands or a reader', () => {
+  const { player, written, runs } = setUp();
+  runs(200, 210, false);
+  expect(written).toEqual([]);
+  runs(210, 212);
+  expect(written).toEqual([210, 211, 212]);
+  player.end.isHeld = true;
+  runs(0, 20);
+  player._playUrlKind = 'myRead';
+  player.end.isHeld = false;
+  runs(0, 20);
+  expect(written).toHaveLength(3);
+});
+
+test('a half-heard work that begins anew by itself keeps its place for a minute', () => {
+  const { player, written, runs } = setUp(300);
+  runs(0, 59);
+  expect(written).toEqual([]);
+  runs(60, 62);
+  expect(written).toEqual([60, 61, 62]);
+  player.seek(20);
+  runs(20, 21);
+  expect(written.slice(3), 'the user has gone back').toEqual([20, 21]);
+});
+
+test('a silent work that the user moves has its place there, unless they have begun to read', async () => {
+  const { player, written } = setUp(300);
+  player.seek(100);
+  await vi.waitFor(() => expect(written).toEqual([100]));
+  player.seek(0);
+  player.end.isHeld = true;
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(written).toEqual([100]);
+});
+
+test.each([
+  { how: 'is silent', to: 300, playing: false, told: 900, place: 900 },
+  { how: 'has just begun to sound', to: 310, playing: true, told: 900, place: 900 },
+  { how: 'has sounded for long', to: 400, playing: true, told: 900, place: 400 },
+  { how: 'sounds on from what the cloud repeats', to: 310, playing: true, told: 299, place: 310 },
+])('another phone has told of $told: a work that $how stands at $place', async given => {
+  const { to, playing, told, place } = given;
+  const run = setUp(300);
+  run.runs(300, to, playing);
+  const before = run.written.length;
+  run.hears(told);
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(run.state.currentTime).toBe(place);
+  expect(run.written).toHaveLength(before);
+});

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test } from 'vitest';
+import { becomeUser, setUser } from '../../../test/become-user';
+import { Refusal, sendOnce, switchOnce } from './send-once';
+
+/** What the server has, and what becomes of the next requests: an answer, a refusal, or none. */
+let held: string[];
+let line: ('fine' | 'refuses' | 'loses the answer' | 'away')[];
+
+beforeEach(() => {
+  localStorage.clear();
+  setUser(1);
+  held = [];
+  line = [];
+});
+
+async function ask<Answer>(act: () => Answer): Promise<Answer> {
+  const how = line.shift() ?? 'fine';
+  await Promise.resolve();
+  if (how === 'refuses') throw new Refusal('no');
+  if (how === 'away') throw new Error('away');
+  const answer = act();
+  if (how === 'loses the answer') throw new Error('lost');
+  return answer;
+}
+
+const say = (text: string) =>
+  sendOnce({
+    what: ['test', text],
+    known: held.length,
+    post: () => ask(() => held.push(text)),
+    find: ({ known }) => ask(() => (held.lastIndexOf(text) + 1 > known ? held.length : null)),
+  }).then(
+    () => 'sent',
+    (error: Error) => error.message,
+  );
+
+test.each<[string, typeof line, string[], string[]]>([
+  ['what is answered goes out as often as it is said', [], ['sent', 'sent'], ['hi', 'hi']],
+  ['what was refused goes out again', ['refuses'], ['no', 'sent'], ['hi']],
+  ['what has arrived without an answer is sent', ['loses the answer'], ['sent'], ['hi']],
+  [
+    'what is in doubt is looked for before the second try',
+    ['loses the answer', 'away'],
+    ['lost', 'sent'],
+    ['hi'],
+  ],
+  ['what never left goes out by the second try', ['away', 'away'], ['away', 'sent'], ['hi']],
+  [
+    'nothing goes out while the server cannot be asked for the first try',
+    ['loses the answer', 'away', 'away'],
+    ['lost', 'away', 'sent'],
+    ['hi'],
+  ],
+])('%s', async (_, weather, outcomes, there) => {
+  line = weather;
+  const told: string[] = [];
+  for (const _try of outcomes) told.push(await say('hi'));
+  expect([told, held]).toEqual([outcomes, there]);
+});
+
+test('a second tap gets the answer of the first', async () => {
+  expect([await Promise.all([say('hi'), say('hi')]), held]).toEqual([['sent', 'sent'], ['hi']]);
+});
+
+test('what one account has in doubt waits for its return, and holds nobody else back', async () => {
+  line = ['loses the answer'];
+  const saying = say('hi');
+  becomeUser(2);
+  expect(await saying).toBe('lost');
+  expect([await say('hi'), held]).toEqual(['sent', ['hi', 'hi']]);
+  becomeUser(1);
+  held = ['hi'];
+  expect([await say('hi'), held]).toEqual(['sent', ['hi']]);
+});
+
+test.each<[boolean, typeof line, number]>([
+  [false, [], 1],
+  [true, [], 2],
+  [false, ['loses the answer', 'away'], 1],
+])('a switch that stands at %o before it is put on, with %j, ends on', async (before, weather, flips) => {
+  let isOn = before;
+  let flipped = 0;
+  const flip = () => ask(() => ({ isOn: (isOn = !isOn), at: ++flipped }));
+  const read = () => ask(() => ({ isOn, at: flipped }));
+  const putOn = () => switchOnce({ what: ['switch'], on: true, isOn: state => state.isOn, flip, read });
+  line = weather;
+  await putOn().catch(putOn);
+  expect([isOn, flipped]).toEqual([true, flips]);
+});

@@ -1,0 +1,159 @@
+import { expect, test } from 'vitest';
+import type { DevServer } from '../dev/server/server.ts';
+import { type App, openApp, serve } from './journey.ts';
+import { switchAccount } from './users.ts';
+
+/** 离骚: 18 minutes that nobody hears at one go. */
+const WORK = 540;
+/** The cloud may take its time, and a busy machine too. */
+const PATIENCE = { timeout: 50_000, interval: 100 };
+const LONG_MS = 900_000;
+/** A place is saved every three seconds, and sent after four without another. */
+const SAVED_MS = 3500;
+
+/** Where the cloud has the member in the work, in seconds. */
+async function inCloud(server: DevServer, user = 'demo'): Promise<number> {
+  const answer = await fetch(`${server.url}/lumora/sync/api/pull.php`, {
+    method: 'POST',
+    headers: { 'X-Lumora-Session': server.signIn(user), 'Content-Type': 'application/json' },
+    body: JSON.stringify({ cursors: {} }),
+  });
+  const { play_progress } = (await answer.json()) as {
+    play_progress: { work_id: number; progress: number }[];
+  };
+  return play_progress.find(({ work_id }) => work_id === WORK)?.progress ?? 0;
+}
+
+/** The same in the player, -1 while it holds another work. */
+const inPlayer = ({ page }: App) =>
+  page.evaluate(work => {
+    const { track, currentTime } = window.__lmrMiniCore!.getState();
+    return Number(track?.id) === work ? currentTime : -1;
+  }, WORK);
+
+/** Some seconds sound until the test has looked. */
+async function reaches(look: () => Promise<number>, place: number, when: string): Promise<void> {
+  const isThere = (seconds: number) => seconds > place - 4 && seconds < place + 60;
+  const seen = async () => {
+    const seconds = await look();
+    return isThere(seconds) ? 'there' : `at ${seconds}, not ${place}: ${when}`;
+  };
+  await expect.poll(seen, PATIENCE).toBe('there');
+}
+
+const ready = ({ page }: App) =>
+  page.waitForFunction(() => window.__lmrMiniCore && window.LumoraNativeApp?.currentUser?.().logged_in);
+const isPlaying = ({ page }: App) =>
+  page.waitForFunction(() => {
+    const { playing, currentTime } = window.__lmrMiniCore!.getState();
+    return playing && currentTime > 0;
+  });
+
+type Act = (app: App) => Promise<unknown>;
+
+/** Minutes of listening, without the waiting. */
+const hears =
+  (seconds: number): Act =>
+  async ({ page }) => {
+    await page.evaluate(to => {
+      if (window.__shell) window.__shell.phone.engine.seek(to);
+      else document.querySelector<HTMLAudioElement>('#audio-el')!.currentTime = to;
+    }, seconds);
+    await page.waitForTimeout(SAVED_MS);
+  };
+
+const plays: Act = async app => {
+  const { page } = app;
+  const isShell = await page.evaluate(() => window.__shell !== undefined);
+  const isThere = (await inPlayer(app)) >= 0;
+  if (!isThere) await page.goto(`${new URL(page.url()).origin}/lumora/?id=${WORK}`);
+  // A browser wants a finger.
+  if (!isShell) {
+    if (!isThere) await page.locator('#panel-player.is-expanded').waitFor();
+    await page.locator('#full-btn-play:visible, #mini-play:visible').first().tap();
+  } else if (isThere) await page.evaluate(() => window.__lmrMiniCore!.toggle());
+  await isPlaying(app);
+};
+const pauses: Act = ({ page }) => page.evaluate(() => window.__lmrMiniCore!.pause());
+const pausesByEarphones: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.engine.toggle());
+const sleeps: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.sleep());
+const isSuspended: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.sleep({ suspended: true }));
+const wakes: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.wake());
+const losesEngine: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.engine.stop());
+const goesOffline: Act = ({ page }) => page.context().setOffline(true);
+const isOnline: Act = ({ page }) => page.context().setOffline(false);
+const startsAnew: Act = async app => {
+  await app.page.reload();
+  await ready(app);
+  await app.page.waitForFunction(work => Number(window.__lmrMiniCore!.track?.id) === work, WORK);
+};
+
+type Device = 'phone' | 'tablet' | 'browser';
+
+/** Each day begins where the one before has ended. The number is where the listener then is. */
+const DAYS: [string, Device, Act[], number][] = [
+  ['the phone is heard and put away', 'phone', [plays, hears(100), pauses, sleeps], 100],
+  ['the tablet goes on, before the cloud has answered it', 'tablet', [plays, hears(180), pauses], 180],
+  ['the phone is only looked at', 'phone', [wakes, sleeps], 180],
+  [
+    'the phone goes on in the dark, and the earphones end it',
+    'phone',
+    [wakes, plays, sleeps, hears(260), pausesByEarphones],
+    260,
+  ],
+  ['a browser that knows nothing goes on', 'browser', [plays, hears(340), pauses], 340],
+  ['the phone has ended its engine', 'phone', [losesEngine, wakes, plays, hears(420), pauses], 420],
+  ['the tablet has stayed awake, and goes on', 'tablet', [plays, hears(500), pauses], 500],
+  ['the browser starts anew', 'browser', [startsAnew, plays, hears(580), pauses], 580],
+  [
+    'the phone sleeps so deeply that it hears nothing',
+    'phone',
+    [plays, isSuspended, hears(660), pausesByEarphones, wakes],
+    660,
+  ],
+  ['the tablet has no network', 'tablet', [plays, goesOffline, hears(740), pauses, isOnline], 740],
+  ['the phone starts anew', 'phone', [startsAnew, plays, hears(820), pauses], 820],
+];
+
+test(
+  'whoever hears a long work on three devices is where they heard it last',
+  async () => {
+    const server = await serve();
+    const apps = new Map<Device, App>();
+    let place = 0;
+    for (const [day, device, acts, end] of DAYS) {
+      const app = apps.get(device) ?? (await openApp({ user: 'demo', server, shell: device !== 'browser' }));
+      apps.set(device, app);
+      app.errors.expect(/Failed to load resource|ERR_INTERNET_DISCONNECTED/);
+      await ready(app);
+      for (const act of acts) {
+        await act(app);
+        if (act === plays) await reaches(() => inPlayer(app), place, `${day}, where it begins`);
+      }
+      place = end;
+      await reaches(() => inCloud(server), place, `${day}, in the cloud`);
+      // Nothing that is still under way takes it back.
+      await app.page.waitForTimeout(2 * SAVED_MS);
+      await reaches(() => inCloud(server), place, `${day}, later in the cloud`);
+    }
+  },
+  LONG_MS,
+);
+
+test('two members who share a phone have a place each', async () => {
+  const server = await serve();
+  const app = await openApp({ user: 'demo2', server, shell: true });
+  await ready(app);
+  for (const act of [plays, hears(700), pauses]) await act(app);
+  await reaches(() => inCloud(server, 'demo2'), 700, 'the second member');
+
+  await switchAccount(app.page, 1, server.signIn('demo'));
+  for (const act of [plays, hears(305)]) await act(app);
+  await switchAccount(app.page, 2, server.signIn('demo2'));
+  await app.page.waitForTimeout(2 * SAVED_MS);
+  expect(await app.page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
+  await reaches(() => inCloud(server, 'demo2'), 700, 'the second member, who has come back');
+  await reaches(() => inCloud(server), 305, 'the first member, who has left');
+  await plays(app);
+  await reaches(() => inPlayer(app), 700, 'the second member goes on');
+});

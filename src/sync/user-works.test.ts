@@ -301,6 +301,31 @@ test('a recording goes up once, however often it is asked for', async () => {
   expect(stored(key).map(({ id }) => id)).not.toContain(60);
 });
 
+test.each([
+  ['is there twice, and the second goes', ['RIFF\0one', 'RIFF\0one'], 70, ['71']],
+  ['and another phone’s are two', ['RIFF\0one', 'RIFF\0two'], 71, []],
+  ['stays when words come in place of sounds', ['Not found', 'Not found'], 71, []],
+])('a recording whose answer was lost %s', async (_, sounds, id, gone) => {
+  lists().stageRead({ clientKey: 'fr-1', pending: 1, work_id: 7, title: '春晓', newestId: 60 });
+  cloud = [70, 60];
+  await loadMyReads(true);
+  fill = (_ids, { url }) => {
+    const take = new URL(url).searchParams.get('take');
+    return take ? new Response(sounds[Number(take) - 70]) : { items: [71, 70, 60].map(work) };
+  };
+  Object.assign(window.LumoraNativeApp!, {
+    followReadRec: { uploadPending: async () => ({ ok: 1, take_id: 71 }) },
+  });
+  const resolveFollowReadUrl = async ({ take_id }: { take_id: number }) =>
+    `/lumora/api/sound?take=${take_id}`;
+  window.LumoraAudioAccess = { resolveFollowReadUrl } as never;
+  onTestFinished(() => void delete window.LumoraAudioAccess);
+  expect(await flushPendingReads()).toBe(1);
+  expect(changes().map(({ take_id }) => take_id)).toEqual(gone);
+  const ids = stored('lumora_my_reads_v1:1').map(row => row.id);
+  expect(ids).toEqual([...new Set([id, 70, 60])]);
+});
+
 test('a heart given and taken back without network does not undo a later one of another phone', async () => {
   change = noNetwork;
   await lists().toggleFavorite(9, true, work(9));

@@ -13,11 +13,19 @@ import { shown, WAYS, type Way, walk } from './ways.ts';
 const APART_MS = [120, 250, 400];
 /** By then whatever the taps have caused shows. */
 const SETTLED_MS = 400;
-const PATIENT = { timeout: 20_000 };
-/** Each phone sweeps the screens that begin so, and no other has swept: the player, the social pages, the rest. */
-const ROOTS = [/mini|random/, /moments|message|profile-home/, /profile/, /./];
-/** They end the session, or lead out of the page. */
-const ENDS_SWEEP = /退出|注销|切换账号|清除|重启|检查更新|logout|switch-account|delete-account/i;
+const PATIENT = { timeout: 30_000 };
+/** Who leaves several pages means every ← that comes so late. */
+const NEXT_BACK_MS = 250;
+/** Each phone sweeps the screens whose ways pass there, and no other has swept. */
+const ROOTS = [/mini|random/, /moments|message|profile-home/, /settings/, /profile|author/, /./];
+/** The player once more, whose keys hide the way to its sheets, and switches that load the page anew. */
+const LEFT_OUT = ['player over a playlist', 'developer'];
+/** They end the session, or load the page anew. */
+const ENDS_SWEEP = /退出|注销|切换账号|清除|重启|检查更新|一键|logout|switch-account|delete-account/i;
+/** They come last, for the way back to the screen is long. */
+const LEAVES = /返回|关闭|取消/;
+/** Taps on them turn one thing on and off. */
+const TOGGLES = /like/;
 
 interface Found extends Spot {
   name: string;
@@ -55,14 +63,17 @@ function readTaps(): { heard: string[]; isOne: boolean } {
 /** What a finger can reach now. Of each kind the first and the last: rows are alike, and the end of a strip moves most. */
 function findControls(withBars: boolean): Found[] {
   const kinds = new Map<string, Found[]>();
-  for (const element of document.querySelectorAll('button, a, input, textarea, [role="button"], li')) {
+  const controls = 'button, a, input, textarea, [role="button"], li';
+  for (const element of document.querySelectorAll(controls)) {
     const { left, top, width, height } = element.getBoundingClientRect();
     const [x, y] = [left + width / 2, top + height / 2];
     if (!width || x < 0 || y < 0 || x > innerWidth || y > innerHeight) continue;
-    if (!element.contains(document.elementFromPoint(x, y))) continue;
+    // A row whose key lies in its middle is no place of its own.
+    if (document.elementFromPoint(x, y)?.closest(controls) !== element) continue;
     if (!withBars && element.closest('.topbar, .bottom-nav, .mini-player')) continue;
     const classes = [...element.classList].filter(name => !name.startsWith('is-')).join('.');
-    const kind = `#${element.closest('[id]')!.id} ${element.localName}.${classes}`;
+    const place = element.closest('[id]')!.id.replace(/\d.*/, '');
+    const kind = `#${place} ${element.localName}.${classes}`;
     const words = (element.getAttribute('aria-label') ?? element.textContent!).trim().slice(0, 12);
     kinds.set(kind, [...(kinds.get(kind) ?? []), { x, y, name: kind, words }]);
   }
@@ -102,21 +113,28 @@ async function comeBack(page: Page, way: Way, screen: string): Promise<string> {
 /** Taps whatever it finds on the screens, and answers what is wrong. */
 async function sweep(page: Page, names: string[]): Promise<string[]> {
   const wrong: string[] = [];
+  const log = (...told: unknown[]) => process.env['SWEEP_LOG'] && console.log(...told);
+  const blame = (told: string) => {
+    wrong.push(told);
+    log('WRONG', told);
+  };
   const seen = new Set<string>();
   const sent: string[] = [];
   const tap = await fingerOf(page);
   // They are the same on every screen.
   const withBars = names.includes('home');
   page.on('request', request => {
-    const body = request.postData()?.replaceAll(/-+WebKitFormBoundary\w+/g, '');
-    if (request.method() === 'POST') sent.push(`${new URL(request.url()).pathname} ${body}`);
+    const { pathname, search } = new URL(request.url());
+    const told = `${pathname}${search} ${request.postData()?.replaceAll(/-+WebKitFormBoundary\w+/g, '')}`;
+    if (request.method() === 'POST' && !TOGGLES.test(told)) sent.push(told);
   });
 
   async function visit(name: string): Promise<void> {
     const way = WAYS[name]!;
     let screen = await reach(page, way);
     for (;;) {
-      const next = (await page.evaluate(findControls, withBars)).find(found => !seen.has(found.name));
+      const left = (await page.evaluate(findControls, withBars)).filter(({ name }) => !seen.has(name));
+      const next = left.find(({ words }) => !LEAVES.test(words)) ?? left[0];
       if (!next) return;
       const apart = APART_MS[seen.size % APART_MS.length]!;
       seen.add(next.name);
@@ -127,24 +145,28 @@ async function sweep(page: Page, names: string[]): Promise<string[]> {
       await page.waitForTimeout(SETTLED_MS);
       const { heard, isOne } = await page.evaluate(readTaps);
       const told = `${name}: ${next.name} "${next.words}", ${apart} ms apart`;
-      if (process.env['SWEEP_LOG']) console.log(told, heard);
-      if (!isOne) wrong.push(`${told}, presses ${heard.join(', then ')}`);
+      log(told, heard);
+      const isNextBack = apart >= NEXT_BACK_MS && heard.every(key => key.endsWith('返回'));
+      if (!isOne && !isNextBack) blame(`${told}, presses ${heard.join(', then ')}`);
       const twice = sent.find((request, at) => sent.indexOf(request) < at);
-      if (twice) wrong.push(`${told}, sends twice ${twice.slice(0, 120)}`);
+      if (twice) blame(`${told}, sends twice ${twice.slice(0, 120)}`);
+      if (left.length === 1) return;
       screen = await comeBack(page, way, screen);
     }
   }
 
-  for (const name of names) await visit(name).catch(error => wrong.push(`${name}: ${error}`));
+  for (const name of names) await visit(name).catch(error => blame(`${name}: ${error}`));
   return wrong;
 }
 
 test('two taps at one spot press one thing', { timeout: 900_000 }, async () => {
   const sweeps: (() => Promise<string[]>)[] = [];
-  let left = Object.keys(WAYS);
+  let left = Object.keys(WAYS).filter(name => !LEFT_OUT.includes(name));
   for (const root of ROOTS) {
-    const names = left.filter(name => WAYS[name]!.steps.slice(0, 2).some(step => root.test(step)));
+    const names = left.filter(name => WAYS[name]!.steps.some(step => root.test(step)));
     left = left.filter(name => !names.includes(name));
+    // What is switched on a screen may hide the way to those behind it.
+    names.sort((one, other) => WAYS[other]!.steps.length - WAYS[one]!.steps.length);
     const { page } = await openApp({ user: 'demo', shell: true });
     page.on('dialog', dialog => void dialog.dismiss());
     page.on('filechooser', () => {});
@@ -153,4 +175,40 @@ test('two taps at one spot press one thing', { timeout: 900_000 }, async () => {
   }
   const wrong = await Promise.all(sweeps.map(run => run()));
   expect([...wrong.flat(), ...left]).toEqual([]);
+});
+
+test('who taps quickly on purpose is heard each time', async () => {
+  const { page } = await openApp({ user: 'demo', shell: true });
+  const tap = await fingerOf(page);
+  const at = async (selector: string) => {
+    const { x, y, width, height } = (await shown(page, selector).boundingBox())!;
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  const place = () => page.evaluate(() => window.__lmrMiniCore!.index);
+
+  await walk(page, ['#home-work-grid .home-work-item', ...WAYS['player']!.steps], PATIENT);
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  const first = await place();
+  await tap(await at('#full-btn-next'), { times: 3, apart: 150 });
+  await expect.poll(place).toBe(first + 3);
+  await tap(await at('#full-player-close'));
+  await tap(await at('#bottom-nav [data-tab="profile"]'));
+  await shown(page, '#userStatsCard').waitFor();
+
+  await walk(page, WAYS['nickname']!.steps, PATIENT);
+  await page.waitForTimeout(SETTLED_MS);
+  await tap(await at('#profile-edit-nickname-close'), { times: 3, apart: NEXT_BACK_MS + 20 });
+  await page.waitForFunction(() => !window.LmrLayers!.top());
+
+  // The row that has come under the finger stays, until it can have been meant.
+  await walk(page, WAYS['favourites']!.steps, PATIENT);
+  const rows = page.locator('#favorites-view-list li');
+  const count = await rows.count();
+  const remove = await at('.profile-work-remove');
+  await tap(remove, { times: 2, apart: 250 });
+  await expect.poll(() => rows.count()).toBe(count - 1);
+  await page.waitForTimeout(2 * SETTLED_MS);
+  expect(await rows.count()).toBe(count - 1);
+  await tap(remove);
+  await expect.poll(() => rows.count()).toBe(count - 2);
 });

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 import { press } from './control.ts';
 import { openApp } from './journey.ts';
-import { signIn, switchAccount } from './users.ts';
+import { enterSession, signIn, switchAccount } from './users.ts';
 
 interface Field {
   input: string;
@@ -113,6 +113,30 @@ test('what is written waits for its account and its place, also when the app end
   expect(Object.values(await found(page)).join()).not.toContain('说到一半');
   await switchAccount(page, 1, server.signIn('demo'));
   expect(await found(page)).toEqual(all(written));
+});
+
+test('a guest goes on with all that they have written when they sign in, and nobody after them', async () => {
+  const { page, server } = await openApp({ shell: true });
+  const comment = FIELDS['comment on a work']!;
+  const text = () => page.locator(comment.input).inputValue();
+  for (const at of [0, 1]) {
+    await show(page, comment, at);
+    await write(page, comment, `${at} 说到一半`);
+  }
+  await enterSession(page, server.signIn('demo'));
+  await show(page, comment);
+  expect(await text()).toBe('0 说到一半');
+
+  // What is typed while a private talk closes is for nobody's eyes.
+  const message = FIELDS['message']!;
+  await show(page, message);
+  await page.evaluate(() => void window.LmrNativeAuth!.logout());
+  await write(page, message, '说到一半');
+  await enterSession(page, server.signIn('demo2'));
+  await show(page, message);
+  expect(await page.locator(message.input).inputValue()).toBe('');
+  await show(page, comment, 1);
+  expect(await text()).toBe('');
 });
 
 test('whoever sends when the session has ended signs in, and goes on with the same text', async () => {

@@ -143,17 +143,29 @@ test.each<[string, (route: Route) => Promise<unknown>]>([
   expect(await elsewhere(server)).toHaveLength(1);
 });
 
-test('a recording whose answer was lost on the way is not sent twice', async () => {
+/** Somebody else in the family reads the same work, on their own phone and with the same account. */
+async function saveElsewhere(server: DevServer): Promise<void> {
+  const form = new FormData();
+  for (const [name, value] of Object.entries({ work_id: 101, kind: 'aloud' })) form.set(name, String(value));
+  form.set('file', new Blob(['RIFF\0another voice'], { type: 'audio/wav' }), 'session.wav');
+  const headers = { 'X-Lumora-Session': server.signIn('demo') };
+  await fetch(`${server.url}/lumora/api/follow-read/upload.php`, { method: 'POST', headers, body: form });
+}
+
+test.each<[string, number, (route: Route, server: DevServer) => Promise<unknown>]>([
+  ['whose answer was lost on the way is there once', 1, route => route.fetch()],
+  ['that was lost is not taken for the one of another phone', 2, (_, server) => saveElsewhere(server)],
+])('a recording %s', async (_, count, meet) => {
   const { page, server, errors } = await openApp({ user: 'demo', path: '?id=101' });
   errors.expect(/upload\.php|ERR_FAILED/);
   await recordAloud(page);
   await tapControl(page, 'full-btn-play');
-  await page.route(UPLOAD, route => route.fetch().then(() => route.abort()), { times: 1 });
+  await page.route(UPLOAD, route => meet(route, server).then(() => route.abort()), { times: 1 });
   await answer(page, '保存');
   await page.getByText('没保存成功').waitFor();
   await answer(page, '保存');
   await page.getByText('录音已保存').waitFor();
-  expect(await elsewhere(server)).toHaveLength(1);
+  expect(await elsewhere(server)).toHaveLength(count);
 });
 
 test.each([

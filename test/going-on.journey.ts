@@ -1,7 +1,9 @@
 /** Short poems end while somebody chooses, seeks or reads. What they are busy with stays until they go on. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { hold } from './hold.ts';
 import { listenTo, openApp } from './journey.ts';
+import { study } from './study.ts';
 
 const SOON = { timeout: 15_000 };
 
@@ -60,6 +62,30 @@ test('a poem that ends under a sheet is still the one that is shared, and the on
   await page.getByText('不录音').tap();
   await page.getByText('请点击播放，开始跟读').first().waitFor();
   expect(await titleOf(page)).toBe(next);
+});
+
+test('a poem waits neither for a phone that was put away nor for a script that never comes', async () => {
+  const { page } = await listenTo(311);
+  await page.waitForFunction(() => window.__lmrMiniCore!.queue.length > 3);
+  await hold(page, /player-follow-read/, { unsent: true });
+  const show = (isSeen: boolean) =>
+    page.evaluate(hidden => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, !isSeen);
+  await page.locator('#full-btn-study').tap();
+  await page.locator('#full-study-sheet').waitFor();
+  await show(false);
+  await toItsEnd(page);
+  await expect.poll(() => titleOf(page), SOON).not.toBe('静夜思');
+  await show(true);
+  await page.locator('#full-study-sheet').waitFor({ state: 'hidden' });
+
+  const next = await titleOf(page);
+  await study(page, '跟读');
+  await page.locator('#full-player-close').tap();
+  await toItsEnd(page);
+  await expect.poll(() => titleOf(page), SOON).not.toBe(next);
 });
 
 test.each([{ shell: false }, { shell: true }])(

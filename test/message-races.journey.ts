@@ -185,13 +185,9 @@ test('what a lost network leaves in doubt is settled when it is back', async () 
   await page.route('**/api/send-message.php', route => route.fetch().then(() => route.abort()), { times: 1 });
   await write(page, '只说一遍');
   await page.getByText('网络错误，请检查您的网络连接').waitFor();
-  // The loads get through only after the tap, so no poll finds it first.
-  await page.evaluate(() =>
-    document.body.addEventListener('touchstart', () => (document.title = 'tapped'), true),
-  );
-  await page.route('**/api/get-messages.php', async route =>
-    (await page.title()) === 'tapped' ? route.continue() : route.abort(),
-  );
+  // A poll brings it, while the box still holds the text that was said to have failed.
+  await page.unroute('**/api/get-messages.php');
+  await thread(page).getByText('只说一遍').waitFor();
   await page.locator('#sendButton').tap();
   await expect.poll(() => box(page).inputValue(), PATIENT).toBe('');
   expect(await thread(page).getByText('只说一遍').count()).toBe(1);

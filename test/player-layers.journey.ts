@@ -60,7 +60,8 @@ test('by night a sheet darkens a pale player, and the icons turn light', async (
     'full-btn-sleep': '#sleep-timer-menu',
   };
   for (const [button, sheet] of Object.entries(sheets)) {
-    await key(page, button);
+    // Back takes a sheet that no finger has asked for as one that it has opened itself.
+    await page.locator(`#${button}`).tap();
     await page.locator(sheet).waitFor();
     await expect.poll(() => lightIcons(page), { message: sheet }).toBe(true);
     await picture(`icons by night over ${button}`);

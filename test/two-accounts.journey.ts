@@ -244,8 +244,7 @@ test('a guest whose session has run out sees nothing that was chosen for the mem
   expect(await chosen.count()).toBe(0);
 });
 
-test("the phone's own player screen drops the marks of the account before", async () => {
-  // A work that only waits would give way to the next account's own.
+test("the phone's own player screen shows nobody the marks of the account before", async () => {
   const { page, server } = await openApp({ user: 'demo', screen: true, path: '?id=540' });
   const keys = ['like', 'favorite'].map(name =>
     page.frameLocator('#phone-player').locator(`[data-key="${name}"]`),
@@ -254,6 +253,10 @@ test("the phone's own player screen drops the marks of the account before", asyn
   for (const key of keys) if ((await key.getAttribute('aria-pressed')) !== 'true') await key.tap();
   await expect.poll(marks, { timeout: 20_000 }).toEqual(['true', 'true']);
   await enterSession(page, server.signIn('demo2'));
+  // The work has left with its member.
+  await page.waitForFunction(() => !window.__shell!.screen!.model.showing);
+  await page.evaluate(() => void window.LmrContentApp!.playQueue([{ id: 540, title: '离骚' }], 0));
+  await page.locator('#mini-track-info').tap();
   await expect.poll(marks, { timeout: 20_000 }).toEqual(['false', 'false']);
 });
 

@@ -280,46 +280,97 @@ const BROKEN: Record<string, Record<string, (text: string) => string>> = {
   'no styles': { 'css/lumora.css': () => '' },
 };
 
-test('whatever a release is, the next good one arrives by itself, and who leaves a start early keeps it', async () => {
+/** Its user ends the app, however it hangs, and opens it again. */
+async function openRestless() {
   const phone = await openPhone();
   phone.errors.expect(/./);
   const context = phone.page.context();
   let { page } = phone;
-  /** The user ends the app, however it hangs, and opens it again. */
-  async function startAnew() {
-    const next = await context.newPage();
-    await page.close();
-    page = next;
-    await page.goto(`${phone.server.url}/lumora/boot.html`, { waitUntil: 'commit' });
-    await page.waitForURL(/index\.html$/, { waitUntil: 'commit' });
-  }
-  const take = () => page.evaluate(() => window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
-  const runs = (name: string, timeout: number) =>
-    page.waitForFunction(`window.editions?.[1] === '${name}'`, null, { timeout });
-
   await page.evaluate(() => localStorage.setItem('lumora_privacy_accepted_v1', '1'));
+  return {
+    ...phone,
+    page: () => page,
+    async startAnew() {
+      const next = await context.newPage();
+      await page.close();
+      page = next;
+      await page.goto(`${phone.server.url}/lumora/boot.html`, { waitUntil: 'commit' });
+      await page.waitForURL(/index\.html$/, { waitUntil: 'commit' });
+    },
+    async take() {
+      await page.waitForFunction(() => window.LmrNativeOta);
+      expect(await page.evaluate(() => window.LmrNativeOta!.checkOtaHotUpdate({ force: true }))).toBe(
+        'waiting',
+      );
+    },
+    sees: (name: string) =>
+      page.waitForFunction(`window.editions?.[1] === '${name}'`, null, { timeout: 60_000 }),
+  };
+}
+
+test('starts count against the copy that was started, and until it is undone', async () => {
+  const phone = await openRestless();
+  const { startAnew, take, sees } = phone;
+  await startAnew();
+  await startAnew();
+  await phone.release('good');
+  await take();
+  await startAnew();
+  await sees('good');
+  for (const _ of [1, 2]) {
+    // Whoever swipes the app away may end it before its page is hidden.
+    await phone.page().evaluate(async () => {
+      window.__shell!.tell('Lifecycle', 'pause', undefined);
+      await new Promise(done => setTimeout(done, 200));
+    });
+    await startAnew();
+    await sees('good');
+  }
+
+  await phone.publish({ [PAGE]: () => '' });
+  await take();
+  for (const _ of [1, 2]) await startAnew();
+  // The third start is left while it undoes the update.
+  const engine = '**/js/lumoraNativeOta.js';
+  await phone
+    .page()
+    .context()
+    .route(engine, () => {});
+  await startAnew();
+  await phone.page().waitForFunction(() => window.LmrNativeOta);
+  await phone.page().evaluate(() => window.__shell!.phone.leave('桌面'));
+  await phone.page().context().unroute(engine);
+  await startAnew();
+  await sees('good');
+}, 400_000);
+
+test('whatever a release is, the next good one arrives by itself, and who leaves a start early keeps it', async () => {
+  const phone = await openRestless();
+  const { startAnew, take, sees } = phone;
   for (const [name, changes] of Object.entries(BROKEN)) {
     await phone.publish(changes);
-    expect(await take()).toBe('waiting');
+    await take();
     const good = `after ${name}`;
     await phone.release(good);
     // What shows nothing, or hangs, is ended by the user after some seconds.
     for (const _ of [1, 2]) {
       await startAnew();
-      await page.waitForTimeout(4000);
+      await phone.page().waitForTimeout(4000);
     }
     await startAnew();
-    await page.waitForFunction(() => window.LmrNativeOta?.hasPendingOtaReload(), null, { timeout: 90_000 });
+    await phone
+      .page()
+      .waitForFunction(() => window.LmrNativeOta?.hasPendingOtaReload(), null, { timeout: 90_000 });
     await startAnew();
-    await runs(good, 60_000);
+    await sees(good);
   }
 
   const last = Object.keys(BROKEN).at(-1);
   for (let start = 0; start < 4; start++) {
-    await page.evaluate(() => window.__shell!.phone.leave('桌面'));
+    await phone.page().evaluate(() => window.__shell!.phone.leave('桌面'));
     await startAnew();
   }
-  await runs(`after ${last}`, 60_000);
+  await sees(`after ${last}`);
 }, 900_000);
 
 test('what has failed is not downloaded again for an hour, unless the user asks', async () => {

@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { becomeUser, setUser } from '../../test/become-user';
-import { keepDraft, readDraft } from './drafts';
+import { type Draft, keepDraft, readDraft, writeDraft } from './drafts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -47,6 +47,32 @@ test('what a guest has written is theirs when they have signed in, and nobody el
   expect(field.value).toBe('');
   becomeUser(2);
   expect(field.value).toBe('');
+});
+
+test('what a guest has written is added to the member’s own words, and goes to nobody who signs in later', () => {
+  const to = { name: '甲' };
+  setUser(1);
+  writeDraft('work', { text: '我先说', to, title: '题' } as Draft);
+  setUser(0);
+  writeDraft('work', { text: '客人说', to: undefined, title: '' } as Draft);
+  writeDraft('another', { text: '还有' });
+  setUser(1);
+  const { field } = openField('work');
+  expect([field.value, readDraft('work')]).toEqual([
+    '我先说\n客人说',
+    { text: field.value, to, title: '题' },
+  ]);
+  becomeUser(2);
+  expect(openField('another').field.value).toBe('');
+  becomeUser(1);
+  expect(openField('another').field.value).toBe('还有');
+});
+
+test('of many texts that were never sent the oldest give way', () => {
+  setUser(4);
+  for (let work = 0; work < 300; work++) writeDraft(`work ${work}`, { text: '说到一半' });
+  const kept = Object.keys(JSON.parse(localStorage['lmr_drafts_v1:4']));
+  expect([kept.length, kept.at(-1)]).toEqual([200, 'work 299']);
 });
 
 test('an answer that comes when somebody else writes there touches only the text that was sent', async () => {

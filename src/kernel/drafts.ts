@@ -28,9 +28,18 @@ interface DraftField<More> {
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 const NAME = 'lmr_drafts_v1';
+/** Each letter that is typed writes them all. */
+const MOST = 200;
 
-/** While the page lasts, also what no storage takes: pictures, and all of it when there is no room. */
-const held = new Map<string, Draft>();
+declare global {
+  interface Window {
+    /** While the page lasts, also what no storage takes: pictures, and all of it when there is no room. */
+    __lmrDrafts?: Map<string, Draft>;
+  }
+}
+
+/** One for all scripts: each has its own copy of this file. */
+const held = () => (window.__lmrDrafts ??= new Map());
 
 const holderOf = (place: string, account: number) => `${account} ${place}`;
 const stored = (account: number) => readJson<Record<string, Draft>>(ownKey(NAME, account), {}, isPlainObject);
@@ -41,21 +50,22 @@ const isEmpty = (draft: Draft) =>
 
 export function readDraft<More>(place: string, account = accountId()): Draft<More> {
   const holder = holderOf(place, account);
-  if (!held.has(holder)) {
+  if (!held().has(holder)) {
     const kept: unknown = stored(account)[place];
-    held.set(holder, isPlainObject(kept) ? { ...kept, text: textOf(kept['text']) } : { text: '' });
+    held().set(holder, isPlainObject(kept) ? { ...kept, text: textOf(kept['text']) } : { text: '' });
   }
-  return held.get(holder) as Draft<More>;
+  return held().get(holder) as Draft<More>;
 }
 
 export function writeDraft(place: string, draft: Draft, account = accountId()): void {
-  held.set(holderOf(place, account), draft);
+  held().set(holderOf(place, account), draft);
   // The newest stands last.
-  const { [place]: _, ...drafts } = stored(account);
-  if (!isEmpty(draft)) drafts[place] = draft;
+  const { [place]: _, ...others } = stored(account);
+  const drafts = Object.entries(others);
+  if (!isEmpty(draft)) drafts.push([place, draft]);
   const key = ownKey(NAME, account);
   const withoutFiles = (_name: string, part: unknown) => (part instanceof Blob ? undefined : part);
-  if (Object.keys(drafts).length) writeText(key, JSON.stringify(drafts, withoutFiles));
+  if (drafts.length) writeText(key, JSON.stringify(Object.fromEntries(drafts.slice(-MOST)), withoutFiles));
   else removeStored(key);
 }
 
@@ -65,13 +75,24 @@ export const newestPlace = (place: string): string =>
     .filter(other => other === place || other.startsWith(`${place} `))
     .at(-1) ?? place;
 
-/** Who has written as a guest goes on with it when they have signed in. */
-function takeFromGuest(place: string): void {
-  const guests = isMember() ? readDraft(place, 0) : { text: '' };
-  if (isEmpty(guests)) return;
-  const own = readDraft(place);
-  writeDraft(place, { ...own, ...guests, text: [own.text, guests.text].filter(Boolean).join('\n') });
-  writeDraft(place, { text: '' }, 0);
+/**
+ * Who has written as a guest goes on with it when they have signed in: with all of it, so that nothing is left for
+ * whoever signs in after them.
+ */
+function takeFromGuest(): void {
+  if (!isMember()) return;
+  const ofGuest = holderOf('', 0);
+  const inMemory = [...held().keys()].filter(holder => holder.startsWith(ofGuest));
+  for (const place of new Set([...Object.keys(stored(0)), ...inMemory.map(at => at.slice(ofGuest.length))])) {
+    const guests = readDraft(place, 0);
+    if (isEmpty(guests)) continue;
+    const own = readDraft(place);
+    // Whom it answers belongs to the text that was there first.
+    const isFree = (name: string) => (name === 'to' ? isEmpty(own) : !own[name as keyof Draft]);
+    const added = Object.fromEntries(Object.entries(guests).filter(([name]) => isFree(name)));
+    writeDraft(place, { ...own, ...added, text: [own.text, guests.text].filter(Boolean).join('\n') });
+    writeDraft(place, { text: '' }, 0);
+  }
 }
 
 interface Sent {
@@ -111,7 +132,7 @@ export function keepDraft<More extends object>(
   const holder = () => holderOf(place, accountId());
 
   function show(): void {
-    if (place) takeFromGuest(place);
+    takeFromGuest();
     const draft = place ? readDraft<More>(place) : ({ text: '' } as Draft<More>);
     if (field.value !== draft.text) field.value = draft.text;
     shown(draft);
@@ -169,7 +190,7 @@ export function keepDraft<More extends object>(
     isUnderWay: () => underWay.has(holder()),
     turnTo(next) {
       place = next;
-      if (isEmpty(readDraft(next))) held.delete(holder());
+      if (isEmpty(readDraft(next))) held().delete(holder());
       show();
     },
   };

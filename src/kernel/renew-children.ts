@@ -1,21 +1,27 @@
+/** Those that look the same as a child are that child. */
+function keepAlike(host: Element, wanted: readonly Element[]): Element[] {
+  const old = [...host.children];
+  return wanted.map(node => {
+    const at = old.findIndex(other => other.isEqualNode(node));
+    return at < 0 ? node : old.splice(at, 1)[0]!;
+  });
+}
+
 /**
  * Shows other children, yet keeps those that look the same: a page that renews itself
  * doesn't flicker, and a strip stays where it was scrolled to. Those that do different things must
  * differ in an attribute.
  */
 export function renewChildren(host: Element, wanted: readonly Element[]): void {
-  const old = [...host.children];
-  const next = wanted.map(node => {
-    const at = old.findIndex(other => other.isEqualNode(node));
-    return at < 0 ? node : old.splice(at, 1)[0]!;
-  });
-  placeChildren(host, next);
+  placeChildren(host, keepAlike(host, wanted));
 }
 
 /** The same for rows with keys of their own: a tap on its way to one doesn't press what takes its place. */
 export function renewRows(list: Element, wanted: readonly Element[]): void {
-  window.LmrTaps?.rowsMove(list);
-  renewChildren(list, wanted);
+  const rows = keepAlike(list, wanted);
+  const isMoving = rows.length !== list.children.length || rows.some((row, at) => row !== list.children[at]);
+  if (isMoving) window.LmrTaps?.rowsMove(list);
+  placeChildren(list, rows);
 }
 
 /**

@@ -22,11 +22,14 @@ class NoAnswer extends Error {
   }
 }
 
-/** True when the server has the message. Otherwise the user has read why not. */
-export async function sendMessage(thread: Thread, content: string): Promise<boolean> {
+/**
+ * True when the server has the message. Otherwise the user has read why not. `isAnew`: it was typed since, and is not
+ * what a failed try has left in the box.
+ */
+export async function sendMessage(thread: Thread, content: string, isAnew = false): Promise<boolean> {
   const { viewer, peer } = thread;
   const sameAccount = watchAccount();
-  const outcome = await deliver(thread, content).catch(
+  const outcome = await deliver(thread, content, isAnew).catch(
     (error: unknown): Outcome =>
       error instanceof NoAnswer ? error.outcome : { answer: {}, failure: 'network' },
   );
@@ -50,7 +53,7 @@ export async function sendMessage(thread: Thread, content: string): Promise<bool
   return true;
 }
 
-function deliver(thread: Thread, content: string): Promise<Outcome> {
+function deliver(thread: Thread, content: string, isAnew: boolean): Promise<Outcome> {
   const { viewer, peer } = thread;
   const known = { newest: greatestId(thread.messages), isWhole: thread.isUpToDate };
   const arrived = ({ known: { newest, isWhole }, at }: Before<typeof known>) =>
@@ -81,7 +84,7 @@ function deliver(thread: Thread, content: string): Promise<Outcome> {
       const message = arrived(before);
       return message ? { answer: { success: true, message_id: message.id } } : null;
     },
-    isSeen: before => arrived(before) !== undefined,
+    isSeen: before => isAnew && arrived(before) !== undefined,
   });
 }
 

@@ -114,6 +114,7 @@ function cleanup(): void {
 
 function emptyPane(): void {
   cleanup();
+  writeTo(0);
   paneOwner = 0;
   content().replaceChildren();
   title().textContent = NO_NAME;

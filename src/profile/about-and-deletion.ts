@@ -49,10 +49,13 @@ function paintOperator(): void {
   );
 }
 
-/** The server knows nobody by the session any longer. */
-async function isSignedOut(): Promise<boolean> {
-  const state = await window.LmrNativeBootstrap!.fetchJson<Partial<UserBootstrap>>('api/app-state.php');
-  return state?.success === true && state.user?.logged_in === false;
+/** The server knows nobody by the session any longer, which may also have ended elsewhere, nor by the id. */
+async function isDeleted(id: number): Promise<boolean> {
+  const { fetchJson } = window.LmrNativeBootstrap!;
+  const state = await fetchJson<Partial<UserBootstrap>>('api/app-state.php');
+  if (state?.success !== true || state.user?.logged_in !== false) return false;
+  const member = await fetchJson<{ ok?: boolean }>(`api/get-target-user-info.php?uid=${id}`);
+  return member?.ok === false;
 }
 
 function bindDeletion(): void {
@@ -91,7 +94,7 @@ function bindDeletion(): void {
       const answer = await changeOnce(
         ['deletion'],
         () => postParts('api/delete-account.php', { sms_code }),
-        isSignedOut,
+        () => isDeleted(id),
       );
       if (answer.success) window.LmrNativeAccounts!.forgetDeviceAccount(id);
       return answer;

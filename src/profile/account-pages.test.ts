@@ -593,14 +593,20 @@ test('a new password and a deletion whose answers are lost are told as they are'
   localStorage.setItem('lumora_sync_owner_v1', '12');
   for (const key of [...theirs, ...others]) localStorage.setItem(key, '[]');
   await open('btn-delete-account', BOUND);
-  fakeServer({
+  const lost = {
     'delete-account.php': noNetwork,
     'app-state.php': { success: true, user: { logged_in: false } },
-    'api/': OK,
-  });
+  };
   // It would load the page anew.
   const leave = vi.spyOn(window.LmrNativeAuth!, 'logout').mockResolvedValue(null);
   $('delete-account-sms').value = '123456';
+  // A session may also have ended elsewhere.
+  fakeServer({ ...lost, 'get-target-user-info.php?uid=12': { ok: true, data: { id: 12 } } });
+  $('delete-account-submit').click();
+  await vi.waitFor(() => expect($('delete-account-msg').textContent).toBe('注销失败'));
+  expect(theirs.every(key => localStorage.getItem(key))).toBe(true);
+
+  fakeServer({ ...lost, 'get-target-user-info.php?uid=12': { ok: false, error: '用户不存在' } });
   $('delete-account-submit').click();
   await vi.waitFor(() => expect(toasts).toContain('账号已注销'));
   expect(leave).toHaveBeenCalledOnce();

@@ -7,11 +7,13 @@ import { reportFailure } from '../kernel/report-failure';
 import { TAKE_UPLOAD_PATH } from '../kernel/request/address';
 import { messageOf } from '../kernel/request/message-of';
 import type { ServerAnswer } from '../kernel/request/request';
+import { withinOrNull } from '../kernel/request/within';
+import { rowsOf } from '../kernel/text/ragged';
 import type { WorkId } from '../kernel/work';
 import { ask } from './ask';
-import { latestTake } from './latest-take';
 import { type Marks, recordings, recordingTombs } from './list-storage';
 import { syncList } from './list-sync';
+import { isSameSound } from './same-sound';
 import { LIST_MAX, type MyReadRow, rowId, without } from './user-lists';
 
 export interface MyReads {
@@ -54,8 +56,10 @@ const deleted = new Set<string>();
 /** First in its list, or where it stands already. False when the phone has no room for it. */
 export function stageRead(news: SpokenRow, owner = accountId()): boolean {
   const list = recordings(owner);
-  const rows = list.read();
   const isSame = ({ clientKey }: MyReadRow) => clientKey === news.clientKey;
+  const id = rowId(news);
+  // The cloud may have listed it before its answer came.
+  const rows = list.read().filter(row => isSame(row) || !id || rowId(row) !== id);
   if (rows.some(isSame)) list.write(rows.map(row => (isSame(row) ? { ...row, ...news } : row)));
   else list.write([news, ...rows].slice(0, LIST_MAX));
   return list.read().some(isSame);
@@ -105,8 +109,8 @@ export async function loadMyReads(loggedIn: boolean, isShown = false): Promise<M
 
 /** What a recorder says that has no sound under this key: the app ended before it was written. */
 const NOTHING_THERE = 'no-wav';
-/** A newer recording of the work is this one only so long after it was made. Later it may be another phone's. */
-const LOST_FOR_MS = 600_000;
+/** A recording that is there twice is better than a reader who waits. */
+const COMPARE_MS = 30_000;
 
 const recorder = () => window.LumoraNativeApp?.followReadRec;
 
@@ -131,52 +135,39 @@ export async function deleteMyRead(
   return owner === accountId() ? deleteInCloud(id, tombs) : { success: true };
 }
 
+/** The newest recording in the cloud that the phone has heard of. */
+export const newestKnown = (owner: number) => Math.max(0, ...recordings(owner).read().map(rowId));
+
 /**
- * The work's newest recording in the cloud, by which a later one is known whose answer got lost. Undefined when
- * that would not tell them apart.
+ * The answer of an earlier try may have got lost, and then the cloud has the recording twice by now. Only its sound tells:
+ * another phone's reading of the same work may be as new, and as long. Gives the earlier one, or 0.
  */
-export async function newestBefore(workId: WorkId): Promise<number | undefined> {
-  const isWaiting = (row: MyReadRow) => row.pending && rowId(row.work_id) === rowId(workId);
-  return recordings().read().some(isWaiting) ? undefined : latestTake(workId).catch(() => undefined);
-}
-
-async function arrivedUnheard({ work_id, newestId, played_at = 0 }: SpokenRow): Promise<number> {
-  if (newestId === undefined || Math.abs(Date.now() - played_at) > LOST_FOR_MS) return 0;
-  const id = await latestTake(work_id).catch(() => 0);
-  return id > newestId ? id : 0;
-}
-
-async function deliver(
-  row: SpokenRow,
-  { owner, session, isAgain, send }: Sending,
-): Promise<Partial<FollowReadSaved>> {
-  const { wavPath, clientKey, cueCount = 0, durationMs = 0, cueMs = '', kind = 'follow' } = row;
-  const takeId = isAgain && owner === accountId() ? await arrivedUnheard(row) : 0;
-  if (takeId) {
-    recorder()
-      ?.discardPending({ clientKey })
-      .catch(() => {});
-    return { ok: 1, takeId };
-  }
-  const url = `${window.LumoraNativeApp!.apiBase()}/${TAKE_UPLOAD_PATH}`;
-  const workId = rowId(row.work_id);
-  return send({ url, session, wavPath, clientKey, workId, cueCount, durationMs, cueMs, kind });
+async function twinOf({ work_id: workId = 0, newestId = 0 }: SpokenRow, id: number): Promise<number> {
+  const { items } = await ask<ServerAnswer & { items?: MyReadRow[] }>(`${url}?work_id=${workId}`);
+  const earlier = rowsOf(items)
+    .map(rowId)
+    .filter(other => other < id);
+  const last = Math.max(0, ...earlier);
+  return last > newestId && (await isSameSound(workId, last, id)) ? last : 0;
 }
 
 async function settle(row: SpokenRow, sending: Sending): Promise<FollowReadSaved> {
-  const answer = await deliver(row, sending);
+  const { wavPath: path, clientKey, cueCount = 0, durationMs = 0, cueMs = '', kind = 'follow' } = row;
+  const { owner, session, isAgain, send } = sending;
+  const url = `${window.LumoraNativeApp!.apiBase()}/${TAKE_UPLOAD_PATH}`;
+  const workId = rowId(row.work_id);
+  const take = { url, session, wavPath: path, clientKey, workId, cueCount, durationMs, cueMs, kind };
+  const answer = await send(take);
   const { ok, pending, wavPath } = answer ?? {};
-  const { clientKey, work_id } = row;
-  const { owner } = sending;
   const isKept = (ok !== undefined && !isOn(ok)) || isOn(pending as NativeFlag);
-  const id = isKept ? 0 : rowId(answer?.takeId) || rowId(answer?.take_id);
+  const sentId = isKept ? 0 : rowId(answer?.takeId) || rowId(answer?.take_id);
+  const mayBeTwice = sentId > 0 && isAgain && owner === accountId();
+  const twin = mayBeTwice && (await withinOrNull(COMPARE_MS, twinOf(row, sentId)));
+  if (twin) await withinOrNull(COMPARE_MS, deleteMyRead(sentId, clientKey, owner));
+  const id = twin || sentId;
   if (deleted.has(clientKey)) deleteMyRead(id, clientKey, owner).catch(() => {});
   else if (id) {
     stageRead({ ...row, id, take_id: id, pending: 0, wavPath: undefined }, owner);
-    // Of those that still wait nobody can tell any longer which of them a newer one is.
-    const list = recordings(owner);
-    const isNext = (other: MyReadRow) => other.pending && rowId(other.work_id) === rowId(work_id);
-    list.write(list.read().map(other => (isNext(other) ? { ...other, newestId: undefined } : other)));
     if (owner === accountId()) emitPageEvent('lmr-takes-changed');
   } else if (isKept ? !wavPath : !isOn(ok)) throw new Error('no-take');
   else if (isKept && !stageRead({ ...row, pending: 1, wavPath }, owner)) throw new Error('storage-full');

@@ -34,7 +34,7 @@ export interface MyReadRow extends ListRow {
   kind?: 'follow' | 'aloud';
   /** The file on the phone that is still to be uploaded. Its recorder also finds it by the client key. */
   wavPath?: string;
-  /** The work's newest recording in the cloud before this one was sent. */
+  /** The newest in the cloud, as far as the phone knew, before this one was sent. */
   newestId?: number;
 }
 

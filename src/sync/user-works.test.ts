@@ -1,14 +1,13 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { becomeUser } from '../../test/become-user';
 import { type Answer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { mountMarkup } from '../../test/page';
-import { emitPageEvent } from '../kernel/page-events';
-import { pause } from '../kernel/pause';
 import { NO_NETWORK } from '../kernel/request/request';
 import { publishLayers } from '../native/layers/overlay-stack';
 import { setUpLibrary, signIn } from './library-fixture';
 import { deleteMyRead, flushPendingReads, loadMyReads } from './own-recordings';
 import { loadHistory } from './play-history';
-import { refreshMyReadPanel } from './recordings-panel';
+import { forgetMyReadPanel, refreshMyReadPanel } from './recordings-panel';
 import { applySquareShare, loadSquareMine, squareShareToast } from './square-share';
 
 type Row = { id?: number; clientKey?: string };
@@ -49,7 +48,10 @@ beforeEach(async () => {
 });
 
 // Answers that are still on their way find no page.
-afterEach(() => emitPageEvent('lmr-account-changed', { from: 1, to: 0 }));
+afterEach(() => {
+  forgetMyReadPanel();
+  becomeUser(0);
+});
 
 test('what the user does while the cloud answers stays done', async () => {
   cloud = [1, 2, 3];
@@ -301,6 +303,31 @@ test('a recording goes up once, however often it is asked for', async () => {
   expect(stored(key).map(({ id }) => id)).not.toContain(60);
 });
 
+test.each([
+  ['is there twice, and the second goes', ['RIFF\0one', 'RIFF\0one'], 70, ['71']],
+  ['and another phone’s are two', ['RIFF\0one', 'RIFF\0two'], 71, []],
+  ['stays when words come in place of sounds', ['Not found', 'Not found'], 71, []],
+])('a recording whose answer was lost %s', async (_, sounds, id, gone) => {
+  lists().stageRead({ clientKey: 'fr-1', pending: 1, work_id: 7, title: '春晓', newestId: 60 });
+  cloud = [70, 60];
+  await loadMyReads(true);
+  fill = (_ids, { url }) => {
+    const take = new URL(url).searchParams.get('take');
+    return take ? new Response(sounds[Number(take) - 70]) : { items: [71, 70, 60].map(work) };
+  };
+  Object.assign(window.LumoraNativeApp!, {
+    followReadRec: { uploadPending: async () => ({ ok: 1, take_id: 71 }) },
+  });
+  const resolveFollowReadUrl = async ({ take_id }: { take_id: number }) =>
+    `/lumora/api/sound?take=${take_id}`;
+  window.LumoraAudioAccess = { resolveFollowReadUrl } as never;
+  onTestFinished(() => void delete window.LumoraAudioAccess);
+  expect(await flushPendingReads()).toBe(1);
+  expect(changes().map(({ take_id }) => take_id)).toEqual(gone);
+  const ids = stored('lumora_my_reads_v1:1').map(row => row.id);
+  expect(ids).toEqual([...new Set([id, 70, 60])]);
+});
+
 test('a heart given and taken back without network does not undo a later one of another phone', async () => {
   change = noNetwork;
   await lists().toggleFavorite(9, true, work(9));
@@ -363,6 +390,5 @@ test.each<[string, () => Answer | Promise<Answer>, string, string[]]>([
     await vi.waitFor(() => expect([titles(), toasts]).toEqual([left, [told]]));
     // The page asks for everything once more, and paints it.
     await vi.waitFor(() => expect(sent.filter(({ url }) => url.includes('mine.php'))).toHaveLength(2));
-    await pause(200);
   },
 );

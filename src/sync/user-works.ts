@@ -9,7 +9,7 @@ import {
   deleteMyRead,
   flushPendingReads,
   loadMyReads,
-  newestBefore,
+  newestKnown,
   sendRead,
   stageRead,
 } from './own-recordings';
@@ -48,7 +48,7 @@ const userWorks = {
   isFavorite,
   toggleFavorite,
   stageRead,
-  newestBefore,
+  newestKnown,
   sendRead,
   deleteMyRead,
   refreshHistoryPanel: later('refreshHistoryPanel'),

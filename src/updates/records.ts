@@ -7,9 +7,10 @@ import { readJson, readText, removeStored, writeJson } from '../kernel/storage/s
 import { REVISION_KEY } from '../kernel/storage/stored-keys';
 import { revNum } from './revision';
 
-/** Revisions that did not start on this phone. */
+/** Revisions that did not start on this phone, and until when they are left alone. */
 const BAD_REVISIONS_KEY = 'lumora_ota_bad_revisions_v1';
-const BAD_REVISIONS_KEPT = 8;
+/** A good one may have been ended by the phone, so each gets a second chance, but no third. */
+const SECOND_CHANCE_MS = 7 * 24 * 60 * 60_000;
 const PREFERENCE_MS = 2000;
 
 // For the session only
@@ -74,8 +75,17 @@ export async function appliedRevision(): Promise<number> {
   return Math.max(revNum(await readPreference(REVISION_KEY)), storedRevision());
 }
 
-export const badRevisions = (): number[] => readJson<number[]>(BAD_REVISIONS_KEY, [], Array.isArray);
+const untilWhen = () => readJson<Record<string, number>>(BAD_REVISIONS_KEY, {}, isPlainObject);
+
+export const badRevisions = (): number[] =>
+  Object.entries(untilWhen())
+    .filter(([, until]) => Date.now() < until)
+    .map(([revision]) => Number(revision));
 
 export function noteBadRevisions(...revisions: number[]): void {
-  writeJson(BAD_REVISIONS_KEY, [...new Set([...badRevisions(), ...revisions])].slice(-BAD_REVISIONS_KEPT));
+  const before = untilWhen();
+  const until = (revision: number) =>
+    revision in before ? Number.MAX_SAFE_INTEGER : Date.now() + SECOND_CHANCE_MS;
+  const now = Object.fromEntries(revisions.map(revision => [revision, until(revision)]));
+  writeJson(BAD_REVISIONS_KEY, { ...before, ...now });
 }

@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { isSafePath, listFilesToDownload, toIndex } from './bundle-files';
 import { isOnOffer } from './manifest';
 import { bundleError, isWeakNetwork } from './outcome';
+import { badRevisions, noteBadRevisions } from './records';
 import { formatShellOtaLine } from './revision';
 import { isExternalApkHref, packageFileName } from './shell/package-links';
 
@@ -36,6 +37,19 @@ test('only changed files that the web view can carry are downloaded', () => {
 test('a bundle that needs a newer shell is not on offer, unless the shell is unknown', () => {
   const manifest = { success: true, revision: '5', files: [], min_shell_code: 400 };
   expect([399, 400, 0].map(code => isOnOffer(manifest, code))).toEqual([false, true, true]);
+});
+
+test('a revision that did not start is left alone for a week, and for good the second time', () => {
+  const now = vi.spyOn(Date, 'now');
+  const after = (days: number) => {
+    now.mockReturnValue(days * 24 * 60 * 60_000);
+    return badRevisions();
+  };
+  after(1);
+  noteBadRevisions(5, 5);
+  expect([after(2), after(9)]).toEqual([[5], []]);
+  noteBadRevisions(5, 6);
+  expect([after(10), after(1000)]).toEqual([[5, 6], [5]]);
 });
 
 test('a spoiled file is no weak network, whatever it is called', () => {

@@ -1,4 +1,5 @@
 /** Whether this start comes to something. If it doesn't, the update is undone. */
+import { onNative } from '../../kernel/native-bridge';
 import { readText, removeStored } from '../../kernel/storage/storage';
 import { leaveBrokenCopy } from '../../updates/failed-start';
 import { FIRST_PAGE_KEY, forgetStarts } from '../../updates/start-count';
@@ -15,6 +16,8 @@ function hasStarted(): boolean {
 function forgetWhenLeft(): void {
   const check = () => document.hidden && void forgetStarts();
   document.addEventListener('visibilitychange', check);
+  // Told first: who swipes the app away at once may end it before the page is hidden.
+  onNative('Lifecycle', 'pause', forgetStarts);
   addEventListener('pagehide', () => {
     document.removeEventListener('visibilitychange', check);
     removeStored(FIRST_PAGE_KEY, 'session');

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { becomeUser, setUser } from '../../../test/become-user';
 import { Refusal, sendOnce, switchOnce } from './send-once';
 
@@ -12,6 +12,8 @@ beforeEach(() => {
   held = [];
   line = [];
 });
+
+afterEach(() => vi.restoreAllMocks());
 
 async function ask<Answer>(act: () => Answer): Promise<Answer> {
   const how = line.shift() ?? 'fine';
@@ -56,6 +58,21 @@ test.each<[string, typeof line, string[], string[]]>([
   const told: string[] = [];
   for (const _try of outcomes) told.push(await say('hi'));
   expect([told, held]).toEqual([outcomes, there]);
+});
+
+test('what is in doubt leaves no words on the phone', async () => {
+  line = ['away', 'away'];
+  await say('只对你说');
+  expect(Object.keys(localStorage)).toEqual(['lmr_unanswered_v1:1']);
+  expect(Object.values(localStorage).join()).not.toContain('只对你说');
+});
+
+test('what is in doubt is looked for on a phone without room, too', async () => {
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  line = ['loses the answer', 'away'];
+  expect([await say('hi'), await say('hi'), held]).toEqual(['lost', 'sent', ['hi']]);
 });
 
 test('a second tap gets the answer of the first', async () => {

@@ -10,6 +10,11 @@ import { readJson, removeStored, writeJson } from '../storage/storage';
 /** The server has said no. Any other error leaves open what it has done. */
 export class Refusal extends Error {}
 
+function isRefusal(error: unknown): boolean {
+  const { httpStatus = 0 } = error as { httpStatus?: number };
+  return error instanceof Refusal || (httpStatus >= 400 && httpStatus < 500);
+}
+
 /** How things stood when it went out first. */
 export interface Before<Known> {
   known: Known;
@@ -17,7 +22,7 @@ export interface Before<Known> {
 }
 
 interface Errand<Answer, Known> {
-  /** What is done, to whom and in which words: the same again is a second try. It lies on the phone, so no secrets. */
+  /** What is done, to whom and in which words: the same again is a second try. */
   what: (string | number | boolean)[];
   /** What tells it from the same that was there before. */
   known: Known;
@@ -35,41 +40,58 @@ const DOUBTFUL_MS = 12 * 3_600_000;
 
 type Unanswered = Record<string, Before<unknown>>;
 
+/** The same notes while the page lasts: the phone may have no room. */
+const inMemory = new Map<string, Before<unknown>>();
+
 const underWay = new Map<string, { answer: Promise<unknown>; isMine(): boolean }>();
+
+/** A note may outlive its text, which can be private: it holds none, only what tells it from others. */
+function markOf(text: string): string {
+  let mark = 0;
+  for (let at = 0; at < text.length; at++) mark = Math.imul(mark ^ text.charCodeAt(at), 16_777_619);
+  return `${text.length} ${mark}`;
+}
+
+const isRecent = (before?: Before<unknown>) => Date.now() - (before?.at ?? 0) < DOUBTFUL_MS;
 
 function readUnanswered(key: string): Unanswered {
   const stored = Object.entries(readJson<Unanswered>(key, {}, isPlainObject));
-  return Object.fromEntries(stored.filter(([, before]) => Date.now() - before?.at < DOUBTFUL_MS));
+  return Object.fromEntries(stored.filter(([, before]) => isRecent(before)));
 }
 
-function note(key: string, what: string, before?: Before<unknown>): void {
-  const { [what]: _, ...others } = readUnanswered(key);
-  const noted = before ? { ...others, [what]: before } : others;
+function note(key: string, mark: string, before?: Before<unknown>): void {
+  if (before) inMemory.set(key + mark, before);
+  else inMemory.delete(key + mark);
+  const { [mark]: _, ...others } = readUnanswered(key);
+  const noted = before ? { ...others, [mark]: before } : others;
   if (Object.keys(noted).length) writeJson(key, noted);
   else removeStored(key);
 }
 
-async function run<Answer, Known>(errand: Errand<Answer, Known>, what: string): Promise<Answer> {
+async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): Promise<Answer> {
   const { known, post, find, isSeen } = errand;
   const key = ownKey(UNANSWERED_KEY);
   const isMine = watchAccount();
-  let earlier = readUnanswered(key)[what] as Before<Known> | undefined;
+  let earlier = [inMemory.get(key + mark), readUnanswered(key)[mark]].find(isRecent) as
+    | Before<Known>
+    | undefined;
   if (earlier && isSeen?.(earlier)) earlier = undefined;
   const found = earlier && (await find(earlier));
   if (!isMine()) throw new Error('account changed');
   if (found) {
-    note(key, what);
+    note(key, mark);
     return found;
   }
   const before = earlier ?? { known, at: Date.now() };
-  note(key, what, before);
+  note(key, mark, before);
   try {
     const answer = await post();
-    note(key, what);
+    note(key, mark);
     return answer;
   } catch (error) {
-    const arrived = !(error instanceof Refusal) && isMine() && (await find(before).catch(() => null));
-    if (error instanceof Refusal || arrived) note(key, what);
+    const refused = isRefusal(error);
+    const arrived = !refused && isMine() && (await find(before).catch(() => null));
+    if (refused || arrived) note(key, mark);
     if (!arrived) throw error;
     return arrived;
   }
@@ -80,7 +102,7 @@ export function sendOnce<Answer, Known>(errand: Errand<Answer, Known>): Promise<
   const what = JSON.stringify(errand.what);
   const first = underWay.get(what);
   if (first?.isMine()) return first.answer as Promise<Answer>;
-  const sending = { answer: run(errand, what), isMine: watchAccount() };
+  const sending = { answer: run(errand, markOf(what)), isMine: watchAccount() };
   underWay.set(what, sending);
   const end = () => void (underWay.get(what) === sending && underWay.delete(what));
   sending.answer.then(end, end);

@@ -317,3 +317,16 @@ test.each<[string, string, Record<string, string>, object]>([
   await vi.waitFor(() => expect(isOpen()).toBe(false));
   expect(window.LmrNativeAuth!.currentUser().id).toBe(1);
 });
+
+test('what the server refuses is no lost answer, and tries no password', async () => {
+  const sent = fakeServer({
+    'register.php': Response.json({ message: '该手机号已注册' }, { status: 409 }),
+    'api/': { success: false },
+  });
+  $('loginAgreeCheck').checked = true;
+  fill({ registerUsername: '甲乙', registerPassword: '12345678', registerPassword2: '12345678' });
+  fill({ registerPhone: '13800000001', registerSmsCode: '123456' });
+  $<HTMLFormElement>('registerForm').dispatchEvent(new SubmitEvent('submit', { cancelable: true }));
+  await vi.waitFor(() => expect($('registerError').textContent).toBe('该手机号已注册'));
+  expect(asked(sent, 'login.php')).toEqual([]);
+});

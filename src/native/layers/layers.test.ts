@@ -181,6 +181,13 @@ test("an offer doesn't wait for the words of a search, which stay in their field
   expect(layers.isOpen('sheet')).toBe(true);
 });
 
+test('a page that closes layer after layer by itself comes to an end', async () => {
+  open('page', 'page', { hide: () => open('sheet', 'dialog') });
+  const closed = [1, 2, 3].map(() => window.LmrOverlayStack!.closeTop());
+  expect([closed, layers.isOpen('sheet')]).toEqual([[true, true, false], false]);
+  await rest();
+});
+
 test('Back pressed twice does not answer the question that the first has opened, and a later one does', async () => {
   open('page', 'page', { hide: () => open('sheet', 'dialog') });
   await back();

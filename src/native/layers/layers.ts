@@ -267,12 +267,12 @@ export function createLayerStack() {
     entries: () => entries,
     /** The history has left the topmost layer's entry behind. */
     isStranded: () => stepsSince(steps.at(-1)?.at ?? '') < 0,
-    /** As Back does; with `fromPop` its step in the history is gone already. */
-    back(fromPop: boolean): boolean {
+    /** As Back does, unless a script closes it; with `fromPop` its step in the history is gone already. */
+    back(fromPop: boolean, isPress = true): boolean {
       const entry = top();
       if (!entry) return false;
-      const isEarly = performance.now() < (entry.restsUntil ?? 0);
-      pressedAt = performance.now();
+      const isEarly = isPress && performance.now() < (entry.restsUntil ?? 0);
+      if (isPress) pressedAt = performance.now();
       if (entry.layer?.kind !== 'demand' && !isEarly) remove([entry], 'closed', Number(fromPop));
       else if (fromPop) {
         steps.pop();

@@ -53,7 +53,7 @@ function createOverlayStack(stack: LayerStack): OverlayStack {
     },
     contains: key => named(key).length > 0,
     isOpen: () => entries().length > 0,
-    closeTop: fromPop => stack.back(fromPop === true),
+    closeTop: fromPop => stack.back(fromPop === true, false),
     closeUntil: key => layers.close(String(key ?? '')),
     discard(key) {
       const entry = top();

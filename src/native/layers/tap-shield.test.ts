@@ -71,6 +71,16 @@ test('when a row comes late, a tap on its way to another presses none, and one o
   expect(heard).toEqual(['a', 'new']);
 });
 
+test('a list that is loaded again and is the same keeps no tap from the row that came up', async () => {
+  show('b', 'c');
+  for (let load = 0; load < 10; load++) {
+    await pause(100);
+    show('b', 'c');
+  }
+  tapRow(0);
+  expect(heard).toEqual(['b']);
+});
+
 test('a key of the keyboard, a script and a screen reader are heard wherever they press', () => {
   document.querySelector('ul')!.addEventListener('click', () => document.querySelector('li')!.remove());
   tapRow(0);

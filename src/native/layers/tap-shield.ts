@@ -21,11 +21,15 @@ const KEYS = `a, button, input, select, textarea, label, [contenteditable], [rol
 /** A row may hear the taps on its whole face. */
 const CONTROLS = `${KEYS}, li, [data-id]`;
 
-/** Something that can be tapped, and where it lay. */
-interface Place {
+/** Something that can be tapped. */
+interface Met {
   control: Element;
   row?: string;
   name: string;
+}
+
+/** And where it lay. */
+interface Place extends Met {
   box: DOMRect;
 }
 
@@ -33,7 +37,7 @@ interface Tap {
   x: number;
   y: number;
   at: number;
-  met: Place;
+  met: Met;
   /** The keys there, and close by. */
   lay: Place[];
   rest: Rest;
@@ -78,7 +82,7 @@ function controlAt(target: Element): Element {
   return (found instanceof HTMLLabelElement && found.control) || found;
 }
 
-function placeOf(control: Element): Place {
+function metOf(control: Element): Met {
   const row = control.closest<HTMLElement>('[data-id], li, tr');
   const { id } = row?.dataset ?? {};
   // What is no control may be the whole page.
@@ -93,13 +97,15 @@ function placeOf(control: Element): Place {
     words,
     ...data,
   ].join();
-  return { control, row: id, name, box: control.getBoundingClientRect() };
+  return { control, row: id, name };
 }
 
-/** Also one that was built anew, and not one that now stands for another row. */
-const isSame = (a: Place, b: Place) => a.row === b.row && (a.control === b.control || a.name === b.name);
+const placeOf = (control: Element): Place => ({ ...metOf(control), box: control.getBoundingClientRect() });
 
-const isBack = ({ control }: Place) => control.getAttribute('aria-label') === '返回';
+/** Also one that was built anew, and not one that now stands for another row. */
+const isSame = (a: Met, b: Met) => a.row === b.row && (a.control === b.control || a.name === b.name);
+
+const isBack = ({ control }: Met) => control.getAttribute('aria-label') === '返回';
 
 const covers = ({ box }: Place, x: number, y: number) =>
   x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
@@ -117,9 +123,9 @@ function placesAround(x: number, y: number): Place[] {
 }
 
 /** The tap was meant for something that lies there no longer. */
-function isStray({ clientX: x, clientY: y }: MouseEvent, at: number, met: Place): boolean {
+function isStray({ clientX: x, clientY: y }: MouseEvent, at: number, met: Met): boolean {
   const lay = (places: Place[]) => places.filter(place => covers(place, x, y));
-  const isOld = (places: Place[]) => places.some(place => isSame(place, met));
+  const isOld = (places: Met[]) => places.some(place => isSame(place, met));
   if (last && isResting(last.rest, at) && Math.hypot(x - last.x, y - last.y) <= SPOT_PX) {
     const isNextBack = isBack(met) && isBack(last.met) && at - last.at >= NEXT_BACK_MS;
     if (!isNextBack && !isOld([last.met, ...lay(last.lay)])) return true;
@@ -166,7 +172,7 @@ function onMouse(event: MouseEvent): void {
     event.preventDefault();
     if (isWhole) return;
   }
-  const met = placeOf(controlAt(isShielded ? elementAt(x, y) : (target as Element)));
+  const met = metOf(controlAt(isShielded ? elementAt(x, y) : (target as Element)));
   if (isStray(event, at, met)) {
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -123,10 +123,13 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   const track = core.queue[slot];
   if (!track) return false;
 
+  const isSecondTap =
+    !core.picked && idOf(core.track) === idOf(track) && performance.now() - core.pickedAt < DOUBLE_TAP_MS;
   core.index = slot;
   core.track = track;
-  core.picked = pressed && track;
   const held = core._usingNative && !options.force ? heldBy(core, track) : 'no';
+  // The first is in the history already.
+  if (!isSecondTap) core.picked = pressed && track;
   if (pressed && held === 'no') core.pickedAt = performance.now();
   if (pressed || track._lmrSlotOwner === 'random') core.headStart.begin(track);
   window.LmrCoverColorExtractor?.noteTrack(core);

@@ -53,7 +53,8 @@ export class TrackEnd {
     const { core } = this;
     core._gapEndedAt = Date.now();
     if (this.isHeld) return;
-    if (this.busy) {
+    // Whoever has put the phone away only listens.
+    if (this.busy && !document.hidden) {
       this.due = core.track;
       return;
     }

@@ -41,8 +41,13 @@ test('a tap back on the first work while the second is still on its way goes on 
   await vi.waitFor(() => expect(core._cutPending).toBe(0));
 });
 
-test('a double tap on a work starts it, and a later tap pauses it', async () => {
+test('a double tap on a work starts it and is one play, and a later tap pauses it', async () => {
   const { core, phone } = await setUpEngine();
+  const recordPlay = vi.fn();
+  window.LumoraUserWorks = { recordPlay } as Partial<
+    typeof window.LumoraUserWorks
+  > as typeof window.LumoraUserWorks;
+  onTestFinished(() => void delete window.LumoraUserWorks);
   const [work] = works(1);
   core.submitQueue([work!], 0, 'play');
   const pick = () => {
@@ -56,6 +61,7 @@ test('a double tap on a work starts it, and a later tap pauses it', async () => 
   await new Promise(resolve => setTimeout(resolve, 1000));
   await pick();
   expect(core.wantsPlaying()).toBe(false);
+  expect(recordPlay).toHaveBeenCalledTimes(1);
 });
 
 test.for([

@@ -106,6 +106,8 @@ test('a picked work goes on where it was left, also when its sound comes later; 
   expect(await second(1)).toBe(20);
   await pick(1);
   expect(await second(2), 'a row of the running list').toBe(30);
+  // Longer ago than a double tap lasts.
+  core.pickedAt = -Infinity;
   core._isSignedUrlStale = () => true;
   core.seek(50);
   await pick(1);

@@ -2,6 +2,7 @@
 import { loadScript } from '../../kernel/load-script';
 import { onAccountChange, onPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
+import { within } from '../../kernel/request/within';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { createOwnReading, type OwnReading } from './own-reading';
@@ -33,6 +34,9 @@ declare global {
   }
 }
 
+/** After that nobody waits for the reading any more, and the end of the work must not either. */
+const PATIENCE_MS = 10_000;
+
 export function createFollowReadPart(state: PageState, parts: PageParts): FollowReadPart {
   const { panel } = state;
   let reader: Reader | undefined;
@@ -53,7 +57,7 @@ export function createFollowReadPart(state: PageState, parts: PageParts): Follow
   async function begin(act: 'readAlong' | 'readAloud'): Promise<void> {
     const letEnd = state.core.end.wait();
     try {
-      const loaded = reader ?? (await load());
+      const loaded = reader ?? (await within(PATIENCE_MS, load()));
       if (state.isOpen) loaded[act]();
     } catch {
       state.onToast('跟读没打开，请重试');

@@ -1,11 +1,12 @@
 /** The key that plays the user's latest recording of a work in place of the reader's. */
 import { isMember, watchAccount } from '../../kernel/account';
+import { isOn, type NativeFlag } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { sentenceOf } from '../../kernel/request/message-of';
 import { NO_NETWORK } from '../../kernel/request/request';
+import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
-import { latestTake } from '../../sync/latest-take';
 import { onceSounding } from '../core/once-sounding';
 import { heldId } from '../full/page-gates';
 import type { PageState } from '../full/page-state';
@@ -21,7 +22,19 @@ export interface OwnReading {
   count(seconds: number): void;
 }
 
+interface LatestTake {
+  has?: NativeFlag;
+  latest_id?: WorkId;
+}
+
 const NO_RECORDING = '还没有录音';
+
+/** The user's newest recording of a work, as the server knows it; 0 without one. */
+async function latestTake(workId: WorkId): Promise<number> {
+  const path = `api/follow-read/has.php?work_id=${encodeURIComponent(workId)}`;
+  const answer = await window.LumoraNativeApp!.fetchJson<LatestTake>(path);
+  return isOn(answer?.has) ? wholeNumber(answer?.latest_id) : 0;
+}
 
 export function createOwnReading(state: PageState, isReading: () => boolean): OwnReading {
   const { core, els, onToast } = state;

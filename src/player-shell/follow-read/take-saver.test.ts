@@ -18,8 +18,6 @@ let sessionOf: number;
 let hasSound: boolean;
 /** The phone has a recorder of its own. */
 let keepsTakes: boolean;
-/** The newest recording of the work that the server has. */
-let newest: number;
 const count = vi.fn(async () => 5);
 const deleted: string[] = [];
 const toasts: string[] = [];
@@ -42,7 +40,6 @@ beforeEach(async () => {
   sessionOf = 1;
   hasSound = true;
   keepsTakes = false;
-  newest = 50;
   deleted.length = 0;
   toasts.length = 0;
   vi.clearAllMocks();
@@ -58,7 +55,7 @@ beforeEach(async () => {
       },
       async fetchJson(path: string, { body }: { body?: unknown } = {}) {
         if (path.includes('delete.php')) deleted.push(String(body));
-        return { success: true, has: 1, latest_id: newest } as never;
+        return { success: true, has: 1, latest_id: 50 } as never;
       },
       followReadRec: { uploadPending, discardPending: async () => {} } as never,
     },
@@ -221,17 +218,6 @@ test('without room for its row a kept take is asked about again', async () => {
   await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(2));
   succeed({ takeId: 60 });
   await vi.waitFor(() => expect(toasts.at(-1)).toBe('录音已保存'));
-});
-
-test('a take whose answer was lost is looked for before it is sent again', async () => {
-  press('save');
-  newest = 51;
-  fail(new Error('network'));
-  await vi.waitFor(() => expect(isAsked()).toBe(true));
-  press('save');
-  await vi.waitFor(() => expect(toasts.at(-1)).toBe('录音已保存'));
-  expect(rows()).toMatchObject([{ id: 51 }]);
-  expect(save).toHaveBeenCalledOnce();
 });
 
 test('a browser warns of leaving only while a take waits', () => {

@@ -89,8 +89,6 @@ interface Waiting extends Take {
   onDecided(): void;
   /** How it stands among the recordings, once it was sent. */
   row?: SpokenRow;
-  /** The work's newest recording so far. */
-  newestId?: number;
 }
 
 /** So long the phone's recorder may keep its reader waiting. It goes on by itself. */
@@ -232,7 +230,6 @@ export function createTakeSaver(
     probe('follow-read.close-save', { reason: 'ok', n: parts, key: 'close-save' });
     note.textContent = praise(parts, recorder);
     go(take, 'sound');
-    take.newestId = await window.LumoraUserWorks?.newestBefore(take.track.id ?? 0);
   }
 
   async function countParts(): Promise<number> {
@@ -249,7 +246,7 @@ export function createTakeSaver(
     }
   }
 
-  function rowOf({ track, kind, lengths, newestId }: Waiting): SpokenRow {
+  function rowOf({ track, kind, lengths, userId }: Waiting): SpokenRow {
     const playedAt = Date.now();
     const cueMs = lengths.join(',');
     const n = lengths.length;
@@ -265,7 +262,7 @@ export function createTakeSaver(
       durationMs: lengths.reduce((sum, length) => sum + length, 0),
       cueMs,
       kind,
-      newestId,
+      newestId: library().newestKnown(userId),
     };
   }
 

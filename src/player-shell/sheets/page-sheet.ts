@@ -1,4 +1,5 @@
 /** What opens over the player's page. There is one at a time. */
+import { sameWork, type WorkTrack } from '../../kernel/work';
 import type { Layer } from '../../native/layers/layers';
 import { reportSheet } from '../full/open-probes';
 import type { PageState } from '../full/page-state';
@@ -29,15 +30,25 @@ export function createPageSheet(
 ): PageSheet & { settle(): void } {
   const key = `player-${name}`;
   const layers = () => window.LmrLayers!;
+  const closers = closersOf(name);
+  let kept: WorkTrack | null = null;
   let letEnd = () => {};
 
   function show(on: boolean): void {
     els.dim.hidden = !on;
     // What was chosen comes before the end of the work.
     if (!on) setTimeout(letEnd);
-    else if (KEEPS_WORK.includes(name)) letEnd = core.end.wait();
+    else if (KEEPS_WORK.includes(name)) {
+      kept = core.track;
+      letEnd = core.end.wait();
+    }
     onShow?.(on);
   }
+
+  // Somebody has gone on to another one all the same, with the earphones or in the dark.
+  core.on('trackchange', track => {
+    if (kept && !sameWork(track, kept)) closers.hideNow();
+  });
 
   return {
     open() {
@@ -54,7 +65,7 @@ export function createPageSheet(
       });
       void reportSheet(`player.${name}.open`, element, name);
     },
-    ...closersOf(name),
+    ...closers,
     settle: () => void layers().close(key, 'chosen'),
   };
 }

@@ -26,7 +26,7 @@ export interface WorkSheet {
 
 function opener({ core }: PageState, sheet: LateSheet<WorkSheet>) {
   return () => {
-    const { track } = core.getState();
+    const { track } = core;
     sheet.use(({ open }) => open(track));
   };
 }
@@ -58,7 +58,7 @@ export function createStudyPart(state: PageState, parts: PageParts): StudyPart {
 
   return {
     ...closersOf('study'),
-    open: opener(state, sheet),
+    open: () => sheet.use(({ open }) => open()),
     syncStudyFab,
     syncStudySheetButtons: timed => sheet.made()?.allow(timed),
   };

@@ -6,12 +6,12 @@ import { isNativeApp } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
 import { runChecks } from '../../kernel/self-check';
-import { sameWork, type WorkTrack } from '../../kernel/work';
+import type { WorkTrack } from '../../kernel/work';
 import type { PageParts, PageState } from '../full/page-state';
 import { exportAudio } from './audio-export';
+import type { PageSheet } from './over-player';
 import { createPageSheet, onChoice } from './page-sheet';
 import { STUDY_CHECKS } from './sheet-checks';
-import type { WorkSheet } from './sheet-keys';
 import { createStudyExtras } from './study-extras';
 
 declare global {
@@ -21,7 +21,7 @@ declare global {
   }
 }
 
-export interface StudySheet extends WorkSheet {
+export interface StudySheet extends Pick<PageSheet, 'open'> {
   /** Shows the choices that the work and the app allow. */
   allow(timed: boolean): void;
 }
@@ -103,13 +103,9 @@ export function createStudySheet(state: PageState, parts: PageParts): StudySheet
     choices[act as Choice]();
   }
   onChoice(els.studySheet, { ...sheet, pick });
-  // Its work doesn't end while it is open: somebody has gone on to another one.
-  core.on('trackchange', track => {
-    if (!sameWork(track, work)) sheet.hideNow();
-  });
 
   return {
-    open(about) {
+    open() {
       if (!isMember()) {
         onToast('请先登录会员账号');
         const gate = { gate: 'study-sheet', branch: 'study-sheet', key: 'deny-study-sheet', level: 'guest' };
@@ -122,7 +118,7 @@ export function createStudySheet(state: PageState, parts: PageParts): StudySheet
       loadDocuments().catch(() => {});
       parts.content.syncLyricToolbar();
       parts.follow.prepare();
-      work = about;
+      work = core.track;
       sheet.open();
       const timed = parts.content.hasFollowTimed();
       reportOpen(timed);

@@ -55,6 +55,8 @@ function shareList(target: HTMLElement): StaffList {
     draw(answer) {
       if (answer['success'] !== true) throw refusalOf(answer);
       const rows = rowsOf(answer['items']).filter(row => wholeNumber(row['id']));
+      // A reason goes with its review, also if the answer was lost, or somebody else was first.
+      for (const { id, status } of rows) if (status !== 'pending') writeDraft(placeOf(id), { text: '' });
       return rows.length ? html`${rows.map(shareRow)}` : note('没有分享申请');
     },
     drawn() {
@@ -73,7 +75,6 @@ function shareList(target: HTMLElement): StaffList {
     return list.act(shareId, send, answer => {
       const reason = answer['unanswered'] ? 'missing' : textOf(answer['reason']) || act;
       probe('square.review', { act, shareId, reason, key: `share:${shareId}` });
-      if (answer['success']) writeDraft(placeOf(shareId), { text: '' });
       return true;
     });
   });

@@ -273,11 +273,14 @@ test('an applicant whom somebody else has approved leaves the list with the refu
   }
 });
 
-test('a reason is gone with its review, and does not come back when the take does', async () => {
+test('a reason is gone with its review, though the answer was lost, and does not come back when the take does', async () => {
   let status = 'pending';
   fakeServer({
     'square/applies': () => listOf({ id: 4, status }),
-    review: () => ({ success: Boolean((status = 'rejected')) }),
+    review() {
+      status = 'rejected';
+      return 500;
+    },
   });
   tap('#btn-profile-applies');
   await reads('#apply-share-list', '用户');

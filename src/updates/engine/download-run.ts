@@ -7,6 +7,7 @@ import type { Manifest } from '../manifest';
 import { bundleError, isWeakNetwork, type OnProgress, shortMessage } from '../outcome';
 import { persistOtaDebug } from '../records';
 import { setDiskRevision } from '../revision';
+import { forgetStarts } from '../start-count';
 import { tryFreshZip, zipReady } from './archive-install';
 import { type LocalState, setAppliedRevision } from './entry-choice';
 import { downloadTodoParallel, probeDownloadConnectivity } from './file-download';
@@ -55,6 +56,8 @@ async function finish({ remote, todo, onProgress }: DownloadRun, pack: string, v
     reportOtaStep('ota.pack.promote', 'fail', started, { pack, via, err: shortMessage(error) });
     throw error;
   }
+  // They were the old copy's.
+  await forgetStarts();
   await setAppliedRevision(remote.revision);
   onProgress({ phase: 'done', total: todo.length, revision: remote.revision });
   setDiskRevision(remote.revision);

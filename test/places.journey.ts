@@ -181,9 +181,12 @@ test('two members who share a phone have a place each', async () => {
   await app.page.waitForTimeout(2 * SAVED_MS);
   expect(await app.page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
   await reaches(() => inCloud(server, 'demo2'), 700, 'the second member, who has come back');
-  await reaches(() => inCloud(server), 305, 'the first member, who has left');
   await plays(app);
   await reaches(() => inPlayer(app), 700, 'the second member goes on');
+
+  // What the cloud had yet to hear has waited for its owner.
+  await switchAccount(app.page, 1, server.signIn('demo'));
+  await reaches(() => inCloud(server), 305, 'the first member, who has come back');
 });
 
 /** Some six seconds; whoever has recorded something answers what becomes of it. */

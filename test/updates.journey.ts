@@ -292,7 +292,8 @@ async function openRestless() {
     page: () => page,
     async startAnew() {
       const next = await context.newPage();
-      await page.close();
+      // A page that hangs may never say that it has gone.
+      await Promise.race([page.close(), next.waitForTimeout(5000)]);
       page = next;
       await page.goto(`${phone.server.url}/lumora/boot.html`, { waitUntil: 'commit' });
       await page.waitForURL(/index\.html$/, { waitUntil: 'commit' });
@@ -344,10 +345,11 @@ test('starts count against the copy that was started, and until it is undone', a
   await sees('good');
 }, 400_000);
 
-test('whatever a release is, the next good one arrives by itself, and who leaves a start early keeps it', async () => {
-  const phone = await openRestless();
-  const { startAnew, take, sees } = phone;
-  for (const [name, changes] of Object.entries(BROKEN)) {
+test.each(Object.entries(BROKEN))(
+  'after a release with %s the next good one arrives by itself',
+  async (name, changes) => {
+    const phone = await openRestless();
+    const { startAnew, take, sees } = phone;
     await phone.publish(changes);
     await take();
     const good = `after ${name}`;
@@ -358,20 +360,26 @@ test('whatever a release is, the next good one arrives by itself, and who leaves
       await phone.page().waitForTimeout(4000);
     }
     await startAnew();
-    await phone
-      .page()
-      .waitForFunction(() => window.LmrNativeOta?.hasPendingOtaReload(), null, { timeout: 90_000 });
+    // A start of the broken one may have brought it already.
+    const hasCome = `window.editions?.[1] === '${good}' || window.LmrNativeOta?.hasPendingOtaReload()`;
+    await phone.page().waitForFunction(hasCome, null, { timeout: 90_000 });
     await startAnew();
     await sees(good);
-  }
+  },
+  200_000,
+);
 
-  const last = Object.keys(BROKEN).at(-1);
+test('whoever leaves each start early keeps the copy', async () => {
+  const phone = await openRestless();
+  await phone.release('good');
+  await phone.take();
   for (let start = 0; start < 4; start++) {
+    await phone.startAnew();
     await phone.page().evaluate(() => window.__shell!.phone.leave('桌面'));
-    await startAnew();
   }
-  await sees(`after ${last}`);
-}, 900_000);
+  await phone.startAnew();
+  await phone.sees('good');
+});
 
 test('what has failed is not downloaded again for an hour, unless the user asks', async () => {
   const phone = await openPhone();

@@ -363,6 +363,8 @@ test.each(Object.entries(BROKEN))(
     // A start of the broken one may have brought it already.
     const hasCome = `window.editions?.[1] === '${good}' || window.LmrNativeOta?.hasPendingOtaReload()`;
     await phone.page().waitForFunction(hasCome, null, { timeout: 90_000 });
+    // A page that answers is left as usual, and not ended.
+    await phone.page().evaluate(() => window.__shell!.phone.leave('桌面'));
     await startAnew();
     await sees(good);
   },

@@ -44,7 +44,10 @@ const HANDLERS: { [Name in keyof Events]: (told: Events[Name]) => unknown } = {
   orient,
   loopCycle,
   sleepPick,
-  action: handleNativePlayerAction,
+  action(told) {
+    window.LmrTaps?.onPhone();
+    handleNativePlayerAction(told);
+  },
 };
 
 let isBound = false;

@@ -63,6 +63,8 @@ declare global {
       rowsMove(list: Element): void;
       /** What the last tap has begun still moves until then. */
       lasts(end: Promise<unknown>): void;
+      /** The phone's own screen was tapped, of which the page hears no touch. */
+      onPhone(): void;
     };
   }
 }
@@ -185,10 +187,17 @@ function onMouse(event: MouseEvent): void {
   if (isShielded && met.control instanceof HTMLElement) met.control.click();
 }
 
-export const tappedAt = () => lastTouch.at;
+let onPhoneAt = -Infinity;
+export const tappedAt = () => Math.max(lastTouch.at, onPhoneAt);
 
 export function watchTaps(): void {
-  window.LmrTaps = { rowsMove, lasts: end => void (last && prolong(last.rest, end)) };
+  window.LmrTaps = {
+    rowsMove,
+    lasts: end => void (last && prolong(last.rest, end)),
+    onPhone() {
+      onPhoneAt = performance.now();
+    },
+  };
   const early = { capture: true };
   window.addEventListener('pointerdown', onPress, { ...early, passive: true });
   for (const type of ['mousedown', 'click'] as const) window.addEventListener(type, onMouse, early);

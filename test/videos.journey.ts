@@ -270,6 +270,8 @@ test.each(ROADS)(
     await page.evaluate(id => window.LmrVideoPager!.openId(id), FIRST);
     await settles(page, '静夜思');
 
+    // Sooner, the phone's engine may only tell late of the reading that the video has silenced.
+    await page.waitForTimeout(1200);
     await press('pause');
     await expect.poll(() => sounding(page), SOON).toEqual([]);
     await page.waitForTimeout(1000);

@@ -747,6 +747,9 @@ test('neither a promotion nor a block takes away the work that sounds', async ()
   await tapControl(page, 'btn-about-app');
   await page.locator('#about-row-stable').click();
   await page.locator('#promote-stable-ok').click();
+  // The owner runs another one, and is asked about this.
+  await page.getByText('内测版本有变化，请核对').waitFor();
+  await page.locator('#promote-stable-ok').click();
   await page.getByRole('status').getByText('已转为正式版').waitFor();
 
   await page.evaluate(() => window.switchToPersonalHomePage!(9));

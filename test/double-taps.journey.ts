@@ -1,6 +1,7 @@
 /**
  * Nobody's second tap presses what the first has brought under the finger. The sweep taps whatever can be
- * tapped on every screen twice at one spot: it names what no list of known places does.
+ * tapped on every screen twice at one spot: it names what no list of known places does. It takes minutes, and
+ * five phones at once: `SWEEP=1 npx vitest run --project=journeys test/double-taps.journey.ts`.
  */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -159,7 +160,7 @@ async function sweep(page: Page, names: string[]): Promise<string[]> {
   return wrong;
 }
 
-test('two taps at one spot press one thing', { timeout: 900_000 }, async () => {
+test.runIf(process.env['SWEEP'])('two taps at one spot press one thing', { timeout: 900_000 }, async () => {
   const sweeps: (() => Promise<string[]>)[] = [];
   let left = Object.keys(WAYS).filter(name => !LEFT_OUT.includes(name));
   for (const root of ROOTS) {

@@ -84,7 +84,8 @@ const losesEngine: Act = ({ page }) => page.evaluate(() => window.__shell!.phone
 const goesOffline: Act = ({ page }) => page.context().setOffline(true);
 const isOnline: Act = ({ page }) => page.context().setOffline(false);
 const startsAnew: Act = async app => {
-  await app.page.reload();
+  // The link would play the work by itself.
+  await app.page.goto(`${app.server.url}/lumora/`);
   await ready(app);
   await app.page.waitForFunction(work => Number(window.__lmrMiniCore!.track?.id) === work, WORK);
 };

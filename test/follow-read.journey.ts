@@ -5,7 +5,7 @@ import type { DevServer } from '../dev/server/server.ts';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
 import { recordAloud, study } from './study.ts';
-import { switchAccount } from './users.ts';
+import { enterSession, switchAccount } from './users.ts';
 
 const source = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getPlaybackSource());
 
@@ -350,6 +350,23 @@ test('a take whose reader has to sign in first is kept for them when another acc
   await switchAccount(page, 1, server.signIn('demo'));
   await page.getByText('录音已保存').waitFor();
   expect(await taken()).toBe(1);
+});
+
+test('in a browser a take outlasts another tab in which its reader signs in anew', async () => {
+  const { page, server } = await openApp({ user: 'demo', path: '?id=101' });
+  await recordAloud(page);
+  await tapControl(page, 'full-btn-play');
+  await question(page).waitFor();
+  const other = await page.context().newPage();
+  await other.goto(`${server.url}/lumora/`);
+  await other.waitForFunction(() => window.LumoraNativeApp?.currentUser().logged_in);
+  const asked = page.waitForResponse(/app-state\.php/);
+  await enterSession(other, server.signIn('demo'));
+  await asked;
+  await other.close();
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+  expect(await elsewhere(server)).toHaveLength(1);
 });
 
 test('a question comes to the front of the document, and a closed player leaves no page behind', async () => {

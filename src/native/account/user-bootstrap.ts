@@ -131,8 +131,14 @@ function onStored({ key, storageArea }: StorageEvent): void {
   if (storageArea !== localStorage || (key !== SESSION_KEY && key !== null)) return;
   records.abandonPage();
   // Without a network the browser's error page would take the app's place.
-  if (navigator.onLine) reloadPage();
-  else window.addEventListener('online', reloadPage);
+  if (navigator.onLine) follow();
+  else window.addEventListener('online', follow);
+}
+
+function follow(): void {
+  // Of an unsaved take the page has the only copy.
+  if (window.LmrFullPlayerView?.active?.holdsTake()) void fetchBootstrapFromServer();
+  else reloadPage();
 }
 
 export function installUserBootstrap(): void {

@@ -65,6 +65,11 @@ export function stageRead(news: SpokenRow, owner = accountId()): boolean {
   return list.read().some(isSame);
 }
 
+export const stagedRead = (clientKey: string, owner: number) =>
+  recordings(owner)
+    .read()
+    .find(row => row.clientKey === clientKey);
+
 function unstage(clientKey: string | undefined, owner = accountId()): void {
   const list = recordings(owner);
   list.write(list.read().filter(row => row.clientKey !== clientKey));

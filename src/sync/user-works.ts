@@ -11,6 +11,7 @@ import {
   loadMyReads,
   newestKnown,
   sendRead,
+  stagedRead,
   stageRead,
 } from './own-recordings';
 import { loadHistory, ownPlays, recordPlay } from './play-history';
@@ -48,6 +49,7 @@ const userWorks = {
   isFavorite,
   toggleFavorite,
   stageRead,
+  stagedRead,
   newestKnown,
   sendRead,
   deleteMyRead,

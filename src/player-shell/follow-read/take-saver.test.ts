@@ -198,6 +198,17 @@ test.each([
   },
 );
 
+test.each([
+  ['has kept', { ok: 0, wavPath: '/takes/7.wav' }, '没保存成功，下次打开我的录音会再试', 1],
+  ['never wrote', new Error('no-wav'), '没保存成功', 0],
+])('a take that a slow recorder %s and then gives up is told as it is', async (_, found, told, left) => {
+  await saveSlowly();
+  if (found instanceof Error) uploadPending.mockRejectedValueOnce(found);
+  else uploadPending.mockResolvedValueOnce(found as never);
+  fail(new Error('disk'));
+  await vi.waitFor(() => expect([toasts.at(-1), rows().length]).toEqual([told, left]));
+});
+
 test('without room for its row a kept take is asked about again', async () => {
   keepsTakes = true;
   const { setItem } = Storage.prototype;

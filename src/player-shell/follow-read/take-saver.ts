@@ -300,9 +300,17 @@ export function createTakeSaver(
       reportFailure('save', workId, messageOf(error));
       if (isStranger(take)) return tell(GONE);
       // What was read is still there, and can be saved again.
-      tell(go(take, 'failed') ? FAILED : LATER);
+      tell(go(take, 'failed') ? FAILED : await fateOf(take, arrived));
       void offerSignIn(take);
     }
+  }
+
+  /** Its reader has gone on, and only another try shows whether the phone has written it before it failed. */
+  async function fateOf({ row: sent, userId }: Waiting, arrived: string): Promise<string> {
+    await library().flushPendingReads();
+    const row = library().stagedRead(sent!.clientKey, userId);
+    if (!row) return FAILED;
+    return row.pending ? LATER : arrived;
   }
 
   function reportComparison(workId: WorkId, reason: string): void {

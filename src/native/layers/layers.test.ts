@@ -209,10 +209,10 @@ test('a demand stays, whatever the user presses and whatever closes below it', a
 
 describe('a tap just after a layer has come or gone', () => {
   const isTappable = (x: number, y: number, id = 'sheet') => document.elementFromPoint(x, y) === $(id);
-  function tapAt(clientX: number, clientY: number): void {
+  function tapAt(clientX: number, clientY: number, target: Element = document.body): void {
     const place = { clientX, clientY, bubbles: true };
-    document.body.dispatchEvent(new PointerEvent('pointerdown', place));
-    document.body.dispatchEvent(new MouseEvent('click', { ...place, detail: 1 }));
+    target.dispatchEvent(new PointerEvent('pointerdown', place));
+    target.dispatchEvent(new MouseEvent('click', { ...place, detail: 1 }));
   }
 
   beforeEach(() => {
@@ -288,5 +288,17 @@ describe('a tap just after a layer has come or gone', () => {
     open('sheet', 'offer');
     expect(isTappable(300, 300)).toBe(false);
     await expect.poll(() => isTappable(300, 300)).toBe(true);
+  });
+
+  test('does nothing on what comes under a finger that taps on and on', async () => {
+    const pressed = vi.fn();
+    $('sheet').addEventListener('click', pressed);
+    open('sheet', 'demand');
+    for (let tap = 0; tap < 6; tap++) {
+      await new Promise(done => setTimeout(done, 150));
+      tapAt(100, 100, document.elementFromPoint(100, 100)!);
+    }
+    expect(pressed).not.toHaveBeenCalled();
+    await expect.poll(() => isTappable(100, 100)).toBe(true);
   });
 });

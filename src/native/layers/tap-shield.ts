@@ -172,7 +172,8 @@ function onMouse(event: MouseEvent): void {
     // It is no tap beside a menu or a field, which would close the one, and the keyboard of the other.
     event.stopImmediatePropagation();
     event.preventDefault();
-    if (isWhole) return;
+    // Who taps on and on has not looked up yet.
+    if (isWhole) return void (isThrough && timer && liftIn(REST_MS));
   }
   const met = metOf(controlAt(isShielded ? elementAt(x, y) : (target as Element)));
   if (isStray(event, at, met)) {
@@ -219,6 +220,12 @@ function build(): HTMLElement {
     <div aria-hidden="true" style="position: fixed; inset: 0; z-index: var(--lmr-z-shield); ${present}"></div>`);
 }
 
+/** Not at all with 0. */
+function liftIn(ms: number): void {
+  clearTimeout(timer);
+  timer = ms && window.setTimeout(() => shield!.remove(), ms);
+}
+
 /**
  * A layer has come, or gone. Some screens hear touches, so an element keeps them off where the last one was.
  * What comes unasked may come under a finger on its way to anything, so it is shielded as a whole.
@@ -229,12 +236,11 @@ export async function shieldFromTaps(unasked: boolean): Promise<void> {
   shield ??= build();
   shield.style.clipPath = isWhole ? 'none' : `circle(${SPOT_PX}px at ${x}px ${y}px)`;
   document.body.append(shield);
-  clearTimeout(timer);
+  liftIn(0);
   if (last && !isWhole) void prolong(last.rest);
   // A tap may wait while a slow phone draws the layer.
   await painted();
-  clearTimeout(timer);
-  timer = window.setTimeout(() => shield!.remove(), REST_MS);
+  liftIn(REST_MS);
 }
 
 /** A layer has closed. What has gone by itself, or by a key, keeps no tap from what lies below. */

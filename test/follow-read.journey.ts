@@ -369,6 +369,27 @@ test('in a browser a take outlasts another tab in which its reader signs in anew
   expect(await elsewhere(server)).toHaveLength(1);
 });
 
+test('whoever pauses while they read along keeps what they have read when it begins anew', async () => {
+  const { page, server } = await openApp({ user: 'demo', path: '?id=101' });
+  const turn = '.full-transport-btn--main.is-rec-dot:visible';
+  await page.locator('#panel-player.is-expanded').waitFor();
+  await study(page, '跟读');
+  await page.getByText('开始录音').tap();
+  const hint = page.getByText('请点击播放，开始跟读录制').first();
+  await hint.waitFor();
+  await tapControl(page, 'full-btn-play');
+  await page.locator(turn).waitFor();
+  await page.locator(turn).waitFor({ state: 'hidden' });
+  await tapControl(page, 'full-btn-play');
+  await page.waitForFunction(() => !window.__lmrMiniCore!.getState().playing);
+  await page.waitForTimeout(500);
+  await tapControl(page, 'full-btn-play');
+  await answer(page, '保存');
+  await page.getByText('录音已保存').waitFor();
+  await hint.waitFor();
+  expect(await elsewhere(server)).toEqual(['0:06']);
+});
+
 test('a question comes to the front of the document, and a closed player leaves no page behind', async () => {
   const { page, errors } = await openApp({ user: 'demo', path: '?id=101' });
   errors.expect(/upload\.php|ERR_FAILED/);

@@ -12,7 +12,7 @@ export interface PacerOptions {
   onPauseEnd(): void;
   /** Whole seconds left of the last turn; 0 while nothing counts down. */
   onLastTick(seconds: number): void;
-  /** The reader has had every turn, and the next run waits to be released. */
+  /** The reader has had every turn, or begins anew. */
   onPassEnd(): void;
 }
 
@@ -29,6 +29,8 @@ export interface Pacer {
   leave(): void;
   /** Back to before the first sentence. */
   resetPass(): void;
+  /** The next run waits to be released. */
+  endPass(): void;
   releasePass(): void;
   /** Of the sentences of this run, in ms. */
   lengths(): number[];
@@ -104,6 +106,12 @@ export function createPacer(options: PacerOptions): Pacer {
     pass = freshPass();
   }
 
+  function endPass(): void {
+    isHeld = true;
+    resetPass();
+    onPassEnd();
+  }
+
   function leave(): void {
     report('off');
     isOn = false;
@@ -170,10 +178,8 @@ export function createPacer(options: PacerOptions): Pacer {
     onPauseBegin(last, left);
     report('rec-last', { cueI: last, dur: left });
     endTurnIn(left, 'rec-last-end', () => {
-      isHeld = true;
-      resetPass();
       probe('follow-read.last', { reason: 'ok', auto: 1, keep: 1, hold: 1, empty: 0, key: 'last-end' });
-      onPassEnd();
+      endPass();
     });
     const tell = () => onLastTick(Math.ceil(Math.max(0, left) / 1000));
     tell();
@@ -189,6 +195,7 @@ export function createPacer(options: PacerOptions): Pacer {
     isClosing: () => pass.isClosing || pass.endOwed,
     isResting: () => isHeld || isHushed(),
     resetPass,
+    endPass,
     leave,
     lengths: () => cues.map(cue => Math.round(cueLength(cue))),
     releasePass() {

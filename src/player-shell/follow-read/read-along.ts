@@ -17,8 +17,8 @@ export interface ReadAlong
   /** Whether to record; then it begins. */
   ask(): void;
   readonly question: ChoiceSheet;
-  /** From the first sentence, with the next press of play. */
-  restart(): void;
+  /** From the first sentence. False when what was read so far, which that would replace, is to be decided on first. */
+  restart(): boolean;
   /** Ends it at once, and gives what was recorded. */
   stop(): Take | null;
   /** The microphone is refused in the middle of it. */
@@ -209,8 +209,13 @@ export function createReadAlong(state: PageState, helpers: Helpers): ReadAlong {
     },
     restart() {
       cutTurn();
+      if (isRecording && recorder.hasSound()) {
+        pacer.endPass();
+        return false;
+      }
       pacer.resetPass();
       core.seek(0);
+      return true;
     },
     stop,
     onRefused() {

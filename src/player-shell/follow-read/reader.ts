@@ -206,10 +206,7 @@ export function createReader(state: PageState, parts: PageParts, own: OwnReading
         onToast(STILL_SAVING);
         return true;
       }
-      if (along.isOn()) {
-        if (!core.getState().playing) along.restart();
-        return false;
-      }
+      if (along.isOn()) return !core.getState().playing && !along.restart();
       aloud.toggleRecording();
       return true;
     },

@@ -1,8 +1,10 @@
-import { html, toElement } from '../kernel/html';
+import { html, type Markup, toElement } from '../kernel/html';
 import { coverSource, type WorkTrack } from '../kernel/work';
 import { isWork, type Slide } from './home-state';
 
 const NOBODY = '佚名';
+/** A sign with the marks after it, which never begin a line. */
+const MARKED = /(.[，。、；：！？”’」』》）…]+)/u;
 
 /** Who wrote it and what it is called. */
 function titleOfWork({ title = '', artist = '', full_title = '' }: Partial<WorkTrack>): string {
@@ -12,6 +14,10 @@ function titleOfWork({ title = '', artist = '', full_title = '' }: Partial<WorkT
   return full_title.trim() || piece || author || '未命名';
 }
 
+/** Where a phrase is longer than the line, the browser would break it before its mark, too. */
+const marksKept = (text: string): Markup =>
+  html`${text.split(MARKED).map((part, at) => (at % 2 ? html`<span>${part}</span>` : part))}`;
+
 export function slideElement(slide: Slide): HTMLElement {
   const [title, text] = isWork(slide)
     ? [titleOfWork(slide), slide.rec_text || slide.genre_name]
@@ -19,7 +25,7 @@ export function slideElement(slide: Slide): HTMLElement {
   const made = toElement(html`
     <button class="home-slide" type="button">
       ${slide.cover_url && html`<img class="lmr-picture" src="${coverSource(slide.cover_url)}" alt="">`}
-      <div class="home-slide-caption"><h3>${title}</h3>${text && html`<p>${text}</p>`}</div>
+      <div class="home-slide-caption"><h3>${marksKept(title)}</h3>${text && html`<p>${marksKept(text)}</p>`}</div>
     </button>`);
   const workId = isWork(slide) ? slide.id : slide.work_id;
   const momentId = isWork(slide) ? undefined : (slide.moment_id ?? slide.id);

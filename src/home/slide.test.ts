@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import './home.css';
+import '../styles/components.css';
 import { slideElement } from './slide';
 
 /** The signs that begin a line, as the browser has broken the text. */

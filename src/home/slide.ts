@@ -1,10 +1,9 @@
-import { html, type Markup, toElement } from '../kernel/html';
+import { html, toElement } from '../kernel/html';
+import { marksKept } from '../kernel/text/marks-kept';
 import { coverSource, type WorkTrack } from '../kernel/work';
 import { isWork, type Slide } from './home-state';
 
 const NOBODY = '佚名';
-/** A sign with the marks after it, which never begin a line. */
-const MARKED = /(.[，。、；：！？”’」』》）…]+)/u;
 
 /** Who wrote it and what it is called. */
 function titleOfWork({ title = '', artist = '', full_title = '' }: Partial<WorkTrack>): string {
@@ -13,10 +12,6 @@ function titleOfWork({ title = '', artist = '', full_title = '' }: Partial<WorkT
   if (author && author !== NOBODY && piece) return `${author} 《${piece}》`;
   return full_title.trim() || piece || author || '未命名';
 }
-
-/** Where a phrase is longer than the line, the browser would break it before its mark, too. */
-const marksKept = (text: string): Markup =>
-  html`${text.split(MARKED).map((part, at) => (at % 2 ? html`<span>${part}</span>` : part))}`;
 
 export function slideElement(slide: Slide): HTMLElement {
   const [title, text] = isWork(slide)

@@ -1,6 +1,7 @@
 import { accountId, viewerName } from '../../kernel/account';
 import { encodeFields } from '../../kernel/request/request';
 import { sendOnce } from '../../kernel/request/send-once';
+import { within } from '../../kernel/request/within';
 import { rowsOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
@@ -24,8 +25,11 @@ export interface ThreadAnswer {
 
 const PATH = 'api/library/comments.php';
 
+/** Generous: a comment that is given up may still arrive. */
+const LIMIT_MS = 30_000;
+
 const commentsApi = (query: string, request?: JsonRequest) =>
-  window.LumoraNativeApp!.fetchJson<ThreadAnswer>(PATH + query, request);
+  within(LIMIT_MS, window.LumoraNativeApp!.fetchJson<ThreadAnswer>(PATH + query, request));
 
 export const askComments = (id: WorkId) => commentsApi(`?id=${encodeURIComponent(id)}`);
 

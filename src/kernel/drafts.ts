@@ -170,6 +170,7 @@ export function keepDraft<More extends object>(
       (error: unknown) => ({ isSent: false, error }),
     );
     const isSameUser = account === accountId();
+    if (key === holder() && field.isConnected) keep();
     if (underWay.get(key) === sent) underWay.delete(key);
     if (outcome.isSent) forget(sentFrom, account, draft, sent);
     emitPageEvent('lmr-draft-sent', key);

@@ -76,13 +76,20 @@ test('what is in doubt is looked for on a phone without room, too', async () => 
   expect([await say('hi'), await say('hi'), held]).toEqual(['lost', 'sent', ['hi']]);
 });
 
-test('nobody waits for ever on a line that has fallen silent', async () => {
+test('nobody waits for ever on a line that has fallen silent, and the next user hears nothing of it', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   line = ['falls silent', 'fine', 'falls silent', 'falls silent'];
   const saying = say('hi').then(async first => [first, await say('ho')]);
   await vi.advanceTimersByTimeAsync(200_000);
   expect(await saying).toEqual(['sent', expect.not.stringContaining('sent')]);
+
+  line = ['falls silent', 'falls silent'];
+  const heard = vi.fn();
+  void say('he').then(heard);
+  becomeUser(2);
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(heard).not.toHaveBeenCalled();
 });
 
 test('a second tap gets the answer of the first', async () => {

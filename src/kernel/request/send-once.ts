@@ -73,9 +73,12 @@ function note(key: string, mark: string, before?: Before<unknown>): void {
 
 async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): Promise<Answer> {
   const { known, post, isSeen } = errand;
-  const find = (before: Before<Known>) => within(PATIENCE_MS, errand.find(before));
   const key = ownKey(UNANSWERED_KEY);
   const isMine = watchAccount();
+  // The next user isn't told that it is late.
+  const inTime = <T>(asking: Promise<T>) =>
+    within(PATIENCE_MS, asking).catch(error => (isMine() ? Promise.reject(error) : asking));
+  const find = (before: Before<Known>) => inTime(errand.find(before));
   let earlier = [inMemory.get(key + mark), readUnanswered(key)[mark]].find(isRecent) as
     | Before<Known>
     | undefined;
@@ -89,7 +92,7 @@ async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): 
   const before = earlier ?? { known, at: Date.now() };
   note(key, mark, before);
   try {
-    const answer = await within(PATIENCE_MS, post());
+    const answer = await inTime(post());
     note(key, mark);
     return answer;
   } catch (error) {

@@ -52,6 +52,21 @@ test('a page that comes in place of the sound is no copy, in a browser and in th
   request.mockRestore();
 });
 
+test.each<[string, () => Promise<{ uri: string }>]>([
+  ['has no address for', () => Promise.reject(new Error('no such folder'))],
+  ['does not show the page', async () => ({ uri: '/nowhere/work-7.mp3' })],
+])('a sound that the shell %s is kept all the same', async (_, uri) => {
+  const Files = { download: async () => ({ path: '' }), uri, makeFolder: async () => {} };
+  const lost = new Response('<title>404</title>', { status: 404 });
+  const request = vi.spyOn(window, 'fetch');
+  request.mockImplementation(async url => (url ? lost : new Response('<title>this very page</title>')));
+  window.LumoraBridge = { isNative: () => true, plugins: { Files } };
+  await cache().downloadTrack(works(7)[0]!);
+  expect(await cache().isCached(7)).toBe(true);
+  await cache().removeTrack(7);
+  request.mockRestore();
+});
+
 test('recordings of members and of the user are not kept', async () => {
   await expect(cache().downloadTrack({ id: 1, square_share_id: 5 })).rejects.toThrow('不能缓存跟读录音');
   window.LmrPlayerCore!.getCore().playbackSource = 'myRead';

@@ -1,6 +1,6 @@
 import { onReturn } from '../../kernel/on-return';
 import type { PlayerCore } from './player-core';
-import { pause } from './transport';
+import { silence } from './transport';
 
 const SPACING_MS = 400;
 
@@ -21,6 +21,6 @@ export function bindPage(core: PlayerCore): void {
 async function onForeground(core: PlayerCore): Promise<void> {
   await core.engine.catchUp();
   if (core._wantPlaying) core.resumeIfWanted();
-  else if (core.getState().playing) void pause(core);
+  else if (core.getState().playing) void silence(core);
   if (core._usingNative) core._startNativePoll();
 }

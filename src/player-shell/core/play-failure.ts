@@ -7,7 +7,7 @@ import { heldBy } from './held-track';
 import { loadElement } from './html-engine';
 import type { PlayerCore } from './player-core';
 import type { LoadRun } from './player-types';
-import { pause, wantSound } from './transport';
+import { silence, wantSound } from './transport';
 
 /** For so long after a failure the sound comes back by itself with the connection. */
 const RECONNECT_MS = 180_000;
@@ -135,7 +135,7 @@ export class PlayFailure {
       core.engine.followTo(id);
       return true;
     }
-    void pause(core);
+    void silence(core);
     void core.load(core.track, { force: true });
     return false;
   }

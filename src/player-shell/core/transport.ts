@@ -18,10 +18,14 @@ export function wantSound(core: PlayerCore): void {
   core._keepPlayUntil = performance.now() + START_GRACE_MS;
 }
 
-/** By default as it was: the player silences itself, and nobody has wished for anything. */
-export async function pause(core: PlayerCore, by: Pauser = core.pausedBy ?? 'user'): Promise<void> {
+export function pause(core: PlayerCore, by: Pauser): Promise<void> {
   // Whoever reads along doesn't take over a pause that somebody else has made.
   if (core._wantPlaying || by !== 'reading') core.pausedBy = by;
+  return silence(core);
+}
+
+/** The player makes way for itself: what the listener wants stays as it is. */
+export async function silence(core: PlayerCore): Promise<void> {
   if (!core._usingNative) {
     // A silent element tells nothing, but whoever waited for the sound has to hear that none comes.
     if (core.audio.paused) core.emit('playstate', false);

@@ -4,7 +4,7 @@ import { isOfflinePlayUrl } from '../core/address/play-address';
 import { isNativeEngineFlagOn } from '../core/engine-flag';
 import type { GoOn } from '../core/player-types';
 import { type QueueSnapshot, readQueueSnapshot, writeQueueSnapshot } from '../core/queue-snapshot';
-import { pause } from '../core/transport';
+import { silence } from '../core/transport';
 import { skip } from './engine-events';
 import { noteEngineTrack } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
@@ -101,7 +101,7 @@ export class EngineSession {
     else if (!state.playing && !this.engine.isSwitching()) {
       // Not the press of somebody who was faster than the answer.
       if (core.pausedBy === pausedBy) core._wantPlaying = false;
-    } else if (!core._wantPlaying) void pause(core);
+    } else if (!core._wantPlaying) void silence(core);
     this.engine.notePlaying(state.isPlaying);
     core._nativeReady = state.ready;
     if (this.isLost(state)) return;

@@ -5,7 +5,7 @@ import { noteHeard } from '../core/address/play-url-binding';
 import { otaHoldPlay } from '../core/ota-hold';
 import type { LoadOptions } from '../core/player-types';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
-import { pause, wantSound } from '../core/transport';
+import { silence, wantSound } from '../core/transport';
 import { recordCut } from './cut-probe';
 import { holdModelReading } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
@@ -138,7 +138,7 @@ export class TrackSwitch {
     const autoplay = core._wantPlaying;
     this.missed = true;
     noteHeard(core, idOf(track));
-    void pause(core);
+    void silence(core);
     const loading = core.load(track, { ...options, autoplay, _cutDone: true });
     const token = core._loadToken;
     const loaded = await loading;

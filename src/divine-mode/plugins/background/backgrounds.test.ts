@@ -153,8 +153,7 @@ test('a loop that was switched off stays off when its look is put up anew, also 
   await plugins.deactivateAll();
 });
 
-// Once in some runs the loop is found silent between the works, and it isn't known yet why.
-test('a loop sounds while the reading does, and on from one work to the next', { retry: 3 }, async () => {
+test('a loop sounds while the reading does, and on from one work to the next', async () => {
   const loops = hearLoops();
   const { core } = setUpPlayer();
   const plugins = mountLoops();
@@ -168,12 +167,11 @@ test('a loop sounds while the reading does, and on from one work to the next', {
   await core.playAt(0);
   await expect.poll(loops).toBe(1);
 
-  const counts = new Set<number>();
-  const counting = setInterval(() => counts.add(loops()), 20);
+  const pausing = vi.spyOn(HTMLMediaElement.prototype, 'pause');
   core.seek(2.9);
   await heard(core, 2);
-  clearInterval(counting);
-  expect([...counts]).toEqual([1]);
+  expect(loops()).toBe(1);
+  expect(pausing.mock.contexts.some(audio => (audio as HTMLMediaElement).loop)).toBe(false);
 
   await core.pause();
   await expect.poll(loops, { timeout: 1000 }).toBe(0);

@@ -37,8 +37,11 @@ test('in the shell the copy is a file, which a failed transfer does not leave be
   expect(await cache().resolveOfflineUrl(track!)).toBe('file:///data/lumora-audio/work-812.m4a');
 });
 
-test('a page that comes in place of the sound is no copy, in a browser and in the shell', async () => {
-  const page = '\n<!doctype html><title>404</title>';
+test.each([
+  ['a page', '\n<!doctype html><title>没有这篇</title>'],
+  ['a word', 'Not found'],
+  ['nothing', ''],
+])('%s that comes in place of the sound is no copy, in a browser and in the shell', async (_, page) => {
   const request = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(page));
   await expect(cache().downloadTrack(works(7)[0]!)).rejects.toThrow('下载失败');
 

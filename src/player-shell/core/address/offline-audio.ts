@@ -144,9 +144,9 @@ async function download(track: WorkTrack | null): Promise<AudioCacheMeta> {
   return isNativeBridge() && nativePlugin('Files', 'download') ? saveFile(copy) : saveBlob(copy);
 }
 
-/** A server that has lost a sound may send a page that says so. No sound begins like one. */
+/** A server that has lost a sound may send a page that says so, or mere words. Each sound has bytes that are no text. */
 async function refuseText(sound: Blob): Promise<void> {
-  if (/^\uFEFF?\s*[<{]/.test(await sound.slice(0, 64).text())) throw new Error('下载失败');
+  if (/^\uFEFF?\s*[<{]|^[^\0\uFFFD]*$/.test(await sound.slice(0, 64).text())) throw new Error('下载失败');
 }
 
 /** The shell doesn't tell what it has brought. A file that the page can't read is taken as it is. */

@@ -159,8 +159,8 @@ export function createSyncEngine(): LibrarySync {
     return pushing;
   }
 
-  /** False: the server has refused. `onChange` hears of other positions. */
-  async function pull(onChange: () => void): Promise<boolean> {
+  /** False: the server has refused. */
+  async function pull(): Promise<boolean> {
     const before = forgotten;
     let cursors = await readCursors();
     for (let page = 1; page <= PAGES_MAX; page++) {
@@ -172,7 +172,7 @@ export function createSyncEngine(): LibrarySync {
       const { play_progress, next_cursors, has_more, playlists } = answer;
       const rows = rowsOf(play_progress);
       const known = readMap();
-      if (await mergeMany(rows, () => before === forgotten)) onChange();
+      await mergeMany(rows, () => before === forgotten);
       if (before !== forgotten) return true;
       const taken = takenFrom(rows, known);
       for (const id of taken) beaten.add(id);
@@ -188,9 +188,8 @@ export function createSyncEngine(): LibrarySync {
 
   async function pullAll(): Promise<void> {
     const before = forgotten;
-    let hasChanged = false;
     try {
-      const isAnswered = await pull(() => (hasChanged = true));
+      const isAnswered = await pull();
       reportPull(isAnswered ? 'ok' : 'fail', isAnswered ? 0 : 1);
     } catch (error) {
       reportPull('fail', 1);
@@ -199,7 +198,8 @@ export function createSyncEngine(): LibrarySync {
       if (before === forgotten) {
         asking = null;
         releaseHeld();
-        if (hasChanged) emitPageEvent('lmr-positions-pulled');
+        // Also without news: another tab may have heard them first.
+        emitPageEvent('lmr-positions-pulled');
       }
     }
   }

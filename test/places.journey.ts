@@ -83,6 +83,7 @@ const wakes: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.wake(
 const losesEngine: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.engine.stop());
 const goesOffline: Act = ({ page }) => page.context().setOffline(true);
 const isOnline: Act = ({ page }) => page.context().setOffline(false);
+const closes: Act = ({ page }) => page.goto('about:blank');
 const startsAnew: Act = async app => {
   // The link would play the work by itself.
   await app.page.goto(`${app.server.url}/lumora/`);
@@ -108,7 +109,7 @@ const STRETCHES: [string, Day[]][] = [
     'two tabs of a browser',
     [
       ['the first tab is heard', 'browser', [plays, hears(100), pauses], 100],
-      ['the second goes on', 'second tab', [plays, hears(180), pauses], 180],
+      ['the second goes on, and is closed while it sounds', 'second tab', [plays, hears(180), closes], 180],
       ['the first goes on', 'browser', [plays, hears(260), pauses], 260],
     ],
   ],

@@ -16,6 +16,7 @@ import {
   readCursors,
   readOutbox,
   removeFromOutbox,
+  storedOutbox,
   writeCursors,
 } from './outbox';
 import { keepMode, loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
@@ -60,14 +61,18 @@ const PUT_OFF_MS = 60_000;
 /** So long the cloud's last answer counts as news: a sound that stalls begins again and again. */
 const NEWS_MS = 5000;
 const ANSWER_MS = 20_000;
+/** Browsers carry no more than 64 KB for the pages that have ended. */
+const KEPT_ALIVE_MAX = 50_000;
 const RETRY_MS = 8000;
 const RETRY_MAX_MS = 300_000;
 
 function post<Answer extends ServerAnswer>(file: string, fields: object): Promise<Answer | null> {
+  const body = JSON.stringify({ module: 'lumora', ...fields });
   return requestJson<Answer | null>(`${window.LumoraNativeApp!.syncApiBase()}/${file}`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ module: 'lumora', ...fields }),
+    body,
+    keepalive: body.length < KEPT_ALIVE_MAX,
   });
 }
 
@@ -130,7 +135,9 @@ export function createSyncEngine(): LibrarySync {
   async function push(): Promise<void> {
     const before = forgotten;
     waitsSince = 0;
-    const ops = await readOutbox();
+    // Who closes the page or signs out leaves no time for the database. What only that has follows.
+    const stored = storedOutbox();
+    const ops = stored.length ? stored : await readOutbox();
     if (before !== forgotten) return;
     if (!ops.length) {
       failures = 0;

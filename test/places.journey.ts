@@ -83,6 +83,7 @@ const wakes: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.wake(
 const losesEngine: Act = ({ page }) => page.evaluate(() => window.__shell!.phone.engine.stop());
 const goesOffline: Act = ({ page }) => page.context().setOffline(true);
 const isOnline: Act = ({ page }) => page.context().setOffline(false);
+const closes: Act = ({ page }) => page.goto('about:blank');
 const startsAnew: Act = async app => {
   // The link would play the work by itself.
   await app.page.goto(`${app.server.url}/lumora/`);
@@ -90,7 +91,13 @@ const startsAnew: Act = async app => {
   await app.page.waitForFunction(work => Number(window.__lmrMiniCore!.track?.id) === work, WORK);
 };
 
-type Device = 'phone' | 'tablet' | 'browser';
+async function openTab(app: App): Promise<App> {
+  const page = await app.page.context().newPage();
+  await page.goto(`${app.server.url}/lumora/`);
+  return { ...app, page };
+}
+
+type Device = 'phone' | 'tablet' | 'browser' | 'second tab';
 
 type Day = [string, Device, Act[], number];
 
@@ -98,6 +105,14 @@ const HEARD: Day = ['the phone is heard and put away', 'phone', [plays, hears(10
 
 /** Each day begins where the one before has ended. The number is where the listener then is. */
 const STRETCHES: [string, Day[]][] = [
+  [
+    'two tabs of a browser',
+    [
+      ['the first tab is heard', 'browser', [plays, hears(100), pauses], 100],
+      ['the second goes on, and is closed while it sounds', 'second tab', [plays, hears(180), closes], 180],
+      ['the first goes on', 'browser', [plays, hears(260), pauses], 260],
+    ],
+  ],
   [
     'a phone and a tablet',
     [
@@ -152,7 +167,11 @@ test.for(STRETCHES)(
     const apps = new Map<Device, App>();
     let place = 0;
     for (const [day, device, acts, end] of days) {
-      const app = apps.get(device) ?? (await openApp({ user: 'demo', server, shell: device !== 'browser' }));
+      const app =
+        apps.get(device) ??
+        (device === 'second tab'
+          ? await openTab(apps.get('browser')!)
+          : await openApp({ user: 'demo', server, shell: device !== 'browser' }));
       apps.set(device, app);
       app.errors.expect(/Failed to load resource|ERR_INTERNET_DISCONNECTED/);
       await ready(app);
@@ -179,15 +198,16 @@ test('two members who share a phone have a place each', async () => {
   await switchAccount(app.page, 1, server.signIn('demo'));
   for (const act of [plays, hears(305)]) await act(app);
   await switchAccount(app.page, 2, server.signIn('demo2'));
+  await reaches(() => inCloud(server), 305, 'the first member, who has just left');
   await app.page.waitForTimeout(2 * SAVED_MS);
   expect(await app.page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
   await reaches(() => inCloud(server, 'demo2'), 700, 'the second member, who has come back');
   await plays(app);
   await reaches(() => inPlayer(app), 700, 'the second member goes on');
 
-  // What the cloud had yet to hear has waited for its owner.
   await switchAccount(app.page, 1, server.signIn('demo'));
-  await reaches(() => inCloud(server), 305, 'the first member, who has come back');
+  await plays(app);
+  await reaches(() => inPlayer(app), 305, 'the first member, who has come back, goes on');
 });
 
 /** Some six seconds; whoever has recorded something answers what becomes of it. */

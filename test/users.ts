@@ -17,7 +17,10 @@ export const enterSession = (page: Page, session: string) =>
 export const switchAccount = (page: Page, id: number, session: string) =>
   page.evaluate(
     async account => {
-      window.LmrNativeAccounts!.rememberDeviceAccount({ logged_in: true, id: account.id }, account.session);
+      const { rememberDeviceAccount } = window.LmrNativeAccounts!;
+      rememberDeviceAccount({ logged_in: true, id: account.id }, account.session);
+      // The list names the page's own account first.
+      rememberDeviceAccount(window.LmrNativeAuth!.currentUser());
       await window.LmrNativeAccounts!.switchDeviceAccount(account.id);
     },
     { id, session },

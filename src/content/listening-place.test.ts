@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { becomeUser, setUser } from '../../test/become-user';
 import { emitPageEvent } from '../kernel/page-events';
 import type { Hub } from './hub-box';
 import { keepPlaces } from './listening-place';
@@ -24,6 +25,7 @@ function setUp(kept = 0) {
       state.currentTime = seconds;
       tell('seek', seconds, LENGTH);
     },
+    load: (track: { id: number } | null) => tell('trackchange', (player.track = track)),
   };
   const written: number[] = [];
   const saveProgress = (_id: number, seconds: number) => written.push(Math.round(seconds)) > 0;
@@ -32,21 +34,22 @@ function setUp(kept = 0) {
     knownPlace: () => kept || undefined,
     askForNews: async () => {},
   } as never;
-  keepPlaces({ player, saveProgress } as unknown as Hub);
-  player.track = { id: 7 };
-  tell('trackchange', player.track);
+  keepPlaces({ player, saveProgress, closeFullPlayer() {} } as unknown as Hub);
+  player.load({ id: 7 });
 
   /** The clock goes from one second to the other, with sound or without. */
   function runs(from: number, to: number, playing = true): void {
     if (state.playing !== playing) tell('playstate', (state.playing = playing));
     for (let second = from; second <= to; second++) tell('timeupdate', (state.currentTime = second), LENGTH);
   }
-  /** Another phone has gone on. */
+  /** Another tab has gone on. */
+  const keeps = (place: number) => void (kept = place);
+  /** Another phone has. */
   function hears(place: number): void {
-    kept = place;
+    keeps(place);
     emitPageEvent('lmr-positions-pulled');
   }
-  return { player, state, written, runs, hears };
+  return { player, state, written, runs, keeps, hears };
 }
 
 afterEach(() => void delete window.LumoraSync);
@@ -100,4 +103,41 @@ test.each([
   await new Promise(resolve => setTimeout(resolve, 50));
   expect(run.state.currentTime).toBe(place);
   expect(run.written).toHaveLength(before);
+});
+
+test('a work goes on where another tab has left it', async () => {
+  const { state, written, runs, keeps } = setUp(300);
+  runs(300, 300, false);
+  keeps(900);
+  runs(300, 300);
+  await vi.waitFor(() => expect(state.currentTime).toBe(900));
+  expect(written).toEqual([]);
+});
+
+test('whoever adds an account goes on with their work, which leaves when somebody else signs in', () => {
+  setUser(1);
+  const { player, written, runs } = setUp();
+  runs(10, 10);
+  becomeUser(0);
+  runs(11, 12);
+  player.load({ id: 8 });
+  runs(13, 14);
+  expect(written).toEqual([10]);
+  becomeUser(1);
+  runs(15, 15);
+  expect(written).toEqual([10, 15]);
+  becomeUser(0);
+  becomeUser(2);
+  expect(player.track).toBeNull();
+});
+
+test("a guest's work stays with who signs in, and leaves when the next one does", () => {
+  setUser(0);
+  const { player, written, runs } = setUp();
+  runs(10, 10);
+  becomeUser(1);
+  runs(11, 11);
+  expect(written.at(-1)).toBe(11);
+  becomeUser(2);
+  expect(player.track).toBeNull();
 });

@@ -18,7 +18,7 @@ const LASTING_S = 60;
 export function keepPlaces(hub: Hub): void {
   const { player } = hub;
   let workId = '';
-  /** Whose work it is. */
+  /** Whose work it is. It stays theirs while they add an account, as a guest. */
   let owner = 0;
   /** The place that is kept for it. */
   let kept = 0;
@@ -29,7 +29,7 @@ export function keepPlaces(hub: Hub): void {
   /** The user has chosen the place, and it has yet to be written. */
   let isChosen = false;
   let settling = 0;
-  /** Another phone has gone on with it, and this one has yet to follow. */
+  /** Another phone or tab has gone on with it, and this one has yet to follow. */
   let isBehind = false;
   let isFollowing = false;
   /** Something has sounded on this page, or the user has moved it. */
@@ -44,7 +44,7 @@ export function keepPlaces(hub: Hub): void {
     const id = idOf(player.track);
     if (id === workId) return;
     workId = id;
-    owner = accountId();
+    owner = id ? accountId() || owner : 0;
     kept = keptFor(id) ?? 0;
     soundsFrom = null;
     anewFrom = null;
@@ -58,7 +58,8 @@ export function keepPlaces(hub: Hub): void {
 
   function write(seconds: number, duration: number): void {
     const place = duration > 0 && duration - seconds < ENDING_S ? 0 : seconds;
-    if (!hub.saveProgress(player.track!.id, place, isChosen)) return;
+    const isOwnerAway = owner > 0 && !accountId();
+    if (isOwnerAway || !hub.saveProgress(player.track!.id, place, isChosen)) return;
     kept = place;
     isChosen = false;
     isBehind = false;
@@ -69,6 +70,7 @@ export function keepPlaces(hub: Hub): void {
     isTouched = true;
     if (soundsFrom === null) {
       soundsFrom = seconds;
+      lookUp();
       // Short poems follow one another all day, and nobody looks for a place in them.
       if (duration > LASTING_S) void window.LumoraSync?.askForNews();
     }
@@ -106,6 +108,18 @@ export function keepPlaces(hub: Hub): void {
     isFollowing = false;
   }
 
+  /** The phone may know of a later place: from the cloud, or from another tab. */
+  function lookUp(): void {
+    // One that has only just come may have been told its place before.
+    const isKnown = workId === idOf(player.track);
+    meetWork();
+    const place = keptFor(workId);
+    if (isChosen || place === undefined || (isKnown && place === kept)) return;
+    kept = place;
+    isBehind = true;
+    void follow();
+  }
+
   player.on('trackchange', meetWork);
   player.on('timeupdate', (seconds, duration) => {
     meetWork();
@@ -132,22 +146,16 @@ export function keepPlaces(hub: Hub): void {
     if (player.getState().playing) return;
     const { track } = player;
     settling = window.setTimeout(() => {
-      if (player.track === track && isHeard() && !player.getState().playing) write(seconds, duration);
+      if (player.track !== track || player.getState().playing) return;
+      if (isHeard()) write(seconds, duration);
+      isChosen = false;
     }, SETTLED_MS);
   });
-  onPageEvent('lmr-positions-pulled', () => {
-    // One that has only just come may have been told its place before.
-    const isKnown = workId === idOf(player.track);
-    meetWork();
-    const place = keptFor(workId);
-    if (place === undefined || (isKnown && place === kept)) return;
-    kept = place;
-    isBehind = true;
-    void follow();
-  });
+  onPageEvent('lmr-positions-pulled', lookUp);
   // The next member has a place of their own in it. A guest's stays with who signs in.
   onAccountChange(({ to }) => {
-    if (!workId || !owner || to === owner || (!to && isTouched)) return;
+    if (!workId || to === owner || (!to && isTouched)) return;
+    if (!owner) return void (owner = to);
     hub.closeFullPlayer(true);
     void player.load(null);
   });

@@ -18,7 +18,7 @@ export interface PageEvents {
   'lumora-auth-changed': undefined;
   /** The server has said who the user is, and may have given them a new session. */
   'lmr-user-confirmed': undefined;
-  /** The cloud has brought positions from another phone. */
+  /** The cloud was asked for positions: the phone may know later ones now. */
   'lmr-positions-pulled': undefined;
   'lmr-login-modal-open': undefined;
   'lmr-login-modal-close': undefined;

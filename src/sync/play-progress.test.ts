@@ -42,28 +42,30 @@ test('positions last as long as the user wants', async () => {
   onPage(2, 20, ago(6));
   keep('7');
   expect([await loadOne(1), await loadOne(2)]).toEqual([0, 20]);
-  expect(await mergeMany([{ work_id: 3, progress: 30, updated_at: text(ago(8)) }])).toBe(0);
+  await mergeMany([{ work_id: 3, progress: 30, updated_at: text(ago(8)) }]);
+  expect(readMap()).not.toHaveProperty('3');
   keep('1');
   await purge();
   expect(readMap()).toEqual({});
   keep('0');
   saveLocal(4, 40);
-  expect(await mergeMany([{ work_id: 4, progress: 41 }])).toBe(0);
+  await mergeMany([{ work_id: 4, progress: 41 }]);
   keep('forever');
   expect(await loadOne(4)).toBe(0);
 });
 
 test('of two phones the one that was heard later wins, in whatever order they tell', async () => {
-  const told = (progress: number, at: number) => mergeMany([{ work_id: 7, progress, updated_at: text(at) }]);
+  const told = async (progress: number, at: number) => {
+    await mergeMany([{ work_id: 7, progress, updated_at: text(at) }]);
+    return loadOne(7);
+  };
   const now = Math.floor(Date.now() / 1000) * 1000;
-  expect(await told(10, now - 9000)).toBe(1);
+  expect(await told(10, now - 9000)).toBe(10);
   // Heard before this phone learned of the first, told only now.
-  expect(await told(20, now - 5000)).toBe(1);
-  expect(await told(15, now - 7000)).toBe(0);
-  expect(await loadOne(7)).toBe(20);
+  expect(await told(20, now - 5000)).toBe(20);
+  expect(await told(15, now - 7000)).toBe(20);
   saveLocal(7, 99);
-  expect(await told(30, now - 1000)).toBe(0);
-  expect(await loadOne(7)).toBe(99);
+  expect(await told(30, now - 1000)).toBe(99);
 });
 
 test('a position saved while the cloud is being heard stays', async () => {

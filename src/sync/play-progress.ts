@@ -99,11 +99,11 @@ function savedAt(row?: PlayProgressEntry, entry?: PlayProgressEntry): number {
   return Math.max(row?.at ?? 0, entry?.at ?? 0);
 }
 
-/** Takes over what was saved later than the phone's own. Answers how many positions have changed. */
-export async function mergeMany(rows: PulledPosition[], isWanted = () => true): Promise<number> {
-  if (!rows.length || keepMode() === '0') return 0;
+/** Takes over what was saved later than the phone's own. */
+export async function mergeMany(rows: PulledPosition[], isWanted = () => true): Promise<void> {
+  if (!rows.length || keepMode() === '0') return;
   const known = await rowsInStore();
-  if (!isWanted()) return 0;
+  if (!isWanted()) return;
   const map = readMap();
   const writes: Promise<unknown>[] = [];
   for (const { work_id, progress, updated_at } of rows) {
@@ -116,7 +116,6 @@ export async function mergeMany(rows: PulledPosition[], isWanted = () => true): 
   }
   writeJson(PROGRESS_KEY, map);
   await Promise.all(writes);
-  return writes.length;
 }
 
 /** Forgets what is older than the user wants it kept. */

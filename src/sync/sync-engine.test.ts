@@ -241,7 +241,8 @@ test('whoever puts the phone away while it plays can go on with another', async 
   sync().saveProgress(7, 70);
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   document.dispatchEvent(new Event('visibilitychange'));
-  await vi.waitFor(() => expect(pushes()).toContainEqual([[7, 70]]));
+  // At once: a tab that closes has no other time.
+  expect(pushes()).toContainEqual([[7, 70]]);
 });
 
 test('days without network leave the last position of every work, not a full phone', async () => {

@@ -16,6 +16,7 @@ import {
   readCursors,
   readOutbox,
   removeFromOutbox,
+  storedOutbox,
   writeCursors,
 } from './outbox';
 import { keepMode, loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
@@ -60,14 +61,18 @@ const PUT_OFF_MS = 60_000;
 /** So long the cloud's last answer counts as news: a sound that stalls begins again and again. */
 const NEWS_MS = 5000;
 const ANSWER_MS = 20_000;
+/** Browsers carry no more than 64 KB for the pages that have ended. */
+const KEPT_ALIVE_MAX = 50_000;
 const RETRY_MS = 8000;
 const RETRY_MAX_MS = 300_000;
 
 function post<Answer extends ServerAnswer>(file: string, fields: object): Promise<Answer | null> {
+  const body = JSON.stringify({ module: 'lumora', ...fields });
   return requestJson<Answer | null>(`${window.LumoraNativeApp!.syncApiBase()}/${file}`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ module: 'lumora', ...fields }),
+    body,
+    keepalive: body.length < KEPT_ALIVE_MAX,
   });
 }
 
@@ -130,7 +135,9 @@ export function createSyncEngine(): LibrarySync {
   async function push(): Promise<void> {
     const before = forgotten;
     waitsSince = 0;
-    const ops = await readOutbox();
+    // Who closes the page or signs out leaves no time for the database. What only that has follows.
+    const stored = storedOutbox();
+    const ops = stored.length ? stored : await readOutbox();
     if (before !== forgotten) return;
     if (!ops.length) {
       failures = 0;
@@ -159,8 +166,8 @@ export function createSyncEngine(): LibrarySync {
     return pushing;
   }
 
-  /** False: the server has refused. `onChange` hears of other positions. */
-  async function pull(onChange: () => void): Promise<boolean> {
+  /** False: the server has refused. */
+  async function pull(): Promise<boolean> {
     const before = forgotten;
     let cursors = await readCursors();
     for (let page = 1; page <= PAGES_MAX; page++) {
@@ -172,7 +179,7 @@ export function createSyncEngine(): LibrarySync {
       const { play_progress, next_cursors, has_more, playlists } = answer;
       const rows = rowsOf(play_progress);
       const known = readMap();
-      if (await mergeMany(rows, () => before === forgotten)) onChange();
+      await mergeMany(rows, () => before === forgotten);
       if (before !== forgotten) return true;
       const taken = takenFrom(rows, known);
       for (const id of taken) beaten.add(id);
@@ -188,9 +195,8 @@ export function createSyncEngine(): LibrarySync {
 
   async function pullAll(): Promise<void> {
     const before = forgotten;
-    let hasChanged = false;
     try {
-      const isAnswered = await pull(() => (hasChanged = true));
+      const isAnswered = await pull();
       reportPull(isAnswered ? 'ok' : 'fail', isAnswered ? 0 : 1);
     } catch (error) {
       reportPull('fail', 1);
@@ -199,7 +205,8 @@ export function createSyncEngine(): LibrarySync {
       if (before === forgotten) {
         asking = null;
         releaseHeld();
-        if (hasChanged) emitPageEvent('lmr-positions-pulled');
+        // Also without news: another tab may have heard them first.
+        emitPageEvent('lmr-positions-pulled');
       }
     }
   }

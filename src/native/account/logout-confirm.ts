@@ -17,6 +17,8 @@ export function createLogoutConfirm(): LogoutConfirm {
 
   function confirm(onDone?: () => void): void {
     hide();
+    // Their work may have sounded on behind the question.
+    void window.LumoraSync?.flushOutbox();
     const leaving = window.LmrNativeAuth!.logout();
     leaving.catch(() => {}).then(onDone);
   }

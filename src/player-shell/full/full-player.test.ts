@@ -189,7 +189,13 @@ test('a keyboard that makes the page lower than wide is no turn of the phone', a
 
 test('the keys stay under the finger, whatever words the next work has', async () => {
   const { core, page } = await setUpPage();
-  core.setQueue([{ ...WORK, yiwen: '床前的月光' }, { id: 8, title: '无题' }], 0);
+  core.setQueue(
+    [
+      { ...WORK, yiwen: '床前的月光' },
+      { id: 8, title: '无题' },
+    ],
+    0,
+  );
   page.open();
   await opened();
   const lefts = () =>

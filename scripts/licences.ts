@@ -2,7 +2,8 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Metafile } from 'esbuild';
 
-const PACKAGE = /(?:^|\/)node_modules\/((?:@[^/]+\/)?[^/]+)\//;
+/** The folder of a file's package, which may lie in the folder of another. */
+const PACKAGE = /(?:^|\/)(node_modules\/(?:.+\/node_modules\/)?(?:@[^/]+\/)?[^/]+)\//;
 
 /** The minified scripts carry no comments, so the packages whose code is in them are named here, with their terms. */
 export async function writeLicences(root: string, outdir: string, metafiles: Metafile[]): Promise<void> {
@@ -10,8 +11,8 @@ export async function writeLicences(root: string, outdir: string, metafiles: Met
     .flatMap(({ outputs }) => Object.values(outputs))
     .flatMap(output => Object.entries(output.inputs));
   const bundled = inputs.filter(([, { bytesInOutput }]) => bytesInOutput > 0);
-  const names = new Set(bundled.flatMap(([path]) => PACKAGE.exec(path)?.[1] ?? []));
-  const texts = await Promise.all([...names].sort().map(name => termsOf(join(root, 'node_modules', name))));
+  const folders = new Set(bundled.flatMap(([path]) => PACKAGE.exec(path)?.[1] ?? []));
+  const texts = await Promise.all([...folders].sort().map(folder => termsOf(join(root, folder))));
   await writeFile(join(outdir, 'licences.txt'), texts.join(`\n${'-'.repeat(80)}\n\n`));
 }
 

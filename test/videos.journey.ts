@@ -120,6 +120,25 @@ test('a guest watches a link; a phone that cannot play it leaves that to the pag
   expect(await live.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(3);
 });
 
+test('Escape closes the sheet over a video, and spares a comment whose word is still being chosen', async () => {
+  const { page } = await openApp({ user: 'demo', path: `?video=${FIRST}` });
+  await start(page);
+  await settles(page, '静夜思');
+  await page.locator('#lmr-vp-share-btn').tap();
+  await page.locator('#lmr-vp-share-sheet').waitFor();
+  await page.keyboard.press('Escape');
+  await page.locator('#lmr-vp-share-sheet').waitFor({ state: 'hidden' });
+
+  await page.locator('#lmr-vp-cmt').tap();
+  const text = page.locator('#full-cmt-textarea');
+  await text.focus();
+  const ime = await page.context().newCDPSession(page);
+  await ime.send('Input.imeSetComposition', { text: 'hao', selectionStart: 3, selectionEnd: 3 });
+  await page.keyboard.press('Escape');
+  await page.waitForTimeout(600);
+  expect(await text.isVisible()).toBe(true);
+});
+
 test('a swipe counts although the first video is still starting', async () => {
   const { page, server } = await openApp({ path: `?video=${FIRST}` });
   await start(page);

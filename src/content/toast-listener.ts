@@ -8,7 +8,7 @@ const LINE_MS = 2600;
 /** What was being said as the page was left. */
 const KEPT_KEY = 'lmr_toast_kept';
 const BAD_NEWS =
-  /失败|异常|错误|出错|取消|重试|请先|需要|无法|暂无|没|未|不能|不支持|不可用|不存在|为空|太慢/;
+  /失败|异常|错误|出错|取消|重试|请先|请核对|需要|无法|暂无|没|未|不能|不支持|不可用|不存在|为空|太慢/;
 
 /** What the user has cancelled on purpose is no bad news. */
 const isBadNews = (text: string) => BAD_NEWS.test(text.replace(/已取消|^取消(?=.*成功$)/, ''));

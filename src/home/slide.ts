@@ -1,4 +1,5 @@
 import { html, toElement } from '../kernel/html';
+import { marksKept } from '../kernel/text/marks-kept';
 import { coverSource, type WorkTrack } from '../kernel/work';
 import { isWork, type Slide } from './home-state';
 
@@ -19,7 +20,7 @@ export function slideElement(slide: Slide): HTMLElement {
   const made = toElement(html`
     <button class="home-slide" type="button">
       ${slide.cover_url && html`<img class="lmr-picture" src="${coverSource(slide.cover_url)}" alt="">`}
-      <div class="home-slide-caption"><h3>${title}</h3>${text && html`<p>${text}</p>`}</div>
+      <div class="home-slide-caption"><h3>${marksKept(title)}</h3>${text && html`<p>${marksKept(text)}</p>`}</div>
     </button>`);
   const workId = isWork(slide) ? slide.id : slide.work_id;
   const momentId = isWork(slide) ? undefined : (slide.moment_id ?? slide.id);

@@ -61,7 +61,7 @@ function notificationElement(kind: NotificationKind, row: Record<string, unknown
       ${
         image
           ? html`<img class="notification-moment lmr-picture" src="${window.LmrSocialMediaUrl!(image)}" alt="动态图片">`
-          : signs.length > 0 && html`<span class="notification-moment lmr-picture">${lines}</span>`
+          : signs.length > 0 && html`<span class="notification-moment">${lines}</span>`
       }
     </button>`);
 }

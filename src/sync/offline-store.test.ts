@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createOfflineStore } from './offline-store';
 import type { OutboxOp } from './outbox';
 
@@ -77,11 +77,19 @@ test('the catalogue keeps what a new copy leaves out', async () => {
   expect(await store.getCategories()).toMatchObject({ groups: ['诗'], counts: { 1: 5 } });
 });
 
-test('without an answer of the database the page goes on', async () => {
+test('without an answer of the database the page goes on, and what is to be done at the start waits for it', async () => {
+  await createOfflineStore().init();
+  const database = await ask(indexedDB.open(NAME));
+  const opening = { result: database } as IDBOpenDBRequest;
   vi.useFakeTimers();
-  vi.spyOn(indexedDB, 'open').mockReturnValue({} as IDBOpenDBRequest);
-  const reading = expect(createOfflineStore().getPlaylistsList()).rejects.toThrow();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(indexedDB, 'open').mockReturnValueOnce(opening);
+  const store = createOfflineStore();
+  const started = store.init();
+  const reading = expect(store.getPlaylistsList()).rejects.toThrow();
   await vi.runAllTimersAsync();
   await reading;
-  vi.useRealTimers();
+  opening.onsuccess!(new Event('success'));
+  await started;
+  expect(await store.getPlaylistsList()).toEqual({ created: [], favorited: [] });
 });

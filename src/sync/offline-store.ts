@@ -88,23 +88,34 @@ function openDatabase(): Promise<IDBDatabase> {
   });
 }
 
-export function createOfflineStore() {
-  let connection: Promise<IDBDatabase> | null = null;
-  let isOpen = false;
+interface Connection {
+  /** However long that takes. */
+  opened: Promise<IDBDatabase>;
+  /** The same, for whoever would rather do without. */
+  inTime: Promise<IDBDatabase>;
+}
 
-  async function open(): Promise<IDBDatabase> {
+function connect(): Connection {
+  const opened = openDatabase().then(finishClearing);
+  const connection = { opened, inTime: within(ANSWER_MS, opened) };
+  // One that opens late serves from then on.
+  const serve = () => void (connection.inTime = opened);
+  connection.inTime.catch(() => opened).then(serve, () => {});
+  return connection;
+}
+
+export function createOfflineStore() {
+  let connection: Connection | null = null;
+
+  function open(): Connection {
     if (!window.indexedDB) throw new Error('indexedDB unavailable');
-    if (connection && isOpen) return connection;
-    connection ??= openDatabase().then(finishClearing);
-    const database = await within(ANSWER_MS, connection);
-    isOpen = true;
-    return database;
+    connection ??= connect();
+    return connection;
   }
 
   async function begin(names: StoreName[], mode: IDBTransactionMode): Promise<IDBTransaction> {
-    const opening = open();
-    const used = connection;
-    const database = await opening;
+    const used = open();
+    const database = await used.inTime;
     try {
       return database.transaction(names, mode);
     } catch (error) {
@@ -166,7 +177,7 @@ export function createOfflineStore() {
 
   return {
     async init(): Promise<void> {
-      await open();
+      await open().opened;
       await migrate();
     },
 

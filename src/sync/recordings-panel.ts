@@ -105,7 +105,7 @@ function paintStates(): void {
 async function offer(row: MyReadRow, { toast }: UserWorksContext): Promise<void> {
   const id = rowId(row);
   const sameAccount = watchAccount();
-  const result = await applySquareShare(id);
+  const result = await applySquareShare(id, states?.[id]?.status);
   if (!sameAccount()) return;
   if (result.status) states = { ...states, [id]: { status: result.status, reason: '' } };
   paintStates();

@@ -27,6 +27,8 @@ interface MineAnswer extends ServerAnswer {
 const IN_REVIEW = '审核中';
 const ON_SQUARE = '已经在广场';
 const NO_TAKE = '缺少录音';
+/** By status: what has been offered, and needn't be again. */
+const OFFERED: Record<string, string> = { pending: IN_REVIEW, approved: ON_SQUARE };
 
 /** Never rejects: without an answer they stand as `known`. */
 export async function loadSquareMine(known: SquareStates = {}): Promise<SquareStates> {
@@ -62,8 +64,10 @@ async function apply(take_id: number): Promise<SquareApplyResult> {
   }
 }
 
-/** Never rejects. */
-export async function applySquareShare(takeId: WorkId): Promise<SquareApplyResult> {
+/** `known` is the status that the user sees. Never rejects. */
+export async function applySquareShare(takeId: WorkId, known = ''): Promise<SquareApplyResult> {
+  const offered = OFFERED[known];
+  if (offered) return { success: true, reason: 'ok', message: offered, status: known };
   const id = rowId(takeId);
   const result = await apply(id);
   probe('square.apply', { takeId: id, reason: result.reason, key: `take:${id || 'none'}` });
@@ -73,15 +77,12 @@ export async function applySquareShare(takeId: WorkId): Promise<SquareApplyResul
 export function paintSquareShareBtn(button: HTMLElement, status = '', reason = ''): void {
   button.classList.toggle('is-pending', status === 'pending');
   button.classList.toggle('is-on', status === 'approved');
-  const texts: Record<string, string> = {
-    pending: IN_REVIEW,
-    approved: ON_SQUARE,
-    rejected: reason.trim() || '未通过',
-  };
-  button.textContent = texts[status] ?? '分享到广场';
+  const refused = status === 'rejected' && (reason.trim() || '未通过');
+  button.textContent = OFFERED[status] ?? (refused || '分享到广场');
 }
 
-export function squareShareToast({ success, reason, message }: SquareApplyResult): string {
-  if (reason === 'dup') return ON_SQUARE;
+export function squareShareToast({ success, reason, message, status }: SquareApplyResult): string {
+  // It may have been offered on another phone, or by a request whose answer was lost.
+  if (reason === 'dup') return OFFERED[status] ?? ON_SQUARE;
   return message || (success ? IN_REVIEW : NO_TAKE);
 }

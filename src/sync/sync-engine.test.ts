@@ -154,6 +154,8 @@ test('whoever comes back hears what another phone has told before this one tells
   sent.length = 0;
   document.dispatchEvent(new Event('visibilitychange'));
   await vi.waitFor(async () => expect(await sync().loadProgress(7)).toBe(700));
+  // What was beaten leaves a moment later.
+  await vi.waitFor(() => expect(localStorage['lumora_sync_outbox_v1']).toBe('[]'));
   await sync().flushOutbox();
   expect(pushes()).toEqual([]);
 });

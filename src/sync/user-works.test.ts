@@ -37,6 +37,18 @@ function answer(asked: SentRequest): Answer | Promise<Answer> {
   return fill(query.get('fill') ?? '', asked);
 }
 
+function openRecordings(toasts: string[]): Promise<void> {
+  const quiet = () => {};
+  return refreshMyReadPanel({
+    loggedIn: true,
+    toast: text => void toasts.push(text),
+    onPlay: quiet,
+    onPlayMyRead: quiet,
+    onMyReadChange: quiet,
+    onFavoriteChange: quiet,
+  });
+}
+
 beforeEach(async () => {
   await mountMarkup('sync/profile-lists.html');
   publishLayers();
@@ -348,6 +360,25 @@ test('without an answer a recording stands with the square as it stood, and an o
   expect(squareShareToast(await applySquareShare(8))).toBe(NO_NETWORK);
 });
 
+test('a recording is offered to the square once, and in review it is never said to be there', async () => {
+  const toasts: string[] = [];
+  cloud = [60];
+  fill = (_, { url }) => ({ items: url.includes('square') ? [] : [work(60)] });
+  change = () => ({ success: true, reason: 'ok', status: 'pending' });
+  await openRecordings(toasts);
+  const key = document.querySelector<HTMLElement>('#profile-my-read-list .profile-work-share')!;
+  await vi.waitFor(() => expect(key.hidden).toBe(false));
+  for (const tap of [1, 2]) {
+    key.click();
+    await vi.waitFor(() => expect(toasts).toHaveLength(tap));
+  }
+  expect([toasts, changes()]).toEqual([['审核中', '审核中'], [{ take_id: '60' }]]);
+
+  // Another phone was first.
+  change = () => ({ success: false, reason: 'dup', status: 'pending' });
+  expect(squareShareToast(await applySquareShare(61))).toBe('审核中');
+});
+
 test.each<[string, () => Answer | Promise<Answer>, string, string[]]>([
   ['agrees', () => ({ success: (cloud = [61]).length > 0 }), '已删除', ['第61篇']],
   ['can’t be asked', noNetwork, '已删除，云端稍后同步', ['第61篇']],
@@ -358,15 +389,7 @@ test.each<[string, () => Answer | Promise<Answer>, string, string[]]>([
   async (_, reply, told, left) => {
     cloud = [60, 61];
     const toasts: string[] = [];
-    const quiet = () => {};
-    await refreshMyReadPanel({
-      loggedIn: true,
-      toast: text => void toasts.push(text),
-      onPlay: quiet,
-      onPlayMyRead: quiet,
-      onMyReadChange: quiet,
-      onFavoriteChange: quiet,
-    });
+    await openRecordings(toasts);
     const titles = () =>
       [...document.querySelectorAll('#profile-my-read-list .work-title')].map(at => at.textContent);
     expect(titles()).toEqual(['第60篇', '第61篇']);

@@ -108,9 +108,10 @@ function bindKeys({ layer: { root }, share, nav, playback }: Pager): void {
     ArrowRight: () => playback.surface().seekBy(SWIPE.seconds),
     ArrowLeft: () => playback.surface().seekBy(-SWIPE.seconds),
   };
-  root.addEventListener('keydown', ({ key, target }) => {
+  root.addEventListener('keydown', ({ key, target, isComposing }) => {
     if (share.sheetKind()) {
-      if (key === 'Escape') share.dismissSheets();
+      // Whoever writes may only mean the word that is offered.
+      if (key === 'Escape' && !isComposing) share.dismissSheets();
       return;
     }
     if (key === ' ' && target === root) playback.togglePlay();

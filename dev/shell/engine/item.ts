@@ -25,6 +25,7 @@ export class Item {
   readonly audio: HTMLAudioElement;
   http = 0;
   private loading: Promise<void> | null = null;
+  private isUnreachable = false;
 
   constructor(
     private readonly natives: Natives,
@@ -50,6 +51,11 @@ export class Item {
     return !this.audio.paused && !this.audio.ended && this.ready;
   }
 
+  /** Only who prepares the track again gets another try. */
+  get broken(): boolean {
+    return this.isUnreachable || this.audio.error !== null;
+  }
+
   get buffered(): number {
     const ranges = this.audio.buffered;
     return ranges.length ? ranges.end(ranges.length - 1) : 0;
@@ -58,6 +64,7 @@ export class Item {
   load(): Promise<void> {
     if (this.audio.error) this.loading = null;
     this.loading ??= reachable(this.track.url).then(url => {
+      this.isUnreachable = !url;
       if (url) this.audio.src = url;
       else this.events.failed(this, failure(NOT_SOUND, `No engine address: ${this.track.url}`));
     });

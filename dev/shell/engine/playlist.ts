@@ -26,7 +26,7 @@ export class Playlist {
   /** Puts a track right after the current one. A held item serves as long as its address is the same. */
   hold(track: EngineTrack): Item {
     const held = this.find(track.trackId);
-    const item = held?.track.url === track.url && !held.audio.error ? held : this.create(track);
+    const item = held?.track.url === track.url && !held.broken ? held : this.create(track);
     if (item === this.current) return item;
     if (held && held !== item && held !== this.current) held.release();
     const others = this.items.filter(other => other === this.current || (other !== item && other !== held));

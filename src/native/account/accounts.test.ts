@@ -226,6 +226,28 @@ test('a browser that was reloaded during 添加账号 comes back with the accoun
   expect(everywhere()).toEqual(madeFor(1));
 });
 
+test('the other tabs of a browser take nobody back while one adds an account, nor does a session that has ended', async () => {
+  const load = () => {
+    window.LMR_BOOTSTRAP = undefined;
+    start();
+    return window.LmrNativeBootstrap!.bootstrap();
+  };
+  window.LumoraBridge = undefined;
+  await auth().handleLoginResult(answerOf(1));
+  const otherTab = { ...sessionStorage };
+  await accounts().beginAddDeviceAccount();
+  const thisTab = { ...sessionStorage };
+  sessionStorage.clear();
+  Object.assign(sessionStorage, otherTab);
+  await load();
+  expect(everywhere()).toMatchObject({ user: undefined, session: '' });
+
+  Object.assign(sessionStorage, thisTab);
+  network = async () => Response.json({ success: true, user: { logged_in: false } });
+  await load();
+  expect(everywhere().user).toBeUndefined();
+});
+
 test('a server that has yet to hear of the sign-out does not bring the user back', async () => {
   await auth().handleLoginResult(answerOf(1));
   let settle = () => {};

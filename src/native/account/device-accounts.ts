@@ -5,7 +5,14 @@ import { isPlainObject } from '../../kernel/is-plain-object';
 import { emitPageEvent } from '../../kernel/page-events';
 import { probe } from '../../kernel/probe';
 import { NO_NETWORK } from '../../kernel/request/request';
-import { readAnswer, readJson, readText, removeStored, writeJson } from '../../kernel/storage/storage';
+import {
+  type Area,
+  readAnswer,
+  readJson,
+  readText,
+  removeStored,
+  writeJson,
+} from '../../kernel/storage/storage';
 import { SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { rowsOf, textOf } from '../../kernel/text/ragged';
 import { type UserBootstrap, type UserRecord, userIdOf } from '../../kernel/user';
@@ -55,6 +62,9 @@ const ACCOUNTS_KEY = 'lmr_device_accounts_v1';
 const ACCOUNTS_MAX = 12;
 /** Whose page it was before another account was to be added. It lasts until somebody has signed in. */
 const LEFT_KEY = 'lmr_account_left_v1';
+/** A browser's other tabs must not go back while one signs in: there it lies in the tab's own storage. */
+const leftArea = (): Area => (window.LmrNativeConfig!.isNative() ? 'local' : 'session');
+const hasLeft = () => Boolean(readText(LEFT_KEY, '', leftArea()));
 
 type Row = Omit<DeviceAccount, 'session'>;
 
@@ -82,7 +92,7 @@ function createDeviceAccounts(): NativeAccounts {
     const id = userIdOf(user.id || user.user_id);
     if (!id) return;
     // Every sign-in comes by here. After one there is no going back without credentials.
-    removeStored(LEFT_KEY);
+    removeStored(LEFT_KEY, leftArea());
     const username = textOf(user.username || user.nickname).trim();
     const row = { id, username, avatar: user.avatar || user.avatar_url || '' };
     const rows = [row, ...readRows().filter(other => other.id !== id)];
@@ -138,7 +148,7 @@ function createDeviceAccounts(): NativeAccounts {
     hasBegun = true;
     if (!currentUser().logged_in) {
       // A WeChat user's binding may go on from 添加账号.
-      if (!readText(LEFT_KEY)) writeJson(LEFT_KEY, guestRecord());
+      if (!hasLeft()) writeJson(LEFT_KEY, guestRecord(), leftArea());
       return;
     }
     await flushSync();
@@ -149,19 +159,19 @@ function createDeviceAccounts(): NativeAccounts {
     const known = { ...window.LMR_BOOTSTRAP, unknown: undefined, native_session: undefined };
     becomeGuest();
     // Last, for a confirmation of the account takes it away, and a full phone has room for it now.
-    writeJson(LEFT_KEY, { ...known, success: true, user });
+    writeJson(LEFT_KEY, { ...known, success: true, user }, leftArea());
   }
 
   /** The member to whom the page has gone back. */
   async function goBack(): Promise<UserRecord | null> {
-    const left = readAnswer<UserBootstrap | null>(LEFT_KEY, null, isPlainObject);
+    const left = readAnswer<UserBootstrap | null>(LEFT_KEY, null, isPlainObject, leftArea());
     if (!left || currentUser().logged_in) return null;
     await sessions.ready;
     // Somebody may have been quicker.
-    if (!readText(LEFT_KEY)) return null;
+    if (!hasLeft()) return null;
     const session = isSignedIn(left) && sessions.get(userIdOf(left.user.id));
     // Without its session, which the phone may hand over another time, a member's way back stays.
-    if (session || !isSignedIn(left)) removeStored(LEFT_KEY);
+    if (session || !isSignedIn(left)) removeStored(LEFT_KEY, leftArea());
     if (session) {
       await becomeSignedIn(left, session);
       return left.user;

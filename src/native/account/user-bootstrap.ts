@@ -109,10 +109,11 @@ export async function fetchBootstrapFromServer(isJustSignedIn = false): Promise<
 async function bootstrap(force = false): Promise<UserBootstrap | null> {
   if (force) return fetchBootstrapFromServer();
   if (!window.LmrNativeConfig!.isNative()) {
-    if (records.takePageUser()) return fetchBootstrapFromServer();
-    records.publishBootstrap(records.guestRecord());
-    await window.LmrNativeAccounts!.resumeLeftAccount();
-    return window.LMR_BOOTSTRAP!;
+    if (!records.takePageUser()) {
+      records.publishBootstrap(records.guestRecord());
+      await window.LmrNativeAccounts!.resumeLeftAccount();
+    }
+    return records.takePageUser() ? fetchBootstrapFromServer() : window.LMR_BOOTSTRAP!;
   }
   if (!records.loadBootstrapCache()) await window.LmrNativeAccounts!.resumeLeftAccount();
   const remembered = records.loadBootstrapCache();

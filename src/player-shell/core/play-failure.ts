@@ -77,7 +77,7 @@ export class PlayFailure {
 
   noAddress({ track }: LoadRun, error: unknown): void {
     if (isRefusal(error)) this.refused = track;
-    track._lmrCopyBroke = undefined;
+    this.keepCopy(track);
     this.core.emit('error', sentenceOf(error, isConnection(error) ? NO_NETWORK : '音频加载失败'));
   }
 
@@ -169,11 +169,18 @@ export class PlayFailure {
     return true;
   }
 
+  /** Nothing sounds in its place: the next press tries the copy again, and then the server. */
+  private keepCopy(track: WorkTrack | null): void {
+    if (!track?._lmrCopyBroke) return;
+    track._lmrCopyBroke = undefined;
+    this.renewedFor = '';
+  }
+
   /** Without a connection every source looks broken. */
   private async tellBroken(url: string, fault: string): Promise<void> {
     const { core } = this;
     const { track, _loadToken } = core;
-    if (track) track._lmrCopyBroke = undefined;
+    this.keepCopy(track);
     const isReached = await canReach(url);
     if (core.track === track && core._loadToken === _loadToken)
       core.emit('error', isReached ? fault : NO_NETWORK);

@@ -325,6 +325,23 @@ test('a copy that could not be read once stays while nothing else sounds in its 
   delete window.LumoraAudioCache;
 });
 
+test('a copy that is gone gives way also when there was no network at first', async () => {
+  const { core, told } = setUpPlayer();
+  const sign = window.LumoraAudioAccess!.resolveTrackUrl;
+  window.LumoraAudioCache = {
+    resolveOfflineUrl: async () => 'blob:gone#copy',
+    removeTrack: async () => {},
+  } as never;
+  onTestFinished(() => void delete window.LumoraAudioCache);
+  window.LumoraAudioAccess!.resolveTrackUrl = () => Promise.reject(new TypeError('Failed to fetch'));
+  await playList(core, works(1));
+  await vi.waitFor(() => expect(told.some(([event]) => event === 'error')).toBe(true));
+  window.LumoraAudioAccess!.resolveTrackUrl = sign;
+  await core.load(core.track, { force: true });
+  await heard(core, 1);
+  expect(core.audio.src).toContain('#work');
+});
+
 test('a connection that comes back brings the sound back', async () => {
   let offline = true;
   const { core } = setUpPlayer(() => {

@@ -78,6 +78,16 @@ test('a font that comes late gives way to what was chosen since, and to the file
   loading.mockRestore();
 });
 
+test('a late answer that brings the same translation leaves the file being made alone', async () => {
+  let answer = (_: unknown) => {};
+  fetchJson.mockReturnValue(new Promise(resolve => (answer = resolve)));
+  openDocument(WHOLE);
+  key('译文')!.click();
+  key('生成文档')!.click();
+  answer({ success: true, yiwen: WHOLE.yiwen });
+  await vi.waitFor(() => expect(save).toHaveBeenCalledTimes(1), { timeout: 5000 });
+});
+
 test('there is one sheet, and a double tap only closes its close view', () => {
   openDocument(WHOLE);
   openDocument(WHOLE);

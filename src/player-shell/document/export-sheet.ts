@@ -125,11 +125,12 @@ export function openDocument(given: WorkTrack): void {
   async function findExtras(): Promise<void> {
     const found = await askExtras(given);
     if (!found || !sheet.isConnected) return;
+    const { yiwen } = extras;
     extras = { ...found, yiwen: hasField(found.yiwen) ? found.yiwen : track.yiwen };
     paintParts();
     reportFields(track, extras);
-    // Nothing else of it can stand in the document yet.
-    if (on.has('yiwen')) layOut();
+    // Nothing else of it can stand in the document yet, and new pages end the file that is being made.
+    if (on.has('yiwen') && extras.yiwen !== yiwen) layOut();
   }
 
   function hide(): void {

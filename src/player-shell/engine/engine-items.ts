@@ -28,8 +28,10 @@ export class EngineItems {
 
   constructor(private readonly engine: PhoneEngine) {}
 
-  forget(): void {
-    this.given.clear();
+  /** Without a track all of them. */
+  forget(track?: WorkTrack): void {
+    if (track) this.given.delete(idOf(track));
+    else this.given.clear();
   }
 
   private note(track: WorkTrack, url: string, recording = false): void {

@@ -158,6 +158,8 @@ export class EngineSession {
   /** Signs the track anew and goes on from where it stood. */
   reloadFresh(track: WorkTrack): Promise<boolean> {
     this.engine.arm.forget(track);
+    // A jump to what has failed would not try it again.
+    this.engine.items.forget(track);
     setAddress(track, {});
     return this.reload(track);
   }

@@ -174,19 +174,27 @@ test('with the page asleep and no other work to be had, none is repeated', async
   await vi.waitFor(() => expect(stands()).toMatchObject([true, { trackId: '1', ended: true }]), 2500);
 });
 
-test('a downloaded copy that is gone gives way to the reading on the server', async () => {
-  const { core, phone, told } = await setUpEngine();
-  let copy = 'file:///data/lumora/lumora-audio/work-1.mp3';
-  window.LumoraAudioCache = {
-    resolveOfflineUrl: async () => copy,
-    async removeTrack() {
-      copy = '';
+test('a downloaded copy that is gone gives way to the reading on the server, at the latest with the network', async () => {
+  const { core, phone, told } = await setUpEngine({
+    address: () => {
+      if (!phone.state.online) throw new TypeError('Failed to fetch');
     },
-  } as Partial<AudioCache> as AudioCache;
+  });
+  const removeTrack = vi.fn(async () => {});
+  const resolveOfflineUrl = async () => 'file:///data/lumora/lumora-audio/work-1.mp3';
+  window.LumoraAudioCache = { resolveOfflineUrl, removeTrack } as Partial<AudioCache> as AudioCache;
   await playList(core, [1]);
   await heardAlone(phone, 1);
   expect(phone.engine.state().url).toContain('tones/work-1');
-  expect(told.filter(([event]) => event === 'error')).toEqual([]);
+  expect([errorsOf(told), removeTrack.mock.calls]).toEqual([[], [[1]]]);
+
+  phone.setOnline(false);
+  await core.load(core.track, { force: true });
+  await vi.waitFor(() => expect(errorsOf(told)).toHaveLength(1));
+  expect(removeTrack).toHaveBeenCalledOnce();
+  phone.setOnline(true);
+  await heardAlone(phone, 1);
+  expect([errorsOf(told).length, removeTrack.mock.calls.length]).toEqual([1, 2]);
 });
 
 test('a pause on the lock screen is still one when the page is back', async () => {

@@ -57,6 +57,14 @@ test('a home card goes on with works of its kind, unless a newer pick came', asy
   expect(recorded).toEqual(['1', '5']);
 });
 
+test('a single work from elsewhere takes no place in the list that another page has given', async () => {
+  const { box } = setUpEntries();
+  const page = works(4, 5);
+  await box.playQueue(page, 1);
+  await box.playWork(works(9)[0]!);
+  expect(page.map(idOf)).toEqual(['4', '5']);
+});
+
 test('a listening list stays the queue and goes round', async () => {
   const { core, box, activated } = setUpEntries();
   const list = works(1, 2, 3);

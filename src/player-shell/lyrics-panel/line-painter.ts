@@ -1,4 +1,5 @@
 import { html, type Markup, paint } from '../../kernel/html';
+import { marksKept } from '../../kernel/text/marks-kept';
 import { whenIdle } from '../../kernel/when-idle';
 import { isClassicShellMode } from './lyric-mode';
 import { ensureLyricHost } from './lyric-text-host';
@@ -29,9 +30,9 @@ export function visibleWindow({ cues, height }: PanelView, focus: number): RowWi
 
 const pinyinMarkup = ({ text, py }: LyricCue) => phrasedPinyin(text, py.split(' '));
 
-function plainMarkup({ text, breakLines }: LyricCue): Markup | string {
-  if (breakLines.length < 2) return text;
-  return html`<div class="punctuation-line-break-container">${breakLines.map(piece => html`<div>${piece}</div>`)}</div>`;
+function plainMarkup({ text, breakLines }: LyricCue): Markup {
+  if (breakLines.length < 2) return marksKept(text);
+  return html`<div class="punctuation-line-break-container">${breakLines.map(piece => html`<div>${marksKept(piece)}</div>`)}</div>`;
 }
 
 function lineMarkup(cue: LyricCue, index: number, short: string, pinyin: boolean, rich: boolean): Markup {

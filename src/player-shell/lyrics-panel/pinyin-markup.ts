@@ -1,10 +1,10 @@
 import { html, type Markup } from '../../kernel/html';
+import { HANGS } from '../../kernel/text/marks-kept';
 import { isPinyinDot } from './lyric-text';
 import { pinyinPairs } from './pinyin-align';
 
 export const ENDS_PHRASE = /[\n，。,．；;、：:！？!?]/;
-/** Signs that never begin a line, and those that never end one. */
-const HANGS = /[，。,．；;、：:！？!?”’」』》）)…]/;
+/** Signs that never end a line. */
 const LEADS = /[“‘「『《（(]/;
 
 function pairMarkup(sign: string, syllable: string, kind: string): Markup {

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Answer, fakeServer, noNetwork } from '../../../test/fake-server';
 import { mountMarkup } from '../../../test/page';
 import { QUIET_APP } from '../../../test/quiet-app';
-import { emitPageEvent } from '../../kernel/page-events';
+import { emitPageEvent, onPageEvent } from '../../kernel/page-events';
 import type { WorkTrack } from '../../kernel/work';
 import { installFetchLane } from '../../lanes/fetch-lane';
 import { installLayers } from '../../native/layers/overlay-stack';
@@ -198,6 +198,26 @@ test('an own recording plays as the work that it is a reading of', async () => {
     listPick: true,
   });
   expect(core._myReadTakeId).toBe(90);
+});
+
+test('a recording is offered to the square from its row once', async () => {
+  const apply = vi.fn(() => ({ success: true, reason: 'ok', status: 'pending' }));
+  server({
+    'apply.php': apply,
+    'list.php': { success: true, items: [{ id: 90, take_id: 90, work_id: 5, title: '第5篇' }] },
+    'mine.php': { success: true, items: [] },
+  });
+  const told: string[] = [];
+  onPageEvent('lmr-toast', text => void told.push(String(text)));
+  await open();
+  tapTab('myread');
+  await vi.waitFor(() => expect(titles('myread')).toHaveLength(1));
+  const key = $('.mini-queue-share');
+  for (let tap = 0; tap < 2; tap++) key.click();
+  await vi.waitFor(() => expect(key.textContent).toBe('审核中'));
+  key.click();
+  await vi.waitFor(() => expect(told).toEqual(['审核中', '审核中']));
+  expect(apply).toHaveBeenCalledOnce();
 });
 
 test('a listening list comes first, and a new work on another shelf replaces the old rows', async () => {

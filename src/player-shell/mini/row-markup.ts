@@ -1,5 +1,7 @@
 /** How the playlist sheet shows a work, a recording, and that there is none. */
+import { watchAccount } from '../../kernel/account';
 import { html, toElement } from '../../kernel/html';
+import { createSharedRuns } from '../../kernel/request/shared-runs';
 import { toast } from '../../kernel/toast';
 import {
   applySquareShare,
@@ -10,6 +12,8 @@ import {
 import type { SheetRow } from './catalog-window';
 
 const CURRENT = '▶';
+
+const offers = createSharedRuns<void>();
 
 export const takeIdOf = ({ take_id, id }: SheetRow) => take_id || id;
 
@@ -50,18 +54,20 @@ export function recordingRow(row: SheetRow, squares: SquareStates | undefined): 
   return element;
 }
 
-export async function offerToSquare(
-  button: HTMLElement,
-  row: SheetRow,
-  squares: SquareStates,
-): Promise<void> {
-  const answer = await applySquareShare(takeIdOf(row));
-  const { status } = answer;
-  if (status) {
-    squares[takeIdOf(row)] = { status, reason: '' };
-    paintSquareShareBtn(button, status);
-  }
-  toast(squareShareToast(answer));
+/** A second tap before the answer is the first one's. */
+export function offerToSquare(button: HTMLElement, row: SheetRow, squares: SquareStates): Promise<void> {
+  const take = takeIdOf(row);
+  return offers(String(take), async () => {
+    const sameAccount = watchAccount();
+    const answer = await applySquareShare(take, squares[take]?.status);
+    if (!sameAccount()) return;
+    const { status } = answer;
+    if (status) {
+      squares[take] = { status, reason: '' };
+      paintSquareShareBtn(button, status);
+    }
+    toast(squareShareToast(answer));
+  });
 }
 
 /** Stands in place of rows; after a failure with a way to try again. */

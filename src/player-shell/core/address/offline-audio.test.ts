@@ -37,8 +37,11 @@ test('in the shell the copy is a file, which a failed transfer does not leave be
   expect(await cache().resolveOfflineUrl(track!)).toBe('file:///data/lumora-audio/work-812.m4a');
 });
 
-test('a page that comes in place of the sound is no copy, in a browser and in the shell', async () => {
-  const page = '\n<!doctype html><title>404</title>';
+test.each([
+  ['a page', '\n<!doctype html><title>没有这篇</title>'],
+  ['a word', 'Not found'],
+  ['nothing', ''],
+])('%s that comes in place of the sound is no copy, in a browser and in the shell', async (_, page) => {
   const request = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(page));
   await expect(cache().downloadTrack(works(7)[0]!)).rejects.toThrow('下载失败');
 
@@ -49,6 +52,21 @@ test('a page that comes in place of the sound is no copy, in a browser and in th
   await expect(cache().downloadTrack(works(7)[0]!)).rejects.toThrow('下载失败');
   expect(remove).toHaveBeenCalledWith({ path: 'lumora-audio/work-7.mp3' });
   expect(await cache().isCached(7)).toBe(false);
+  request.mockRestore();
+});
+
+test.each<[string, () => Promise<{ uri: string }>]>([
+  ['has no address for', () => Promise.reject(new Error('no such folder'))],
+  ['does not show the page', async () => ({ uri: '/nowhere/work-7.mp3' })],
+])('a sound that the shell %s is kept all the same', async (_, uri) => {
+  const Files = { download: async () => ({ path: '' }), uri, makeFolder: async () => {} };
+  const lost = new Response('<title>404</title>', { status: 404 });
+  const request = vi.spyOn(window, 'fetch');
+  request.mockImplementation(async url => (url ? lost : new Response('<title>this very page</title>')));
+  window.LumoraBridge = { isNative: () => true, plugins: { Files } };
+  await cache().downloadTrack(works(7)[0]!);
+  expect(await cache().isCached(7)).toBe(true);
+  await cache().removeTrack(7);
   request.mockRestore();
 });
 

@@ -144,17 +144,16 @@ async function download(track: WorkTrack | null): Promise<AudioCacheMeta> {
   return isNativeBridge() && nativePlugin('Files', 'download') ? saveFile(copy) : saveBlob(copy);
 }
 
-/** A server that has lost a sound may send a page that says so. No sound begins like one. */
+/** A server that has lost a sound may send a page that says so, or mere words. Each sound has bytes that are no text. */
 async function refuseText(sound: Blob): Promise<void> {
-  if (/^\uFEFF?\s*[<{]/.test(await sound.slice(0, 64).text())) throw new Error('下载失败');
+  if (/^\uFEFF?\s*[<{]|^[^\0\uFFFD]*$/.test(await sound.slice(0, 64).text())) throw new Error('下载失败');
 }
 
 /** The shell doesn't tell what it has brought. A file that the page can't read is taken as it is. */
 async function refuseTextFile(path: string, uri: string): Promise<void> {
-  const file = await window.fetch(uri).then(
-    answer => answer.blob(),
-    () => null,
-  );
+  if (!uri) return;
+  const reading = window.fetch(toPageUrl(uri)).then(answer => (answer.ok ? answer.blob() : null));
+  const file = await reading.catch(() => null);
   if (!file) return;
   await refuseText(file).catch(async error => {
     await nativePlugin('Files', 'remove')?.remove({ path });
@@ -171,7 +170,7 @@ async function saveFile(copy: AudioCacheMeta): Promise<AudioCacheMeta> {
     .catch(() => {});
   await nativePlugin('Files', 'download')!.download({ url, path });
   const uri = await addressOf(path).catch(() => '');
-  await refuseTextFile(path, toPageUrl(uri));
+  await refuseTextFile(path, uri);
   const saved = { ...copy, native_path: path, playback_uri: uri };
   await keep(saved);
   return saved;

@@ -75,7 +75,7 @@ export function createThemeEngine() {
       const facts = { ver: next.version, n, empty: flag(!n), key: 'hearth' };
       reportCatalog(isSame ? 'same-ver' : n ? 'net-ok' : 'empty', next, facts);
       // A shop that has lost its shelves takes back nothing that the phone has.
-      if (isSame || (!n && catalog?.items.length)) return false;
+      if (isSame || (!n && packs.ids().length)) return false;
       await persistCatalog(next);
       downloads.notify();
       return true;

@@ -8,6 +8,7 @@ import { packUrlOk } from './pack-address';
 import { installPackFetch } from './pack-download';
 import { createThemeEngine } from './theme-engine';
 import { siteBase } from './theme-manifest';
+import { keep } from './theme-storage';
 
 const THEME = {
   id: 'plum',
@@ -182,7 +183,10 @@ test('a theme goes with a new catalogue that lacks it, but not with an empty one
     Object.assign(catalog, { items, version });
     expect([await engine.refreshCatalog(), engine.apply('plum')]).toEqual([false, true]);
   }
-  expect((await restarted()).apply('plum')).toBe(true);
+  // Also on a phone that has lost the catalogue before.
+  await keep('catalog', null);
+  const next = await restarted();
+  expect([await next.refreshCatalog(), next.apply('plum')]).toEqual([false, true]);
   Object.assign(catalog, { items: others, version: 3 });
   expect([await engine.refreshCatalog(), engine.apply('plum')]).toEqual([true, false]);
 });

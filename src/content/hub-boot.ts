@@ -9,7 +9,7 @@ import { readText } from '../kernel/storage/storage';
 import { SESSION_KEY } from '../kernel/storage/stored-keys';
 import { wholeNumber } from '../kernel/text/whole-number';
 import { toast } from '../kernel/toast';
-import { sameWork, type WorkTrack } from '../kernel/work';
+import type { WorkTrack } from '../kernel/work';
 import { loadCategories } from './category-groups';
 import { contentApi, type Hub, isTab, libraryApi } from './hub-box';
 import { readPersistedWebTab, reportTabRestore } from './web-tab';
@@ -84,8 +84,9 @@ async function linkedWork(id: number): Promise<WorkTrack> {
 
 /** Most browsers keep it silent until the first tap: then it waits there, with its play button. */
 export async function showLinkedWork(hub: Hub, work: WorkTrack): Promise<void> {
-  await hub.playHomeWork(work);
-  if (sameWork(hub.player.track, work) && !hub.guestMustLogin(work)) hub.openFullPlayer();
+  const playing = hub.playHomeWork(work);
+  if (!hub.guestMustLogin(work)) hub.openFullPlayer();
+  await playing;
 }
 
 async function playLinkedWork(hub: Hub, id: number): Promise<void> {

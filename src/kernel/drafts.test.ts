@@ -89,3 +89,31 @@ test('an answer that comes when somebody else writes there touches only the text
   becomeUser(1);
   expect(field.value).toBe('');
 });
+
+test('a field that is drawn anew while its text is on the way can neither send it again nor keep it', async () => {
+  setUser(1);
+  const first = openField('card');
+  let arrive = () => {};
+  first.type('只说一次');
+  const sending = first.draft.send(() => new Promise<void>(resolve => (arrive = resolve)));
+  first.field.remove();
+  const next = openField('card');
+  expect([next.field.value, next.draft.isUnderWay()]).toEqual(['只说一次', true]);
+  next.type('只说一次，再说一句');
+  arrive();
+  await sending;
+  expect([next.field.value, next.draft.isUnderWay()]).toEqual(['，再说一句', false]);
+});
+
+test('what another tab has sent leaves this one, and nothing else does', async () => {
+  setUser(1);
+  const [sent, other] = [openField('sent'), openField('other')];
+  sent.type('只说一次');
+  other.type('说到一半');
+  const tab = document.createElement('iframe');
+  document.body.append(tab);
+  onTestFinished(() => tab.remove());
+  tab.contentWindow!.localStorage.setItem('lmr_drafts_v1:1', '{"other":{"text":"说到一半"}}');
+  await vi.waitFor(() => expect(sent.field.value).toBe(''));
+  expect([readDraft('sent').text, other.field.value]).toEqual(['', '说到一半']);
+});

@@ -4,7 +4,7 @@
  */
 import { accountId, isMember, ownKey } from './account';
 import { isPlainObject } from './is-plain-object';
-import { onAccountChange } from './page-events';
+import { emitPageEvent, onAccountChange, onPageEvent } from './page-events';
 import { readJson, removeStored, writeText } from './storage/storage';
 import { textOf } from './text/ragged';
 import { throwLater } from './throw-later';
@@ -110,6 +110,17 @@ function forget(place: string, account: number, draft: Draft, { text, isThere }:
   writeDraft(place, { ...Object.fromEntries(since), text: rest }, account);
 }
 
+/** By holder. */
+const underWay = new Map<string, Sent>();
+
+/** Where another tab has written, or sent what this one still holds. */
+function changedPlaces({ key, oldValue, newValue }: StorageEvent): string[] {
+  if (key !== ownKey(NAME)) return [];
+  const [before, now] = [oldValue, newValue].map(drafts => JSON.parse(drafts ?? '{}'));
+  const textAt = (drafts: Record<string, Draft>, place: string) => JSON.stringify(drafts[place]);
+  return Object.keys({ ...before, ...now }).filter(place => textAt(before, place) !== textAt(now, place));
+}
+
 /** The session may have ended elsewhere: then no second try will do. */
 export async function askToSignIn(): Promise<void> {
   if (!isMember()) return;
@@ -127,8 +138,6 @@ export function keepDraft<More extends object>(
   more: () => More | object = () => ({}),
 ): DraftField<More> {
   let place = '';
-  /** By holder. */
-  const underWay = new Map<string, Sent>();
   const holder = () => holderOf(place, accountId());
 
   function show(): void {
@@ -155,35 +164,45 @@ export function keepDraft<More extends object>(
     const draft = readDraft<More>(place);
     const sent = { text: draft.text.trim(), isThere: true };
     underWay.set(key, sent);
-    show();
+    emitPageEvent('lmr-draft-sent', key);
     const outcome = await post(draft).then(
       answer => ({ isSent: answer !== false }),
       (error: unknown) => ({ isSent: false, error }),
     );
     const isSameUser = account === accountId();
-    if (key === holder()) keep();
+    if (key === holder() && field.isConnected) keep();
     if (underWay.get(key) === sent) underWay.delete(key);
     if (outcome.isSent) forget(sentFrom, account, draft, sent);
-    if (key === holder()) show();
+    emitPageEvent('lmr-draft-sent', key);
     if (!isSameUser) return false;
     if ('error' in outcome) tell(outcome.error);
     if (!outcome.isSent) void askToSignIn();
     return outcome.isSent;
   }
 
-  /** A field that is gone from the page, as that of a card, lets go. */
-  function followAccount(): void {
-    const follow = () => {
-      underWay.clear();
-      if (!field.isConnected) return;
-      show();
-      followAccount();
-    };
-    onAccountChange(follow, { once: true });
+  /** A field that is gone from the page, as that of a card, lets go. Another may show the same place by then. */
+  const gone = new AbortController();
+  const whileThere = { signal: gone.signal };
+  function follow(isMeant: boolean): void {
+    if (!field.isConnected) gone.abort();
+    else if (isMeant) show();
   }
 
   field.addEventListener('input', keep);
-  followAccount();
+  onPageEvent('lmr-draft-sent', at => follow(at === holder()), whileThere);
+  onAccountChange(() => {
+    underWay.clear();
+    follow(true);
+  }, whileThere);
+  addEventListener(
+    'storage',
+    event => {
+      const places = changedPlaces(event);
+      for (const changed of places) held().delete(holderOf(changed, accountId()));
+      follow(places.includes(place));
+    },
+    whileThere,
+  );
   return {
     keep,
     send,

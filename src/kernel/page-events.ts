@@ -31,6 +31,8 @@ export interface PageEvents {
   'lmr-toast': string;
   /** For a page that shows the social screens without the app's search. */
   'lmr-open-search': { q: string };
+  /** What was written there is on its way, or no longer: for all fields that show it. */
+  'lmr-draft-sent': string;
   /** The server has got or lost one of the user's recordings. */
   'lmr-takes-changed': undefined;
 }

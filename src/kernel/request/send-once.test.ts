@@ -1,10 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { becomeUser, setUser } from '../../../test/become-user';
 import { Refusal, sendOnce, switchOnce } from './send-once';
 
 /** What the server has, and what becomes of the next requests: an answer, a refusal, or none. */
 let held: string[];
-let line: ('fine' | 'refuses' | 'loses the answer' | 'away')[];
+let line: ('fine' | 'refuses' | 'loses the answer' | 'away' | 'falls silent')[];
 
 beforeEach(() => {
   localStorage.clear();
@@ -22,6 +22,7 @@ async function ask<Answer>(act: () => Answer): Promise<Answer> {
   if (how === 'away') throw new Error('away');
   const answer = act();
   if (how === 'loses the answer') throw new Error('lost');
+  if (how === 'falls silent') return new Promise(() => {});
   return answer;
 }
 
@@ -73,6 +74,22 @@ test('what is in doubt is looked for on a phone without room, too', async () => 
   });
   line = ['loses the answer', 'away'];
   expect([await say('hi'), await say('hi'), held]).toEqual(['lost', 'sent', ['hi']]);
+});
+
+test('nobody waits for ever on a line that has fallen silent, and the next user hears nothing of it', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  line = ['falls silent', 'fine', 'falls silent', 'falls silent'];
+  const saying = say('hi').then(async first => [first, await say('ho')]);
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(await saying).toEqual(['sent', expect.not.stringContaining('sent')]);
+
+  line = ['falls silent', 'falls silent'];
+  const heard = vi.fn();
+  void say('he').then(heard);
+  becomeUser(2);
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(heard).not.toHaveBeenCalled();
 });
 
 test('a second tap gets the answer of the first', async () => {

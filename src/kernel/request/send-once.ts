@@ -6,6 +6,7 @@
 import { ownKey, watchAccount } from '../account';
 import { isPlainObject } from '../is-plain-object';
 import { readJson, removeStored, writeJson } from '../storage/storage';
+import { within } from './within';
 
 /** The server has said no. Any other error leaves open what it has done. */
 export class Refusal extends Error {}
@@ -34,6 +35,8 @@ interface Errand<Answer, Known> {
   isSeen?(before: Before<Known>): boolean;
 }
 
+/** A line may fall silent without failing. What is given up may still arrive, and is in doubt. */
+const PATIENCE_MS = 60_000;
 const UNANSWERED_KEY = 'lmr_unanswered_v1';
 /** The same words on the next day are new ones. */
 const DOUBTFUL_MS = 12 * 3_600_000;
@@ -69,9 +72,13 @@ function note(key: string, mark: string, before?: Before<unknown>): void {
 }
 
 async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): Promise<Answer> {
-  const { known, post, find, isSeen } = errand;
+  const { known, post, isSeen } = errand;
   const key = ownKey(UNANSWERED_KEY);
   const isMine = watchAccount();
+  // The next user isn't told that it is late.
+  const inTime = <T>(asking: Promise<T>) =>
+    within(PATIENCE_MS, asking).catch(error => (isMine() ? Promise.reject(error) : asking));
+  const find = (before: Before<Known>) => inTime(errand.find(before));
   let earlier = [inMemory.get(key + mark), readUnanswered(key)[mark]].find(isRecent) as
     | Before<Known>
     | undefined;
@@ -85,7 +92,7 @@ async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): 
   const before = earlier ?? { known, at: Date.now() };
   note(key, mark, before);
   try {
-    const answer = await post();
+    const answer = await inTime(post());
     note(key, mark);
     return answer;
   } catch (error) {

@@ -12,15 +12,25 @@ const NO_RECORDING = '还没有录音';
 
 export function followPlayer(state: PageState, parts: PageParts): void {
   const { core, els } = state;
+  const workKeys = state.panel.querySelectorAll<HTMLElement>('.full-player-jiaohu, .full-player-foot');
   let lastId = '';
+  let hasEnded = false;
   const address = new URLSearchParams(location.search);
   let wantsOwnReading = address.get('myRead') === '1';
+
+  /** A tap on its way to the heart of a work that ends isn't meant for the next one. */
+  function turnKeys(id: string): void {
+    if (hasEnded && state.isOpen && !window.LmrLayers!.coversPlayer()) window.LmrTaps?.rowsMove(state.panel);
+    for (const { dataset } of workKeys) dataset['id'] = id;
+    hasEnded = false;
+  }
 
   core.on('trackchange', track => {
     state.lastTime = 0;
     const id = idOf(track);
     // The bar waits for the new work's length, but not where the last one was.
     if (id && lastId && id !== lastId && !state.seeking) els.seek.value = '0';
+    if (id !== lastId) turnKeys(id);
     lastId = id || lastId;
     parts.follow.onTrack(track);
     if (track) void window.LmrLyricsPanel!.prefetchSplit(track, 'overlay');
@@ -55,7 +65,10 @@ export function followPlayer(state: PageState, parts: PageParts): void {
     if (state.isOpen) parts.view.syncUi();
   });
 
-  core.on('ended', parts.follow.onEnded);
+  core.on('ended', () => {
+    hasEnded = true;
+    parts.follow.onEnded();
+  });
 
   core.on('playstate', playing => {
     state.vinyl.setPlaying(playing);

@@ -2,6 +2,8 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as phone, userEvent } from 'vitest/browser';
 import { pause } from '../../kernel/pause';
 import type { WorkTrack } from '../../kernel/work';
+import { REST_MS, watchTaps } from '../../native/layers/tap-shield';
+import { heard, works } from '../core/player-fixture';
 import { sampleSrt } from '../lyrics-panel/lyrics-fixture';
 import { installPlayerSheets } from '../sheets/player-sheets';
 import { $, setUpPage } from './page-fixture';
@@ -268,6 +270,34 @@ test('comments and their count belong to the work that plays now', async () => {
   answers.get('api/library/comments.php')!({ success: false, message: '太快了' });
   await vi.waitFor(() => expect(toasts).toContain('太快了'));
   expect(field.value).toBe('说得好');
+});
+
+test('a tap on its way to the heart of a work that ends marks no other', async () => {
+  const { core, page } = await setUpPage();
+  watchTaps();
+  core.submitQueue(works(1, 2, 3), 0);
+  page.open();
+  await opened();
+  await core.playAt(0);
+  await heard(core, 1);
+  await pause(REST_MS);
+  const marked: unknown[] = [];
+  $('full-btn-favorite').addEventListener('click', () => marked.push(core.track!.id));
+  const tap = (key: string) => {
+    const { x, y } = $(key).getBoundingClientRect();
+    const at = { clientX: x + 10, clientY: y + 10, bubbles: true, cancelable: true, detail: 1 };
+    $(key).dispatchEvent(new PointerEvent('pointerdown', at));
+    $(key).dispatchEvent(new MouseEvent('click', at));
+  };
+  const changed = new Promise(done => core.on('trackchange', track => track?.id === 2 && done(track)));
+  core.seek(2.9);
+  await changed;
+  tap('full-btn-favorite');
+  expect(marked).toEqual([]);
+  await heard(core, 2);
+  await pause(REST_MS);
+  tap('full-btn-favorite');
+  expect(marked).toEqual([2]);
 });
 
 test('a work whose comments cannot be counted shows no count, least of all that of the last one', async () => {

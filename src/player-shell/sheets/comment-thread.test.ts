@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { becomeUser, setUser } from '../../../test/become-user';
 import { mountMarkup } from '../../../test/page';
 import { QUIET_APP } from '../../../test/quiet-app';
 import type { NativeApp } from '../../native/native-app';
 import { createCommentThread } from './comment-thread';
+import { addComment } from './comments-api';
 
 const THREAD = {
   success: true,
@@ -74,6 +76,19 @@ test('a comment that is too long stays whole, and its writer hears of it', async
   send.click();
   expect([toasts.at(-1), field.maxLength]).toEqual(['评论内容不能超过1000字', -1]);
   expect([posts.length, field.value.length]).toEqual([1, 1200]);
+});
+
+test('a comment that waits for its thread to load goes out in nobody else’s name', async () => {
+  const posts: unknown[] = [];
+  setUser(1);
+  window.LumoraNativeApp!.fetchJson = async (_: string, request?: { body?: unknown }) => {
+    if (request?.body) posts.push(request.body);
+    return THREAD as never;
+  };
+  const adding = addComment({ work: { id: 7, title: '' }, text: '是啊' }, null);
+  becomeUser(2);
+  await expect(adding).rejects.toThrow();
+  expect(posts).toEqual([]);
 });
 
 test('each work keeps its own text, and whom it answers', async () => {

@@ -1,6 +1,7 @@
-import { accountId, viewerName } from '../../kernel/account';
+import { accountId, viewerName, watchAccount } from '../../kernel/account';
 import { encodeFields } from '../../kernel/request/request';
 import { sendOnce } from '../../kernel/request/send-once';
+import { within } from '../../kernel/request/within';
 import { rowsOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import type { WorkId } from '../../kernel/work';
@@ -24,8 +25,11 @@ export interface ThreadAnswer {
 
 const PATH = 'api/library/comments.php';
 
+/** Generous: a comment that is given up may still arrive. */
+const LIMIT_MS = 30_000;
+
 const commentsApi = (query: string, request?: JsonRequest) =>
-  window.LumoraNativeApp!.fetchJson<ThreadAnswer>(PATH + query, request);
+  within(LIMIT_MS, window.LumoraNativeApp!.fetchJson<ThreadAnswer>(PATH + query, request));
 
 export const askComments = (id: WorkId) => commentsApi(`?id=${encodeURIComponent(id)}`);
 
@@ -53,11 +57,14 @@ export async function addComment(comment: NewComment, known: ThreadAnswer | null
     if (thread?.success !== true) throw new Error(thread?.message);
     return thread;
   };
+  const sameAccount = watchAccount();
+  const heard = countSame(known ?? (await ask()), comment);
+  if (!sameAccount()) throw new Error('account changed');
   const target = to && { parent: to.sjid, re_name: to.nicheng ?? '', parent_id: to.uid };
   const body = encodeFields({ action: 'add', id: work.id, neirong: text, title: work.title, ...target });
   return sendOnce({
     what: ['work comment', work.id, to?.sjid ?? 0, text],
-    known: countSame(known ?? (await ask()), comment),
+    known: heard,
     async post() {
       const thread = await commentsApi('', { method: 'POST', body });
       if (!thread) throw new Error();

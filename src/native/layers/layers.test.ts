@@ -103,8 +103,10 @@ test('a layer that opens again while it slides away stays', async () => {
   const slide = () => new Promise<void>(done => (settle = done));
   open('sheet', 'sheet', { hide: slide });
   layers.close('sheet');
-  expect($('sheet').hidden).toBe(false);
+  // Meanwhile it hears no tap on what it still covers.
+  expect([$('sheet').hidden, $('sheet').inert]).toEqual([false, true]);
   open('sheet', 'sheet', { hide: slide });
+  expect($('sheet').inert).toBe(false);
   settle();
   await rest();
   expect($('sheet').hidden).toBe(false);

@@ -94,8 +94,10 @@ declare global {
 const UNASKED: (LayerKind | undefined)[] = ['offer', 'demand'];
 const QUESTIONS: LayerKind[] = ['sheet', 'dialog', 'offer'];
 
-function setShown({ kind, element }: Layer, shown: boolean): void {
+function setShown({ kind, element }: Layer, shown: boolean, isSlidingAway = false): void {
   if (kind === 'stage' || kind === 'step') return;
+  // A tap is meant for what comes to light.
+  element.inert = isSlidingAway;
   element.hidden = !shown;
   element.setAttribute('aria-hidden', String(!shown));
 }
@@ -148,7 +150,8 @@ export function createLayerStack() {
       throwLater(error);
     }
     look();
-    if (!sliding && layer) setShown(layer, false);
+    const isSliding = sliding !== undefined;
+    if (layer && leaving.get(layer.element) === entry) setShown(layer, isSliding, isSliding);
     giveFocusBack?.();
     await sliding;
     if (!layer || leaving.get(layer.element) !== entry) return;

@@ -58,7 +58,9 @@ test('who taps row after row, or a key that is built anew by each tap, is heard 
   // Closer together than the two halves of a double tap may lie.
   tapAt(50, ROW_PX - 4);
   tapAt(50, ROW_PX + 4);
-  expect(heard).toEqual(['a', 'a', 'b', 'b', 'a', 'a', 'b']);
+  tapAt(50, ROW_PX - 25);
+  tapAt(50, ROW_PX + 5);
+  expect(heard).toEqual(['a', 'a', 'b', 'b', 'a', 'a', 'b', 'a', 'b']);
 });
 
 test('when a row comes late, a tap on its way to another presses none, and one on a row that stays counts', async () => {
@@ -79,6 +81,24 @@ test('a list that is loaded again and is the same keeps no tap from the row that
   }
   tapRow(0);
   expect(heard).toEqual(['b']);
+});
+
+test('after a scroll each row counts, also while more come below', async () => {
+  const list = document.querySelector('ul')!;
+  const ids = Array.from({ length: 60 }, (_, row) => `${row}`);
+  list.style.overflow = 'auto';
+  show(...ids.slice(0, 50));
+  await pause(600);
+  tapRow(0);
+  // The browser takes the finger over.
+  list.dispatchEvent(new PointerEvent('pointerdown', { clientX: 50, clientY: 90, bubbles: true }));
+  list.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }));
+  show(...ids);
+  list.scrollTop = 5 * ROW_PX;
+  await new Promise(done => list.addEventListener('scroll', done, { once: true }));
+  tapRow(0);
+  tapRow(3);
+  expect(heard).toEqual(['0', '5', '8']);
 });
 
 test('a key of the keyboard, a script and a screen reader are heard wherever they press', () => {

@@ -11,8 +11,8 @@ export const REST_MS = 350;
 const NEXT_BACK_MS = 250;
 /** Both halves of a double tap lie within it. */
 const SPOT_PX = 32;
-/** Neighbours of what is tapped are looked for so far from it. */
-const NEIGHBOUR_PX = 22;
+/** Where neighbours of what is tapped are looked for. None is smaller than the steps. */
+const AROUND_PX = [-SPOT_PX, -SPOT_PX / 2, 0, SPOT_PX / 2, SPOT_PX];
 /** After that, a layer has come by something else than the last tap or Back. */
 export const ANSWER_MS = 1000;
 
@@ -71,6 +71,8 @@ declare global {
 
 /** A finger that is only down may still be on its way to a swipe. */
 let lastTouch = { x: 0, y: 0, at: -Infinity, isThrough: true };
+/** The browser has taken the finger over, to scroll. */
+let isDragged = false;
 let around: Place[] = [];
 let last: Tap | undefined;
 let move: Move | undefined;
@@ -119,8 +121,7 @@ function elementAt(x: number, y: number): Element {
 }
 
 function placesAround(x: number, y: number): Place[] {
-  const steps = [-NEIGHBOUR_PX, 0, NEIGHBOUR_PX];
-  const hits = steps.flatMap(dx => steps.map(dy => controlAt(elementAt(x + dx, y + dy))));
+  const hits = AROUND_PX.flatMap(dx => AROUND_PX.map(dy => controlAt(elementAt(x + dx, y + dy))));
   return [...new Set(hits)].filter(control => control.matches(KEYS)).map(placeOf);
 }
 
@@ -155,7 +156,13 @@ function newRest(): Rest {
 
 function onPress({ clientX: x, clientY: y, timeStamp: at }: PointerEvent): void {
   lastTouch = { x, y, at, isThrough: false };
+  isDragged = false;
   around = placesAround(x, y);
+}
+
+/** Whoever scrolls looks at what comes, and nothing lies where it lay before. */
+function onScroll(): void {
+  if (isDragged) last = move = undefined;
 }
 
 /** The click's own target counts, for a form may have folded since the finger came down. */
@@ -200,7 +207,10 @@ export function watchTaps(): void {
     },
   };
   const early = { capture: true };
-  window.addEventListener('pointerdown', onPress, { ...early, passive: true });
+  const passive = { ...early, passive: true };
+  window.addEventListener('pointerdown', onPress, passive);
+  window.addEventListener('pointercancel', () => (isDragged = true), passive);
+  window.addEventListener('scroll', onScroll, passive);
   for (const type of ['mousedown', 'click'] as const) window.addEventListener(type, onMouse, early);
 }
 

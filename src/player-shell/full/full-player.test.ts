@@ -189,6 +189,26 @@ test('a keyboard that makes the page lower than wide is no turn of the phone', a
   expect(await resizedTo(640, 360)).toEqual(['land', true]);
 });
 
+test('the keys stay under the finger, whatever words the next work has', async () => {
+  const { core, page } = await setUpPage();
+  core.setQueue(
+    [
+      { ...WORK, yiwen: '床前的月光' },
+      { id: 8, title: '无题' },
+    ],
+    0,
+  );
+  page.open();
+  await opened();
+  const lefts = () =>
+    ['full-btn-like', 'full-btn-favorite', 'full-btn-next'].map(id => $(id).getBoundingClientRect().left);
+  await vi.waitFor(() => expect($('full-btn-next-lyric').hidden).toBe(false));
+  const before = lefts();
+  void core.next();
+  await vi.waitFor(() => expect($('full-btn-next-lyric').hidden).toBe(true));
+  expect(lefts()).toEqual(before);
+});
+
 test('the seek bar follows the sound, but not under a finger', async () => {
   const { core, page } = await setUpPage();
   core.setQueue([WORK], 0);

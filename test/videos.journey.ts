@@ -168,7 +168,7 @@ test.each(ROADS)(
     await page.touchscreen.tap(150, 300);
     await page.waitForFunction(() => window.__lmrVideoPager!.state.phase === 'showing');
     await page.waitForTimeout(600);
-    expect(await sounding(page)).toHaveLength(1);
+    await expect.poll(() => sounding(page)).toHaveLength(1);
     expect(await page.locator('#lmr-vp-play').isVisible()).toBe(false);
     await page.touchscreen.tap(150, 300);
     await page.locator('#lmr-vp-play').waitFor();

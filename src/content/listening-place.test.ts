@@ -105,6 +105,17 @@ test.each([
   expect(run.written).toHaveLength(before);
 });
 
+test('who goes back to the start and pauses at once is there, until another phone goes on', async () => {
+  const { player, state, written, runs, hears } = setUp(300);
+  runs(300, 310);
+  player.seek(1);
+  runs(1, 2);
+  runs(2, 2, false);
+  hears(900);
+  await vi.waitFor(() => expect(state.currentTime).toBe(900));
+  expect(written.at(-1)).toBe(1);
+});
+
 test('a work goes on where another tab has left it', async () => {
   const { state, written, runs, keeps } = setUp(300);
   runs(300, 300, false);

@@ -131,6 +131,11 @@ export function keepPlaces(hub: Hub): void {
     const { currentTime, duration } = player.getState();
     noteSound(currentTime, duration);
     soundsFrom = null;
+    // Too near to the start, or to the last place, to be told of by the sound.
+    if (isChosen && isHeard()) {
+      write(kept, duration);
+      isChosen = false;
+    }
     // Who pauses in the dark may go on with another phone.
     if (document.hidden) void window.LumoraSync?.flushOutbox();
   });

@@ -101,6 +101,21 @@ test('after a scroll each row counts, also while more come below', async () => {
   expect(heard).toEqual(['0', '5', '8']);
 });
 
+test('words that scroll by themselves, once dragged, expose no row that has come up', async () => {
+  const words = document.createElement('div');
+  words.style.cssText = 'position: fixed; left: 200px; height: 50px; overflow: auto';
+  words.innerHTML = '<p style="height: 500px">床前明月光</p>';
+  document.body.append(words);
+  for (const type of ['pointerdown', 'pointercancel']) {
+    words.dispatchEvent(new PointerEvent(type, { clientX: 210, clientY: 10, bubbles: true }));
+  }
+  show('b', 'c');
+  words.scrollTop = 50;
+  await new Promise(done => words.addEventListener('scroll', done, { once: true }));
+  tapRow(0);
+  expect(heard).toEqual([]);
+});
+
 test('a key of the keyboard, a script and a screen reader are heard wherever they press', () => {
   document.querySelector('ul')!.addEventListener('click', () => document.querySelector('li')!.remove());
   tapRow(0);

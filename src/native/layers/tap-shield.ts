@@ -114,6 +114,9 @@ const isBack = ({ control }: Met) => control.getAttribute('aria-label') === '返
 const covers = ({ box }: Place, x: number, y: number) =>
   x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
 
+const overlap = (a: DOMRect, b: DOMRect) =>
+  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+
 function elementAt(x: number, y: number): Element {
   const top = document.elementFromPoint(x, y);
   const found = top === shield ? document.elementsFromPoint(x, y)[1] : top;
@@ -160,9 +163,14 @@ function onPress({ clientX: x, clientY: y, timeStamp: at }: PointerEvent): void 
   around = placesAround(x, y);
 }
 
-/** Whoever scrolls looks at what comes, and nothing lies where it lay before. */
-function onScroll(): void {
-  if (isDragged) last = move = undefined;
+/** Whoever scrolls looks at what comes, and nothing there lies where it lay before. */
+function onScroll({ target }: Event): void {
+  if (!isDragged) return;
+  last = undefined;
+  if (!move) return;
+  // Words also scroll by themselves, and what lies beside them stays.
+  const seen = (target instanceof Element ? target : document.documentElement).getBoundingClientRect();
+  move.lay = move.lay.filter(({ box }) => !overlap(box, seen));
 }
 
 /** The click's own target counts, for a form may have folded since the finger came down. */

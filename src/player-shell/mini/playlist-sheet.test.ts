@@ -248,6 +248,20 @@ test('a closed sheet does nothing until the work sounds', async () => {
   await vi.waitFor(() => expect(titles('genre')).toHaveLength(21));
 });
 
+test('the sheet covers its key from the first tap on, and nothing once it slides away', async () => {
+  server();
+  play(WORK);
+  $('#mini-player').hidden = false;
+  const key = $('#mini-playlist');
+  const { x, y } = key.getBoundingClientRect();
+  const isCovered = () => document.elementsFromPoint(x + 10, y + 10).includes($('#mini-queue-overlay'));
+  key.click();
+  expect(isCovered()).toBe(true);
+  await vi.waitFor(() => expect($('#mini-queue-sheet').classList).toContain('is-open'));
+  key.click();
+  expect(isCovered()).toBe(false);
+});
+
 test('opened again while it slides away, the sheet stays', async () => {
   server();
   await open();

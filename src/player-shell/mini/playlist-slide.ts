@@ -30,6 +30,7 @@ export function createSlide(): Slide {
 
   function show(shown: boolean): void {
     backdrop.hidden = !shown;
+    backdrop.inert = false;
     backdrop.setAttribute('aria-hidden', String(!shown));
     for (const { classList } of [document.documentElement, document.body]) {
       classList.toggle(OPEN_CLASS, shown);
@@ -43,6 +44,8 @@ export function createSlide(): Slide {
   async function sink(how: Leaving): Promise<void> {
     const current = latest.begin();
     lift(false);
+    // A tap is meant for what comes to light.
+    backdrop.inert = true;
     if (how !== 'replaced') {
       const slides = sheet.getAnimations().map(({ finished }) => finished);
       await Promise.race([Promise.allSettled(slides), pause(SLIDE_MS)]);

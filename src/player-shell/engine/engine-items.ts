@@ -28,10 +28,10 @@ export class EngineItems {
 
   constructor(private readonly engine: PhoneEngine) {}
 
-  /** Without a track all of them. */
+  /** Without a track all of them. That the engine has a recording under the id of a work stays known. */
   forget(track?: WorkTrack): void {
-    if (track) this.given.delete(idOf(track));
-    else this.given.clear();
+    if (!track) this.given.clear();
+    else if (!this.given.get(idOf(track))?.recording) this.given.delete(idOf(track));
   }
 
   private note(track: WorkTrack, url: string, recording = false): void {

@@ -365,6 +365,24 @@ test('a page that starts anew takes over the engine that still sounds', async ()
   core.engine.catchUp = async () => {};
 });
 
+test('an own recording that could not be loaded again is not taken for the reading either', async () => {
+  const { core, phone } = await setUpEngine();
+  core.setLoopMode('single');
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  await core.setPlaybackSource('myRead', { takeId: 5 });
+  await heardAlone(phone, 1);
+  window.LumoraAudioAccess!.resolveFollowReadUrl = () => Promise.reject(new TypeError('Failed to fetch'));
+  await core.engine.reloadFresh(core.track!);
+  await core.playAt(1);
+  await heardAlone(phone, 2);
+  // As a finger on the work does.
+  await window.LumoraAudioAccess!.prefetchTrackUrl(core.queue[0]!);
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  expect(phone.engine.state().url).toContain('work-1');
+});
+
 test('an own recording that a new start finds sounding is still one', async () => {
   const { core: before, phone } = await setUpEngine();
   await playList(before, [1, 2]);

@@ -65,6 +65,16 @@ test('what was saved just before the page ended goes up, and an older position d
   ]);
 });
 
+test('an older position that only the database has kept does not follow a later one either', async () => {
+  const saved = (time: number, progress: number) =>
+    ({ client_op_id: `prog_7_${time}`, local_id: '7', payload: { work_id: 7, progress } }) as OutboxOp;
+  await window.LumoraOfflineStore!.appendOutbox(saved(1, 10));
+  localStorage['lumora_sync_outbox_v1'] = JSON.stringify([saved(2, 20)]);
+  await sync().flushOutbox();
+  await sync().flushOutbox();
+  expect(pushes()).toEqual([[[7, 20]]]);
+});
+
 test('refused and lost pushes are tried again, later each time, until one is taken', async () => {
   const timers = holdTimers();
   sync().saveProgress(7, 3);
@@ -243,6 +253,7 @@ test('whoever puts the phone away while it plays can go on with another', async 
   document.dispatchEvent(new Event('visibilitychange'));
   // At once: a tab that closes has no other time.
   expect(pushes()).toContainEqual([[7, 70]]);
+  await sync().flushOutbox();
 });
 
 test('days without network leave the last position of every work, not a full phone', async () => {

@@ -146,7 +146,7 @@ export function createSyncEngine(): LibrarySync {
     }
     let answer: ServerAnswer | null;
     try {
-      answer = await post('push.php', { ops });
+      answer = await within(ANSWER_MS, post('push.php', { ops }));
     } catch {
       reportPush('http', ops.length);
       return retry();

@@ -25,8 +25,8 @@ const LEFT_OUT = ['player over a playlist', 'developer'];
 const ENDS_SWEEP = /退出|注销|切换账号|清除|重启|检查更新|一键|logout|switch-account|delete-account/i;
 /** They come last, for the way back to the screen is long. */
 const LEAVES = /返回|关闭|取消/;
-/** Taps on them turn one thing on and off. */
-const TOGGLES = /like/;
+/** They turn one thing on and off, or save the same choice once more. */
+const REPEATABLE = /like|random\/pick/;
 
 interface Found extends Spot {
   name: string;
@@ -127,7 +127,7 @@ async function sweep(page: Page, names: string[]): Promise<string[]> {
   page.on('request', request => {
     const { pathname, search } = new URL(request.url());
     const told = `${pathname}${search} ${request.postData()?.replaceAll(/-+WebKitFormBoundary\w+/g, '')}`;
-    if (request.method() === 'POST' && !TOGGLES.test(told)) sent.push(told);
+    if (request.method() === 'POST' && !REPEATABLE.test(told)) sent.push(told);
   });
 
   async function visit(name: string): Promise<void> {

@@ -42,7 +42,7 @@ export async function readOutbox(): Promise<OutboxOp[]> {
 }
 
 /** What a later operation on the same work has overtaken. */
-function overtaken(ops: OutboxOp[]): OutboxOp[] {
+export function overtaken(ops: OutboxOp[]): OutboxOp[] {
   const last = new Map(ops.map(op => [op.local_id, op]));
   return ops.filter(op => last.get(op.local_id) !== op);
 }

@@ -34,7 +34,7 @@ test('a run of saves goes up together, and what is saved meanwhile follows', asy
   for (const seconds of [3, 6, 9]) sync().saveProgress(7, seconds);
   expect(timers.map(timer => timer.ms)).toEqual([4000, 4000, 4000]);
   await sync().flushOutbox();
-  expect(timers.length).toBe(5);
+  expect(timers.filter(({ ms }) => ms === 4000)).toHaveLength(5);
   push = () => done;
   await sync().flushOutbox();
   expect(pushes()).toEqual([
@@ -65,6 +65,16 @@ test('what was saved just before the page ended goes up, and an older position d
   ]);
 });
 
+test('an older position that only the database has kept does not follow a later one either', async () => {
+  const saved = (time: number, progress: number) =>
+    ({ client_op_id: `prog_7_${time}`, local_id: '7', payload: { work_id: 7, progress } }) as OutboxOp;
+  await window.LumoraOfflineStore!.appendOutbox(saved(1, 10));
+  localStorage['lumora_sync_outbox_v1'] = JSON.stringify([saved(2, 20)]);
+  await sync().flushOutbox();
+  await sync().flushOutbox();
+  expect(pushes()).toEqual([[[7, 20]]]);
+});
+
 test('refused and lost pushes are tried again, later each time, until one is taken', async () => {
   const timers = holdTimers();
   sync().saveProgress(7, 3);
@@ -79,7 +89,8 @@ test('refused and lost pushes are tried again, later each time, until one is tak
     await sync().flushOutbox();
   }
   const delays = timers.slice(1).map(({ ms }) => ms / 1000);
-  expect(delays).toEqual([8, 16, 32, 64, 128, 256, 300, 300]);
+  // Each push is waited for.
+  expect(delays.filter(delay => delay !== 20)).toEqual([8, 16, 32, 64, 128, 256, 300, 300]);
   push = () => done;
   await sync().flushOutbox();
   sync().saveProgress(8, 3);
@@ -87,6 +98,20 @@ test('refused and lost pushes are tried again, later each time, until one is tak
   await sync().flushOutbox();
   expect(timers[timers.length - 1]!.ms).toBe(8000);
   expect(pushes().map(ops => ops.length)).toEqual(Array(10).fill(1));
+});
+
+test('a push that is never answered does not keep back the next ones, whoever listens by then', async () => {
+  const timers = holdTimers();
+  push = () => new Promise(() => {});
+  sync().saveProgress(7, 70);
+  const pushing = sync().flushOutbox();
+  signIn(2);
+  sync().saveProgress(9, 90);
+  push = () => done;
+  for (const { run } of timers.filter(({ ms }) => ms === 20_000)) run();
+  await pushing;
+  await sync().flushOutbox();
+  expect(pushes()).toEqual([[[7, 70]], [[9, 90]]]);
 });
 
 test('nobody gets, sees or sends the library of the one before', async () => {
@@ -243,6 +268,7 @@ test('whoever puts the phone away while it plays can go on with another', async 
   document.dispatchEvent(new Event('visibilitychange'));
   // At once: a tab that closes has no other time.
   expect(pushes()).toContainEqual([[7, 70]]);
+  await sync().flushOutbox();
 });
 
 test('days without network leave the last position of every work, not a full phone', async () => {

@@ -13,6 +13,7 @@ import {
   type Cursors,
   clearLibrary,
   type OutboxOp,
+  overtaken,
   readCursors,
   readOutbox,
   removeFromOutbox,
@@ -145,7 +146,7 @@ export function createSyncEngine(): LibrarySync {
     }
     let answer: ServerAnswer | null;
     try {
-      answer = await post('push.php', { ops });
+      answer = await within(ANSWER_MS, post('push.php', { ops }));
     } catch {
       reportPush('http', ops.length);
       return retry();
@@ -153,7 +154,8 @@ export function createSyncEngine(): LibrarySync {
     reportPush(answer?.success ? 'ok' : 'fail', ops.length);
     if (!answer?.success) return retry();
     failures = 0;
-    await removeFromOutbox(ops);
+    // Only the database may have kept an older one, which must not follow.
+    await removeFromOutbox([...ops, ...overtaken(await readOutbox())]);
     // Saved while the others were on their way.
     if ((await readOutbox()).length) pushIn(REST_MS);
   }

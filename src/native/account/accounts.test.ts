@@ -3,12 +3,13 @@ import { fakeServer, type SentRequest } from '../../../test/fake-server';
 import { watchAccount } from '../../kernel/account';
 import { onAccountChange } from '../../kernel/page-events';
 import { readText } from '../../kernel/storage/storage';
+import { SESSION_KEY } from '../../kernel/storage/stored-keys';
 import { createSyncEngine } from '../../sync/sync-engine';
 import { installNativeConfig } from '../native-config';
 import { installDeviceAccounts } from './device-accounts';
 import { installServerSession } from './server-session';
 import { installSignIn } from './sign-in';
-import { installUserBootstrap } from './user-bootstrap';
+import { followOtherTabs, installUserBootstrap } from './user-bootstrap';
 
 const USERS: Record<string, object> = {
   'session-1': { logged_in: true, id: 1, username: 'demo', level: '站长', can_view_site_stats: true },
@@ -390,4 +391,18 @@ test('a page that finds the data of another user on the phone tells of the chang
   expect(auth().currentUser().logged_in).toBe(false);
   await window.LmrNativeBootstrap!.bootstrap();
   expect(heard).toHaveBeenCalledExactlyOnceWith({ from: 1, to: 0 });
+});
+
+test('a tab with an unsaved recording follows another one when the network is back, and not each time it comes and goes', async () => {
+  followOtherTabs();
+  window.LmrFullPlayerView = { active: { holdsTake: () => true } } as never;
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  onTestFinished(() => {
+    isOnline.mockRestore();
+    window.LmrFullPlayerView = undefined;
+  });
+  window.dispatchEvent(new StorageEvent('storage', { key: SESSION_KEY, storageArea: localStorage }));
+  expect(sent).toHaveLength(0);
+  for (const _ of [1, 2]) window.dispatchEvent(new Event('online'));
+  expect(sent).toHaveLength(1);
 });

@@ -133,7 +133,7 @@ function onStored({ key, storageArea }: StorageEvent): void {
   records.abandonPage();
   // Without a network the browser's error page would take the app's place.
   if (navigator.onLine) follow();
-  else window.addEventListener('online', follow);
+  else window.addEventListener('online', follow, { once: true });
 }
 
 function follow(): void {

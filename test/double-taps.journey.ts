@@ -182,7 +182,10 @@ test('who taps quickly on purpose is heard each time', async () => {
   const { page } = await openApp({ user: 'demo', shell: true });
   const tap = await fingerOf(page);
   const at = async (selector: string) => {
-    const { x, y, width, height } = (await shown(page, selector).boundingBox())!;
+    const control = (await shown(page, selector).elementHandle())!;
+    // The player may still be sliding in.
+    await control.waitForElementState('stable');
+    const { x, y, width, height } = (await control.boundingBox())!;
     return { x: x + width / 2, y: y + height / 2 };
   };
 

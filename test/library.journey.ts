@@ -69,8 +69,11 @@ test('two phones of one user end up alike, whatever the network did to them', as
   await lost;
   await two.page.unroute(/push\.php/);
 
-  for (const app of [two, one, two]) await synced(app);
-  for (const app of phones) expect(await positions(app, [1, 2, 3])).toEqual([11, 22, 23]);
+  // A question that was under way before the other phone was heard brings nothing of it yet.
+  const known = (app: App) => synced(app).then(() => positions(app, [1, 2, 3]));
+  for (const app of [two, one, two]) {
+    await expect.poll(() => known(app), { timeout: 30_000 }).toEqual([11, 22, 23]);
+  }
   const loved = await favourites(one);
   expect(loved).toHaveLength(8);
   expect(loved).not.toContain('山居秋暝');

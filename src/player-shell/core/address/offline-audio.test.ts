@@ -40,6 +40,7 @@ test('in the shell the copy is a file, which a failed transfer does not leave be
 test.each([
   ['a page', '\n<!doctype html><title>没有这篇</title>'],
   ['a word', 'Not found'],
+  ['a sentence', '抱歉，没有找到这篇作品的音频，请稍后再试一次。'],
   ['nothing', ''],
 ])('%s that comes in place of the sound is no copy, in a browser and in the shell', async (_, page) => {
   const request = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(page));

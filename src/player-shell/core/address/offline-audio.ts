@@ -144,9 +144,12 @@ async function download(track: WorkTrack | null): Promise<AudioCacheMeta> {
   return isNativeBridge() && nativePlugin('Files', 'download') ? saveFile(copy) : saveBlob(copy);
 }
 
-/** A server that has lost a sound may send a page that says so, or mere words. Each sound has bytes that are no text. */
+/** Each sound has bytes that are no text. The last sign of a text may be cut. */
+const TEXT = /^\uFEFF?\s*[<{]|^[^\0\uFFFD]*\uFFFD?$/;
+
+/** A server that has lost a sound may send a page that says so, or mere words. */
 async function refuseText(sound: Blob): Promise<void> {
-  if (/^\uFEFF?\s*[<{]|^[^\0\uFFFD]*$/.test(await sound.slice(0, 64).text())) throw new Error('下载失败');
+  if (TEXT.test(await sound.slice(0, 64).text())) throw new Error('下载失败');
 }
 
 /** The shell doesn't tell what it has brought. A file that the page can't read is taken as it is. */

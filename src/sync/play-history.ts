@@ -34,15 +34,21 @@ function settle(play: HistorySnapshot): void {
   list.write(list.read().map(row => (isSame(row, play) ? { ...row, pending: undefined } : row)));
 }
 
-/** Never rejects: what the cloud misses now, the next sync sends. */
-export async function recordPlay(work: WorkTrack): Promise<void> {
-  if (!work?.id) return;
-  const { playback_url = '' } = work;
-  const play = { ...snapshotOf(work), playback_url, played_at: Date.now(), pending: 1 };
+/** In the order in which they were heard. Never rejects: what the cloud misses now, the next sync sends. */
+export async function recordPlay(...works: WorkTrack[]): Promise<void> {
+  const sameAccount = watchAccount();
+  const heard = works.filter(work => work?.id);
+  const rows = heard.map(work => {
+    const { playback_url = '' } = work;
+    return { ...snapshotOf(work), playback_url, played_at: Date.now(), pending: 1 };
+  });
   const list = ownPlays();
-  list.write(putFirst(list.read(), play, RECORDED_MAX));
-  const answer = await record(work.id).catch(() => null);
-  if (answer && answer.success !== false) settle(play);
+  list.write(rows.reduce((all, play) => putFirst(all, play, RECORDED_MAX), list.read()));
+  for (const play of rows) {
+    if (!sameAccount()) return;
+    const answer = await record(play.id!).catch(() => null);
+    if (answer && answer.success !== false) settle(play);
+  }
 }
 
 /** Never rejects. A page also shows those that the phone doesn't keep. */

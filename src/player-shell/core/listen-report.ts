@@ -24,7 +24,7 @@ type Source = HTMLMediaElement | PlayerCore;
 
 const REPORT_FROM_S = 15;
 const SPACING_MS = 5000;
-/** A longer gap is a page that slept, or sound that stalled. */
+/** A longer gap is a page that slept, or sound that stalled. What the phone's engine has sounded it tells itself. */
 const LONGEST_TICK_S = 5;
 const TIMER_MS = 30_000;
 
@@ -48,13 +48,17 @@ export function createListenReport(): ListenReport {
     workId = playing;
   }
 
-  function tickListenDelta(): void {
+  function count(seconds: number): void {
     adoptWork();
+    pending += seconds;
+    if (pending >= REPORT_FROM_S) void flushReport();
+  }
+
+  function tickListenDelta(): void {
     const now = performance.now();
     const seconds = tickedAt ? (now - tickedAt) / 1000 : 0;
     tickedAt = now;
-    if (seconds > 0 && seconds < LONGEST_TICK_S) pending += seconds;
-    if (pending >= REPORT_FROM_S) void flushReport();
+    count(seconds < LONGEST_TICK_S ? seconds : 0);
   }
 
   function endSlice(): void {
@@ -94,15 +98,9 @@ export function createListenReport(): ListenReport {
   }
 
   function followCore(core: PlayerCore): () => void {
-    const tick = () => {
-      if (core.getState().playing) tickListenDelta();
-    };
-    const turn = (playing: boolean) => {
-      if (playing) tickedAt = performance.now();
-      else endSlice();
-    };
-    core.on('timeupdate', tick).on('playstate', turn).on('ended', endSlice);
-    return () => core.off('timeupdate', tick).off('playstate', turn).off('ended', endSlice);
+    const turn = (playing: boolean) => !playing && void flushReport();
+    core.on('listened', count).on('playstate', turn);
+    return () => core.off('listened', count).off('playstate', turn);
   }
 
   function follow(source: Source | null): void {

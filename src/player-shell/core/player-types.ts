@@ -41,6 +41,8 @@ export interface PlayerEvents {
   playstate: [playing: boolean];
   seek: [time: number, duration: number];
   ended: [];
+  /** So many seconds have sounded on the phone's engine since it told so last, in the dark too. */
+  listened: [seconds: number];
   /** A sentence for the user. */
   error: [message: string];
   loopchange: [mode: LoopMode, row: LoopRow];

@@ -25,6 +25,9 @@ export interface QueueSnapshot {
   position: number;
   queue: QueueSnapshotRow[];
   randomLive: boolean;
+  /** When it was written, and when the sleep timer ends the sound, by the phone's clock. Older ones lack both. */
+  at?: number;
+  sleepsAt?: number;
 }
 
 declare module '../../kernel/work' {
@@ -90,6 +93,7 @@ function beforeTimer(core: PlayerCore, { queue, index }: Ahead): Ahead & { loop:
 
 function snapshotOf(core: PlayerCore, ahead: Ahead & { loop?: LoopMode }): QueueSnapshot {
   const { queue, index, loop = core.getLoopMode() } = ahead;
+  const timer = window.LmrSleepTimer?.active;
   return {
     v: 1,
     index,
@@ -99,6 +103,8 @@ function snapshotOf(core: PlayerCore, ahead: Ahead & { loop?: LoopMode }): Queue
     position: core._nativeTime,
     queue: queue.map(compactTrack).filter(row => row !== null),
     randomLive: Boolean(window.LmrRandomPage?.isRandomLive()),
+    at: Date.now(),
+    sleepsAt: timer?.isActive() ? Date.now() + timer.remainingSec() * 1000 : 0,
   };
 }
 

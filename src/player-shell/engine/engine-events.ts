@@ -97,18 +97,19 @@ export class EngineEvents {
   }
 
   private ended(told: Events['engineEnded']): void {
-    const { core } = this.engine;
+    const { core, meanwhile } = this.engine;
     const id = String(told.trackId ?? '');
     const wanted = core._loadWantId || idOf(core.track);
     // The end of a work that was left already doesn't start the next one.
     if (core._nativeEndedHandled || (!isOn(told.javaNext) && id && id !== wanted)) return;
     core._nativeEndedHandled = true;
+    meanwhile.heardOut();
     core._nativePlaying = false;
     if (id) core._nativeTrackId = id;
     core.emit('playstate', false);
     core.emit('ended');
     window.LmrAudioStandby?.noteDropped();
-    if (!settledByEngine(this.engine, told)) core._onTrackEnded();
+    if (!settledByEngine(this.engine, told)) meanwhile.leadOn();
   }
 
   private skipped(told: Events['engineSkip']): void {
@@ -139,10 +140,11 @@ export class EngineEvents {
     // During a switch the work before may still start or stop: the play button doesn't follow it.
     if (id && wanted && id !== wanted && this.engine.isSwitching()) return;
     if (on && !this.engine.cut.maySound(id)) return;
-    if (on && id) noteEngineTrack(this.engine, id);
+    if (on && id) noteEngineTrack(this.engine, id, told.at);
     const before = core._nativePlaying;
     core._nativePlaying = on;
     if (on) this.started(id || wanted, told.at);
+    else void this.engine.poll.pull();
     if (before !== on) core.emit('playstate', on);
   }
 
@@ -180,8 +182,11 @@ export class EngineEvents {
 }
 
 /** What was pressed on the lock screen or a headset. */
-export async function skip({ core }: PhoneEngine, dir: Events['engineSkip']['dir']): Promise<void> {
-  if (dir === 'ended') core._onTrackEnded();
+export async function skip(
+  { core, meanwhile }: PhoneEngine,
+  dir: Events['engineSkip']['dir'],
+): Promise<void> {
+  if (dir === 'ended') meanwhile.leadOn();
   else if (!window.LmrVideoPager?.press(dir === 'prev' ? 'previoustrack' : 'nexttrack'))
     await (dir === 'prev' ? core.prev() : core.next());
 }

@@ -73,6 +73,7 @@ export class EnginePoll {
     this.last = state;
     if (this.engine.session.isLost(state)) return;
     if (id) noteEngineTrack(this.engine, id);
+    this.engine.meanwhile.look(state);
     this.compare(state, id, wanted);
     this.followPlaying(state);
 
@@ -142,12 +143,12 @@ export class EnginePoll {
 
   /** The event of the end comes first, when the page hears it. */
   private catchEnd(): void {
-    const { core } = this.engine;
+    const { core, meanwhile } = this.engine;
     if (core._nativeEndedHandled) return;
     core._nativeEndedHandled = true;
     core.emit('playstate', false);
     core.emit('ended');
-    core._onTrackEnded();
+    meanwhile.leadOn();
   }
 
   /** Tells of a work that doesn't begin to sound. */

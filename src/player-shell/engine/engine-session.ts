@@ -34,7 +34,7 @@ export class EngineSession {
   }
 
   private async takeOver(): Promise<boolean> {
-    const { core, poll } = this.engine;
+    const { core, poll, meanwhile } = this.engine;
     const state = await this.engine.state();
     if (!state || !(state.ready || state.playing || state.isPlaying || state.url)) return false;
     const { trackId: id } = state;
@@ -48,8 +48,8 @@ export class EngineSession {
     const index = at >= 0 ? at : kept.queue[kept.index] ? kept.index : 0;
 
     core.queue = [...kept.queue];
-    core.index = index;
-    core.track = core.queue[index]!;
+    core.index = kept.queue[kept.index] ? kept.index : 0;
+    core.track = core.queue[core.index]!;
     // Only a recording stops after itself though the user has chosen to go on.
     if (kept.loop === 'once' && core._loopMode !== 'once') {
       core.playbackSource = 'myRead';
@@ -61,26 +61,44 @@ export class EngineSession {
       _nativeTrackId: id,
       _nativeReady: state.ready,
       _nativeUrl: state.url || kept.url || '',
-      _nativeTime: state.currentTime || 0,
-      _nativeDuration: state.duration || 0,
-      _nativeBuffered: state.buffered || 0,
       _nativePlaying: state.isPlaying,
-      _nativeEndedHandled: false,
-      // A wish to play that makes no sound is nobody's wish.
+      // A wish to play that makes no sound is nobody's wish, and what has ended before leads on to nothing.
+      _nativeEndedHandled: state.ended,
       _wantPlaying: state.isPlaying,
     });
     this.engine.enter();
+    if (snapshot) meanwhile.begin(snapshot);
+    if (index !== core.index) meanwhile.wentOn(core.index, index);
+    meanwhile.look(state);
+    core.index = index;
+    core.track = core.queue[index]!;
+    Object.assign(core, {
+      _nativeTime: state.currentTime || 0,
+      _nativeDuration: state.duration || 0,
+      _nativeBuffered: state.buffered || 0,
+    });
     core.emit('queue', core.queue, index);
     core.emit('trackchange', core.track);
     core.emit('playstate', core._nativePlaying);
     if (core._nativePlaying) poll.start();
+    if (snapshot?.sleepsAt) this.keepTimer(snapshot.sleepsAt);
     writeQueueSnapshot(core);
     return true;
   }
 
+  /** The sleep timer belongs to the sound that it is to end, not to the page that the phone has ended. */
+  private keepTimer(endsAt: number): void {
+    const { core } = this.engine;
+    const timer = window.LmrSleepTimer?.active;
+    const left = (endsAt - Date.now()) / 1000;
+    if (left <= 0) {
+      if (core._nativePlaying) void core.pause('timer');
+    } else if (!timer?.isActive()) timer?.setSeconds(left, '', { toast: false });
+  }
+
   /** The page is in sight again: follows what the engine did meanwhile. */
   async catchUp(): Promise<void> {
-    const { core, events } = this.engine;
+    const { core, events, meanwhile } = this.engine;
     if (!core._usingNative) {
       await this.adopt();
       return;
@@ -106,11 +124,12 @@ export class EngineSession {
     core._nativeReady = state.ready;
     if (this.isLost(state)) return;
     if (state.isPlaying && !this.engine.cut.maySound(state.trackId)) return;
+    noteEngineTrack(this.engine, state.trackId);
+    meanwhile.look(state);
     const plug = this.engine.plug();
-    if (state.pendingSkip && plug?.ackPendingSkip) {
-      plug.ackPendingSkip().catch(() => {});
-      await skip(this.engine, state.pendingSkip);
-    } else noteEngineTrack(this.engine, state.trackId);
+    if (!state.pendingSkip || !plug?.ackPendingSkip) return;
+    plug.ackPendingSkip().catch(() => {});
+    if (!meanwhile.isOver()) await skip(this.engine, state.pendingSkip);
   }
 
   /** The phone has ended its engine, and with it the work: the next press loads it where it stood. */
@@ -216,7 +235,10 @@ export class EngineSession {
   }
 }
 
-function setAddress(track: WorkTrack, { playback_url = '', _audioExpiresAt = 0 }: Partial<WorkTrack>): void {
+export function setAddress(
+  track: WorkTrack,
+  { playback_url = '', _audioExpiresAt = 0 }: Partial<WorkTrack>,
+): void {
   window.LmrStateWrite!.audioExpiresAt(track, Number(_audioExpiresAt));
   window.LmrStateWrite!.playbackUrl(track, playback_url);
 }

@@ -4,15 +4,18 @@ import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
 
-/** The engine says which work it holds. The screens follow, unless the user has asked for another. */
-export function noteEngineTrack(engine: PhoneEngine, id: string): void {
+/**
+ * The engine says which work it holds, and may say when that began. The screens follow, unless the user has
+ * asked for another.
+ */
+export function noteEngineTrack(engine: PhoneEngine, id: string, at?: number): void {
   const { core } = engine;
   if (!id) return;
   const wanted = core._loadWantId;
   const other = wanted !== '' && id !== wanted;
   if (!other) core._wantOpen = 0;
   const switching = engine.isSwitching();
-  if (!other || !(core._wantOpen || switching)) follow(engine, id);
+  if (!other || !(core._wantOpen || switching)) follow(engine, id, at);
 
   if (core._engineTrackId === id || (other && switching)) return;
   core._engineTrackId = id;
@@ -29,7 +32,7 @@ export function followAdvance(engine: PhoneEngine, id: string): void {
 }
 
 /** Makes the queue's row with that id the current one. Never starts a load: the work sounds already. */
-function follow({ core }: PhoneEngine, id: string): void {
+function follow({ core, meanwhile }: PhoneEngine, id: string, at?: number): void {
   const wentOn = idOf(core.track) !== id && core._engineTrackId !== id;
   if (wentOn && queueAhead(core).queue.some(row => idOf(row) === id)) enterQueueAhead(core);
   const here = idOf(core.queue[core.index]) === id;
@@ -40,6 +43,7 @@ function follow({ core }: PhoneEngine, id: string): void {
   window.LmrStateWrite!.loadWantId(core, id);
   if (!changed) return;
   const isAnother = idOf(core.track) !== id;
+  if (wentOn) meanwhile.wentOn(core.index, index, at);
   core.index = index;
   core.track = core.queue[index]!;
   if (isAnother) Object.assign(core, { _nativeUrl: '', _nativeTime: 0, _nativeDuration: 0 });

@@ -1,18 +1,25 @@
 import { probe } from '../../kernel/probe';
+import { createLatest } from '../../kernel/request/latest';
 import { idOf, type WorkTrack } from '../../kernel/work';
-import { isOfflinePlayUrl } from '../core/address/play-address';
+import { expirySeconds, isOfflinePlayUrl, writtenExpiry } from '../core/address/play-address';
+import { lengthOf } from '../core/left-at';
 import { nextIndex, queueAhead } from '../core/next-track';
 import { onceSounding } from '../core/once-sounding';
 import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
+import { setAddress } from './engine-session';
 import type { PhoneEngine } from './phone-engine';
 
 /** How far ahead a fill may ask to reach. One fill covers the current work and the one after it. */
 const DEPTH = 10;
 const AFTER_START_MS = 400;
 const CHECK_SPACING_MS = 5000;
-/** How many works the engine can play while the page sleeps. */
-const ALONE = 5;
+/** For how long the engine can play while the page sleeps, unless the sleep timer says how long it is to. */
+const ALONE_S = 1800;
+/** So many works are readied at once; the others one by one, for as long as the page still runs. */
+const AT_ONCE = 5;
+/** Of a work whose length nobody knows. */
+const SHORT_S = 10;
 const TIMER_JITTER_S = 3;
 /** Without sound, a work counts as near its end in this stretch before it. */
 const NEAR_END_S = { from: 18, to: 0.4, shortest: 12 };
@@ -59,6 +66,7 @@ const isRandom = () => Boolean(window.LmrRandomPage?.isRandomLive());
 export class LookAhead {
   private timer = 0;
   private checkedAt = 0;
+  private readonly handings = createLatest();
 
   constructor(private readonly engine: PhoneEngine) {}
 
@@ -105,24 +113,53 @@ export class LookAhead {
   }
 
   private async beforeSleep(): Promise<void> {
-    const { core, arm } = this.engine;
+    const { core } = this.engine;
     if (!core._usingNative || !core._nativePlaying) return;
     // One that repeats has to end with the sleep timer.
     if (!this.isWanted()) return writeQueueSnapshot(core);
+    const isNewest = this.handings.begin();
     const { queue, index } = queueAhead(core);
-    const rows = [...queue.slice(index + 1), ...(isRandom() ? [] : queue.slice(0, index))].slice(0, ALONE);
+    const rows = [...queue.slice(index + 1), ...(isRandom() ? [] : queue.slice(0, index))];
     const own = rows.filter(row => !row.square_share_id);
-    const urls = await Promise.all(own.map(row => arm.addressOf(row, 1)));
-    // Where nothing can be had, the engine is to stop: a list that goes round would repeat the one work.
-    const canGoOn = urls.some(Boolean);
-    own.forEach((row, at) => {
-      const url = urls[at]!;
-      row._isOutOfReach = canGoOn && !url;
-      if (!isOfflinePlayUrl(url)) return;
-      window.LmrStateWrite!.playbackUrl(row, url);
-      window.LmrStateWrite!.audioExpiresAt(row, 0);
-    });
-    writeQueueSnapshot(core);
+    const timer = window.LmrSleepTimer?.active;
+    const alone = timer?.isActive() ? timer.remainingSec() : ALONE_S;
+    let ahead = core._nativeDuration - core._nativeTime;
+    let canGoOn = false;
+    for (let at = 0; at < own.length && (ahead < alone || !at); ) {
+      const next = own.slice(at, at + (at ? 1 : AT_ONCE));
+      at += next.length;
+      ahead += next.reduce((sum, row) => sum + (lengthOf(row) || SHORT_S), 0);
+      const before = next.map(row => [row.playback_url, row._isOutOfReach]);
+      const urls = await Promise.all(next.map(row => this.addressUntil(row, ahead)));
+      if (!isNewest() || !document.hidden) return;
+      // Where nothing can be had, the engine is to stop: a list that goes round would repeat the one work.
+      canGoOn ||= urls.some(Boolean);
+      next.forEach((row, n) => {
+        row._isOutOfReach = canGoOn && !urls[n];
+      });
+      const isNew = next.some(
+        (row, n) => row.playback_url !== before[n]![0] || row._isOutOfReach !== before[n]![1],
+      );
+      if (isNew || at === next.length) writeQueueSnapshot(core);
+      // Addresses that live shorter than that end the reach of the engine.
+      if (!canGoOn || (urls.at(-1) && endsBefore(next.at(-1)!, ahead))) return;
+    }
+  }
+
+  /** An address that still works when the work's turn comes. What was signed long ago is signed anew. */
+  private async addressUntil(row: WorkTrack, seconds: number): Promise<string> {
+    const { arm, items } = this.engine;
+    const isLate = endsBefore(row, seconds);
+    const signed = isLate ? { ...row } : row;
+    if (isLate) {
+      arm.forget(row);
+      items.forget(row);
+      setAddress(signed, {});
+    }
+    const url = await arm.addressOf(signed, 1);
+    if (isOfflinePlayUrl(url)) setAddress(row, { playback_url: url });
+    else if (url && isLate) setAddress(row, signed);
+    return url;
   }
 
   restart(): void {
@@ -231,6 +268,11 @@ export class LookAhead {
     probe('native-play.ahead', { reason, aheadN, depth: 2, live: 0, key: 'ahead-web' });
     return aheadN;
   }
+}
+
+function endsBefore({ playback_url = '', _audioExpiresAt }: WorkTrack, seconds: number): boolean {
+  const expiry = expirySeconds(_audioExpiresAt) || writtenExpiry(playback_url);
+  return expiry > 0 && expiry < Date.now() / 1000 + seconds;
 }
 
 /** A press on "next" says that once the one after it is enough. Asking uses that up. */

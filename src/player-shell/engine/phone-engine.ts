@@ -18,6 +18,7 @@ import { EngineSession } from './engine-session';
 import { followAdvance } from './engine-track';
 import { LookAhead } from './look-ahead';
 import { LyricPush } from './lyric-push';
+import { Meanwhile } from './meanwhile';
 import { loadNative } from './native-load';
 import { watchStart } from './play-start-checks';
 import { TrackSwitch } from './track-switch';
@@ -38,6 +39,7 @@ export class PhoneEngine implements NativeEngine {
   readonly items = new EngineItems(this);
   readonly cut = new TrackSwitch(this);
   readonly session = new EngineSession(this);
+  readonly meanwhile = new Meanwhile(this);
   readonly ahead = new LookAhead(this);
   readonly arm = new PressArm(this);
   readonly lyrics: LyricPush;

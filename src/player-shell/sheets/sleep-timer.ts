@@ -174,6 +174,8 @@ function createSleepTimer({ core, onToast }: SleepTimerOptions): SleepTimer {
   const toggle = () => (isOpen() ? hide() : show());
 
   core.on('timeupdate', expireWhenDue);
+  // A page that has slept may hear of an end before its own timers run.
+  core.on('ended', expireWhenDue);
   core.on('sleephalt', expire);
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) expireWhenDue();

@@ -1,0 +1,148 @@
+import { clamp } from '../../kernel/clamp';
+import type { EngineState } from '../../kernel/native-bridge';
+import { idOf, type WorkTrack } from '../../kernel/work';
+import { lengthOf } from '../core/left-at';
+import type { QueueSnapshot } from '../core/queue-snapshot';
+import type { PhoneEngine } from './phone-engine';
+
+/** After so long a silence the listening is over: nothing follows by itself. */
+const OVER_MS = 600_000;
+/** A work that repeats may have been silent for a while, unseen: more than that is not believed. */
+const UNSEEN_S = 1800;
+/** Of a work whose length nobody knows. */
+const SOME_LENGTH_S = 60;
+/** Lengths are told in whole seconds. */
+const ROUNDED_S = 1;
+
+/** Goes on while the phone sleeps, as the page's own clock doesn't, and is never put back with the phone's. */
+function createClock(): () => number {
+  let at = 0;
+  let date = Date.now();
+  let page = performance.now();
+  return () => {
+    const [nextDate, nextPage] = [Date.now(), performance.now()];
+    at += Math.max(nextDate - date, nextPage - page);
+    [date, page] = [nextDate, nextPage];
+    return at;
+  };
+}
+
+/**
+ * What has the engine played since the page last looked, and is the listening over? The page may hear of
+ * it at once, late, all in one moment or never. So this goes by the clock, by where the engine was and is,
+ * and by the lengths of the works between; the history and the time listened take its answer.
+ */
+export class Meanwhile {
+  private readonly now = createClock();
+  /** Where the engine was at the last look. */
+  private id = '';
+  private seconds = 0;
+  private sounded = false;
+  private lookedAt = this.now();
+  /** When it was last heard, as far as that can be told. */
+  private heardAt = this.lookedAt;
+
+  constructor(private readonly engine: PhoneEngine) {}
+
+  /** The page before this one has left off here. */
+  begin({ trackId, position, at = Date.now() }: QueueSnapshot): void {
+    Object.assign(this, { id: trackId, seconds: position, sounded: true });
+    this.lookedAt = this.heardAt = this.timeOf(at);
+  }
+
+  /** The engine tells where it is. */
+  look({
+    trackId,
+    currentTime,
+    isPlaying,
+  }: Pick<EngineState, 'trackId' | 'currentTime' | 'isPlaying'>): void {
+    const now = this.now();
+    const gone = (now - this.lookedAt) / 1000;
+    // The page has sent it there.
+    if (trackId !== this.id) this.seconds = 0;
+    let heard = clamp(currentTime - this.seconds, 0, gone);
+    const isLonger = this.sounded && isPlaying && gone - heard > ROUNDED_S;
+    if (isLonger && gone - heard >= this.round()) heard = Math.min(gone, UNSEEN_S);
+    if (isPlaying) this.heardAt = now;
+    else if (heard) this.heardAt = this.lookedAt + heard * 1000;
+    Object.assign(this, { id: trackId, seconds: currentTime, sounded: isPlaying, lookedAt: now });
+    this.tell(heard);
+  }
+
+  /** The current work has sounded to its end. */
+  heardOut(until = this.now()): void {
+    const { core } = this.engine;
+    const length = this.length();
+    if (!length) return;
+    this.hear(length - this.seconds, until);
+    this.seconds = length;
+    core._nativeTime = core._nativeDuration = length;
+    core.emit('timeupdate', length, length);
+  }
+
+  /** The engine has gone on by itself, from one row of the queue to another. `at`: when that began, if it is known. */
+  wentOn(from: number, to: number, at?: number): void {
+    const { queue } = this.engine.core;
+    const began = at ? this.timeOf(at) : this.now();
+    const left = () => (began - this.lookedAt) / 1000 + ROUNDED_S;
+    const before = (row: number) => (row + queue.length - 1) % queue.length;
+    const rest = this.length() - this.seconds;
+    if (rest > left()) this.hear(rest, began);
+    else if (rest > 0) this.heardOut(began);
+    const works = [queue[to]!];
+    let seconds = 0;
+    // Whoever has pressed a key on the lock screen has left some out: the time is too short for them.
+    for (let row = before(to); from in queue && row !== from; row = before(row)) {
+      const work = queue[row]!;
+      if (work._isOutOfReach) continue;
+      const length = lengthOf(work) || SOME_LENGTH_S;
+      if (seconds + length > left() + ROUNDED_S * works.length) break;
+      seconds += length;
+      works.unshift(work);
+    }
+    this.hear(seconds, began);
+    if (at) this.lookedAt = this.heardAt = began;
+    Object.assign(this, { id: idOf(queue[to]), seconds: 0, sounded: true });
+    void window.LumoraUserWorks?.recordPlay(...works);
+  }
+
+  /** The engine rests at an end. Nothing follows one that the sleep timer has meant, or that lies far back. */
+  leadOn(): void {
+    const { core } = this.engine;
+    if (this.isOver()) core._wantPlaying = false;
+    else core._onTrackEnded();
+  }
+
+  isOver(): boolean {
+    return this.engine.core.pausedBy === 'timer' || this.now() - this.heardAt > OVER_MS;
+  }
+
+  /** So much has sounded since the last look, as far as there was time for it. */
+  private hear(seconds: number, until: number): void {
+    const heard = clamp(seconds, 0, Math.max(0, until - this.lookedAt) / 1000);
+    this.lookedAt = this.heardAt = this.lookedAt + heard * 1000;
+    this.tell(heard);
+  }
+
+  private tell(seconds: number): void {
+    if (seconds > 0) this.engine.core.emit('listened', seconds);
+  }
+
+  private timeOf(date: number): number {
+    return this.now() - Math.max(0, Date.now() - date);
+  }
+
+  private length(): number {
+    const { _nativeDuration, track } = this.engine.core;
+    return _nativeDuration || (track ? lengthOf(track) : 0);
+  }
+
+  /** How long it takes the engine to come to the same place again. */
+  private round(): number {
+    const { core } = this.engine;
+    const mode = core.getLoopMode();
+    const works: (WorkTrack | null)[] = mode === 'single' ? [core.track] : core.queue;
+    const seconds = works.reduce((sum, work) => sum + ((work && lengthOf(work)) || SOME_LENGTH_S), 0);
+    return mode === 'single' || mode === 'list' ? seconds : Infinity;
+  }
+}

@@ -4,9 +4,14 @@ import type { DevServer } from '../dev/server/server.ts';
 import { shellScript } from '../dev/shell/routes.ts';
 import { openApp } from './journey.ts';
 
-const PATIENCE = { timeout: 30_000, interval: 100 };
-/** Five short texts: nobody keeps a place in them. */
-const IDS = [464, 469, 481, 508, 451];
+const PATIENCE = { timeout: 15_000, interval: 100 };
+/** Texts of a minute. Each night begins with another, at its middle. */
+const FIRST = [160, 288, 499, 529, 161, 243, 278, 297];
+const OTHERS = [295, 66, 296, 546];
+const LENGTH_S = 58;
+const LEFT_AT_S = 30;
+/** In the middle of the third. */
+const TIMER_S = 115;
 const MORNING_S = 700;
 
 interface Night {
@@ -15,9 +20,20 @@ interface Night {
   hears: 'all' | 'changes' | 'late' | 'nothing';
   /** The sleep timer ends the third work, else the engine comes to the end of the list. */
   timer?: boolean;
-  /** The phone ends the page while the engine sounds. */
+  /** The phone ends the page while the engine sounds, and the app starts anew in the morning. */
   ends?: boolean;
 }
+
+const NIGHTS: Night[] = [
+  { name: 'the timer ends it, and the page hears all', hears: 'all', timer: true },
+  { name: 'the timer ends it, and the page hears no loudness', hears: 'changes', timer: true },
+  { name: 'the timer ends it, and the page hears of it late', hears: 'late', timer: true },
+  { name: 'the timer ends it, and the page hears nothing', hears: 'nothing', timer: true },
+  { name: 'the list ends, and the page hears of it late', hears: 'late' },
+  { name: 'the list ends, and the page hears nothing', hears: 'nothing' },
+  { name: 'the timer ends it, and the phone the page', hears: 'nothing', timer: true, ends: true },
+  { name: 'the list ends, and the phone ends the page', hears: 'nothing', ends: true },
+];
 
 declare global {
   interface Window {
@@ -67,23 +83,28 @@ const ready = (app: Frame) =>
 
 const engine = (page: Page) =>
   page.evaluate(() => {
-    const { trackId, isPlaying } = window.__shell!.phone.engine.state();
-    return [Number(trackId), isPlaying ? 'sounds' : 'is silent'];
+    const { trackId, isPlaying, playing } = window.__shell!.phone.engine.state();
+    return [Number(trackId), isPlaying ? 'sounds' : playing ? 'loads' : 'is silent'];
   });
 const until = (page: Page, work: number, is: 'sounds' | 'is silent', when: string) =>
   expect.poll(() => engine(page), { ...PATIENCE, message: when }).toEqual([work, is]);
 
-async function begin(app: Frame): Promise<void> {
-  await app.evaluate(async ids => {
-    const core = window.__lmrMiniCore!;
-    const ask = async (id: number) => (await (await fetch(`api/content/work.php?id=${id}`)).json()).work;
-    const works = await Promise.all(ids.map(ask));
-    await core.load(null);
-    core.outdateLists();
-    core.submitQueue(works, 0);
-    core.stampClick(works[0]);
-    await core.playAt(0);
-  }, IDS);
+async function begin(app: Frame, list: number[]): Promise<void> {
+  await app.evaluate(
+    async ([ids, leftAt]) => {
+      const core = window.__lmrMiniCore!;
+      const ask = async (id: number) => (await (await fetch(`api/content/work.php?id=${id}`)).json()).work;
+      const works = await Promise.all(ids.map(ask));
+      await core.load(null);
+      window.LumoraSync!.saveProgress(ids[0]!, leftAt);
+      top!.__later = 0;
+      core.outdateLists();
+      core.submitQueue(works, 0);
+      core.stampClick(works[0]);
+      await core.playAt(0);
+    },
+    [list, LEFT_AT_S] as const,
+  );
 }
 
 /** A work sounds to its end, without the waiting. */
@@ -121,50 +142,53 @@ const history = async (server: DevServer) =>
 const listened = async (server: DevServer) =>
   (await asDemo(server, 'user-stats.php?skip_rank=1')).listening_seconds as number;
 
-const NIGHTS: Night[] = [
-  { name: 'the sleep timer ends it', hears: 'all', timer: true },
-  { name: 'the sleep timer ends it', hears: 'changes', timer: true },
-  { name: 'the sleep timer ends it', hears: 'late', timer: true },
-  { name: 'the list ends', hears: 'late' },
-  { name: 'the sleep timer ends it', hears: 'nothing', timer: true },
-  { name: 'the list ends', hears: 'nothing' },
-];
-
-test.for(['all', 'changes', 'late', 'nothing'] as const)(
-  'in the morning the phone is silent and knows what it has played, though the page has heard %s',
-  async hears => {
-    const { page, app, server } = await openPhone();
-    for (const night of NIGHTS.filter(night => night.hears === hears)) {
-      const { name, timer = false } = night;
-      const before = await listened(server);
-      await begin(app);
-      await until(page, IDS[0]!, 'sounds', `${name}, the evening`);
-      if (timer) await app.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(20));
-      await page.evaluate(how => {
-        window.__hears = how;
-        window.__shell!.phone.sleep({ suspended: how === 'nothing' });
-      }, hears);
-      await expect.poll(() => isHandedOver(page), PATIENCE).toBe(true);
-      const last = timer ? 2 : IDS.length - 1;
-      for (const work of IDS.slice(1, last + 1)) {
-        await hearOut(page);
-        await until(page, work, 'sounds', `${name}, in the dark`);
-      }
+test('in the morning the phone is silent, and the app knows what it has played', async () => {
+  const { page, app, server } = await openPhone();
+  for (const [night, { name, hears, timer = false, ends = false }] of NIGHTS.entries()) {
+    const ids = [FIRST[night]!, ...OTHERS];
+    const before = await listened(server);
+    await begin(app, ids);
+    await until(page, ids[0]!, 'sounds', `${name}, the evening`);
+    if (timer) await app.evaluate(seconds => window.LmrSleepTimer!.active!.setSeconds(seconds), TIMER_S);
+    await page.evaluate(how => {
+      window.__hears = how;
+      window.__shell!.phone.sleep({ suspended: how === 'nothing' });
+    }, hears);
+    await expect.poll(() => isHandedOver(page), PATIENCE).toBe(true);
+    if (ends) await app.goto('about:blank');
+    const last = timer ? 2 : ids.length - 1;
+    for (const work of ids.slice(1, last + 1)) {
       await hearOut(page);
-      await until(page, IDS[last]!, 'is silent', `${name}, the end`);
-      await page.evaluate(seconds => {
-        window.__later! += seconds;
-        window.__tellAll!();
-        window.__shell!.phone.wake();
-      }, MORNING_S);
-      await looked(app);
-      expect(await engine(page), `${name}, the morning`).toEqual([IDS[last], 'is silent']);
-      const heard = IDS.slice(0, last + 1).reverse();
-      await expect.poll(async () => (await history(server)).slice(0, heard.length), PATIENCE).toEqual(heard);
-      const isCounted = async () => (await listened(server)) - before;
-      await expect.poll(isCounted, PATIENCE).toBeGreaterThan(8 * heard.length - 4);
-      await app.evaluate(() => window.__lmrMiniCore!.toggle());
-      await until(page, IDS[last]!, 'sounds', `${name}, the next press`);
+      await until(page, work, 'sounds', `${name}, in the dark`);
     }
-  },
-);
+    await hearOut(page);
+    await until(page, ids[last]!, 'is silent', `${name}, the end`);
+
+    await page.evaluate(seconds => {
+      window.__later! += seconds;
+      window.__tellAll!();
+      window.__shell!.phone.wake();
+    }, MORNING_S);
+    if (ends) {
+      await app.goto(`${server.url}/lumora/`);
+      await ready(app);
+      await app.waitForFunction(() => window.__lmrMiniCore!.track);
+    }
+    await looked(app);
+    expect(await engine(page), `${name}, the morning`).toEqual([ids[last], 'is silent']);
+    const heard = ids.slice(0, last + 1).reverse();
+    const newest = async () => (await history(server)).slice(0, heard.length);
+    await expect.poll(newest, { ...PATIENCE, message: name }).toEqual(heard);
+    const place = () => app.evaluate(id => window.LumoraSync!.knownPlace(id) ?? 0, ids[0]!);
+    await expect.poll(place, { ...PATIENCE, message: `${name}, the first was heard out` }).toBe(0);
+    const counted = async () => {
+      await app.evaluate(() => window.LumoraAudioAccess!.flushReport());
+      return (await listened(server)) - before;
+    };
+    await expect
+      .poll(counted, { ...PATIENCE, message: name })
+      .toBeGreaterThan(LENGTH_S * (last - 0.5) + LENGTH_S - LEFT_AT_S);
+    await app.evaluate(() => window.__lmrMiniCore!.toggle());
+    await until(page, ids[last]!, 'sounds', `${name}, the next press`);
+  }
+});

@@ -151,7 +151,8 @@ export class Engine {
   state(): EngineState {
     const item = this.heard;
     const audio = item?.audio;
-    const intends = this.wantsPlay && !audio?.ended;
+    const ended = item?.ended ?? false;
+    const intends = this.wantsPlay && !ended;
     return {
       trackId: item?.id ?? '',
       url: item?.track.url ?? '',
@@ -163,7 +164,7 @@ export class Engine {
       duration: audio && Number.isFinite(audio.duration) ? audio.duration : 0,
       buffered: item?.buffered ?? 0,
       buffering: Boolean(item && !item.ready && !item.audio.error),
-      ended: audio?.ended ?? false,
+      ended,
       itemN: this.playlist.size,
       nextId: this.playlist.beside(1)?.id ?? '',
       pendingSkip: this.pendingSkip,
@@ -296,6 +297,8 @@ export class Engine {
   private onEnded(item: Item): void {
     if (item !== this.heard) return;
     this.meter.rest();
+    // A pause at the last moment is still one.
+    if (!this.wantsPlay) return;
     const loop = this.queue?.randomLive ? 'keep' : (this.queue?.loop ?? 'keep');
     const mayGoOn = !this.pageDecides && loop !== 'once';
     if (mayGoOn && loop === 'single') {

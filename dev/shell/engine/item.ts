@@ -26,6 +26,7 @@ export class Item {
   http = 0;
   private loading: Promise<void> | null = null;
   private isUnreachable = false;
+  private isThrough = false;
 
   constructor(
     private readonly natives: Natives,
@@ -34,8 +35,14 @@ export class Item {
   ) {
     this.audio = natives.newAudio();
     this.audio.preload = 'auto';
-    this.audio.addEventListener('playing', () => events.playing(this));
-    this.audio.addEventListener('ended', () => events.ended(this));
+    this.audio.addEventListener('playing', () => {
+      this.isThrough = false;
+      events.playing(this);
+    });
+    this.audio.addEventListener('ended', () => {
+      this.isThrough = true;
+      events.ended(this);
+    });
     this.audio.addEventListener('error', () => this.audio.getAttribute('src') && this.explain());
   }
 
@@ -49,6 +56,11 @@ export class Item {
 
   get sounding(): boolean {
     return !this.audio.paused && !this.audio.ended && this.ready;
+  }
+
+  /** An audio element says so before its event has let the engine go on. */
+  get ended(): boolean {
+    return this.isThrough && this.audio.ended;
   }
 
   /** Only who prepares the track again gets another try. */

@@ -10,7 +10,7 @@ import {
   writtenExpiry,
 } from '../core/address/play-address';
 import { START_GRACE_MS } from '../core/transport';
-import { followAdvance, noteEngineTrack } from './engine-track';
+import { noteEngineTrack } from './engine-track';
 import { settledByEngine } from './lock-screen-end';
 import type { PhoneEngine } from './phone-engine';
 
@@ -99,34 +99,30 @@ export class EngineEvents {
   private ended(told: Events['engineEnded']): void {
     const { core, meanwhile } = this.engine;
     const id = String(told.trackId ?? '');
-    const wanted = core._loadWantId || idOf(core.track);
+    const isOther = id !== '' && id !== (core._loadWantId || idOf(core.track));
     // The end of a work that was left already doesn't start the next one.
-    if (core._nativeEndedHandled || (!isOn(told.javaNext) && id && id !== wanted)) return;
-    core._nativeEndedHandled = true;
-    meanwhile.heardOut();
-    core._nativePlaying = false;
+    if (!isOn(told.javaNext) && (core._nativeEndedHandled || isOther)) return;
+    if (settledByEngine(told)) return this.wentOn();
     if (id) core._nativeTrackId = id;
-    core.emit('playstate', false);
-    core.emit('ended');
     window.LmrAudioStandby?.noteDropped();
-    if (!settledByEngine(this.engine, told)) meanwhile.leadOn();
+    meanwhile.ended();
+  }
+
+  /** That is what is wanted from now on. */
+  private wentOn(): void {
+    const { core, poll } = this.engine;
+    if (core._cutPending) return;
+    core._wantOpen = 0;
+    poll.start();
+    poll.hearNews();
   }
 
   private skipped(told: Events['engineSkip']): void {
-    const { core, poll } = this.engine;
     this.engine
       .plug()
       ?.ackSkip?.()
       .catch(error => window.LmrNativePlayDiag?.fail('player.ack-skip', error));
-    const id = String(told.trackId ?? '');
-    if (isOn(told.nativeAdvanced)) {
-      if (core._cutPending || !id) return;
-      followAdvance(this.engine, id);
-      core._nativeStartedAt = Date.now();
-      core._nativeStartedId = id;
-      poll.start();
-      return;
-    }
+    if (isOn(told.nativeAdvanced)) return this.wentOn();
     const dir = told.dir || 'next';
     probe('native-play.skip', { via: 'click', reason: 'ok', queueLive: 1, dir, key: 'skip-js' });
     skip(this.engine, dir).catch(error => console.error('No skip', error));
@@ -140,11 +136,13 @@ export class EngineEvents {
     // During a switch the work before may still start or stop: the play button doesn't follow it.
     if (id && wanted && id !== wanted && this.engine.isSwitching()) return;
     if (on && !this.engine.cut.maySound(id)) return;
-    if (on && id) noteEngineTrack(this.engine, id, told.at);
+    // The engine has gone on by itself, or tells of what was long ago.
+    if (id && id !== idOf(core.track)) return this.engine.poll.hearNews();
+    if (on && id) noteEngineTrack(this.engine, id);
     const before = core._nativePlaying;
     core._nativePlaying = on;
     if (on) this.started(id || wanted, told.at);
-    else void this.engine.poll.pull();
+    else this.engine.poll.hearNews();
     if (before !== on) core.emit('playstate', on);
   }
 

@@ -22,6 +22,8 @@ export class EnginePoll {
   private timer = 0;
   private watchTimer = 0;
   private asking = false;
+  /** The engine has told something since it was asked. */
+  private hasNews = false;
   private askedAt = -HIDDEN_MS;
 
   constructor(private readonly engine: PhoneEngine) {}
@@ -53,10 +55,17 @@ export class EnginePoll {
     if (document.hidden && performance.now() - this.askedAt >= HIDDEN_MS) void this.pull();
   }
 
+  /** What the engine tells may come late: how it stands now, only its answer says. */
+  hearNews(): void {
+    this.hasNews = this.asking;
+    void this.pull();
+  }
+
   /** Asks once, whatever the interval does. */
   async pull(): Promise<void> {
     const { core } = this.engine;
     if (!core._usingNative || this.asking) return;
+    this.hasNews = false;
     this.asking = true;
     this.askedAt = performance.now();
     const { pausedBy } = core;
@@ -64,6 +73,7 @@ export class EnginePoll {
     this.asking = false;
     // What the engine told before a press on play or pause says nothing of what follows it.
     if (state && core._usingNative && core.pausedBy === pausedBy) this.take(state);
+    if (this.hasNews) void this.pull();
   }
 
   private take(state: EngineState): void {
@@ -95,7 +105,8 @@ export class EnginePoll {
     if (isUnderNativeScreen()) window.LmrNativePlayDiag?.muteClock(core, id, wanted);
     ahead.step();
     this.seekParked();
-    if (state.ended && id === idOf(core.track)) this.catchEnd();
+    // The event of the end comes first, when the page hears it.
+    if (state.ended && id === idOf(core.track)) this.engine.meanwhile.ended();
     this.engine.session.renewExpiring().catch(error => console.error('No new address', error));
   }
 
@@ -139,16 +150,6 @@ export class EnginePoll {
     core._pendingNativeSeekRatio = null;
     if (seconds !== null) core.seek(seconds);
     if (ratio !== null) core.seek(ratio * core._nativeDuration);
-  }
-
-  /** The event of the end comes first, when the page hears it. */
-  private catchEnd(): void {
-    const { core, meanwhile } = this.engine;
-    if (core._nativeEndedHandled) return;
-    core._nativeEndedHandled = true;
-    core.emit('playstate', false);
-    core.emit('ended');
-    meanwhile.leadOn();
   }
 
   /** Tells of a work that doesn't begin to sound. */

@@ -4,18 +4,15 @@ import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
 
-/**
- * The engine says which work it holds, and may say when that began. The screens follow, unless the user has
- * asked for another.
- */
-export function noteEngineTrack(engine: PhoneEngine, id: string, at?: number): void {
+/** The engine says which work it holds. The screens follow, unless the user has asked for another. */
+export function noteEngineTrack(engine: PhoneEngine, id: string): void {
   const { core } = engine;
   if (!id) return;
   const wanted = core._loadWantId;
   const other = wanted !== '' && id !== wanted;
   if (!other) core._wantOpen = 0;
   const switching = engine.isSwitching();
-  if (!other || !(core._wantOpen || switching)) follow(engine, id, at);
+  if (!other || !(core._wantOpen || switching)) follow(engine, id);
 
   if (core._engineTrackId === id || (other && switching)) return;
   core._engineTrackId = id;
@@ -32,7 +29,7 @@ export function followAdvance(engine: PhoneEngine, id: string): void {
 }
 
 /** Makes the queue's row with that id the current one. Never starts a load: the work sounds already. */
-function follow({ core, meanwhile }: PhoneEngine, id: string, at?: number): void {
+function follow({ core, meanwhile, ahead }: PhoneEngine, id: string): void {
   const wentOn = idOf(core.track) !== id && core._engineTrackId !== id;
   if (wentOn && queueAhead(core).queue.some(row => idOf(row) === id)) enterQueueAhead(core);
   const here = idOf(core.queue[core.index]) === id;
@@ -43,11 +40,14 @@ function follow({ core, meanwhile }: PhoneEngine, id: string, at?: number): void
   window.LmrStateWrite!.loadWantId(core, id);
   if (!changed) return;
   const isAnother = idOf(core.track) !== id;
-  if (wentOn) meanwhile.wentOn(core.index, index, at);
+  if (wentOn) meanwhile.wentOn(core.index, index);
   core.index = index;
   core.track = core.queue[index]!;
   if (isAnother) Object.assign(core, { _nativeUrl: '', _nativeTime: 0, _nativeDuration: 0 });
   if (wentOn) {
+    core._nativeEndedHandled = false;
+    core.heard();
+    ahead.afterStart();
     core.stateSource('work');
     holdModelReading(core);
   }

@@ -1,8 +1,6 @@
 import { type EngineEnded, isOn } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { surface } from './cut-probe';
-import { followAdvance } from './engine-track';
-import type { PhoneEngine } from './phone-engine';
 
 const WHY = {
   stale: '下一首地址过期了，先重签再播',
@@ -13,7 +11,7 @@ const WHY = {
  * Whether the engine has gone on by itself at the end of a track, as it does while the page sleeps.
  * Then the page only takes its place in the queue, and must not go on a second time.
  */
-export function settledByEngine(engine: PhoneEngine, told: EngineEnded): boolean {
+export function settledByEngine(told: EngineEnded): boolean {
   const advanced = isOn(told.javaNext);
   const stuck = advanced && isOn(told.sameTrack);
   const settled = !stuck && (advanced || !isOn(told.last));
@@ -34,13 +32,5 @@ export function settledByEngine(engine: PhoneEngine, told: EngineEnded): boolean
     ...(settled ? {} : { persist: true }),
     ...(reason === 'stale' || reason === 'dead' ? { see: WHY[reason] } : {}),
   });
-  if (settled) void align(engine, String(told.trackId ?? ''));
   return settled;
-}
-
-async function align(engine: PhoneEngine, id: string): Promise<void> {
-  const { core } = engine;
-  if (!id || core._cutPending) return;
-  const state = await engine.state();
-  if (state?.trackId === id && !engine.isSwitching()) followAdvance(engine, id);
 }

@@ -66,29 +66,35 @@ export class Meanwhile {
     if (isPlaying) this.heardAt = now;
     else if (heard) this.heardAt = this.lookedAt + heard * 1000;
     Object.assign(this, { id: trackId, seconds: currentTime, sounded: isPlaying, lookedAt: now });
-    this.tell(heard);
+    if (heard) this.engine.core.emit('listened', heard);
   }
 
   /** The current work has sounded to its end. */
-  heardOut(until = this.now()): void {
+  private heardOut(until: number): void {
     const { core } = this.engine;
     const length = this.length();
-    if (!length) return;
     this.hear(length - this.seconds, until);
     this.seconds = length;
-    core._nativeTime = core._nativeDuration = length;
+    const { _nativePlaying } = core;
+    // It has sounded until then, though the sleep timer may have silenced it since.
+    Object.assign(core, { _nativeTime: length, _nativeDuration: length, _nativePlaying: true });
     core.emit('timeupdate', length, length);
+    core._nativePlaying &&= _nativePlaying;
   }
 
-  /** The engine has gone on by itself, from one row of the queue to another. `at`: when that began, if it is known. */
-  wentOn(from: number, to: number, at?: number): void {
-    const { queue } = this.engine.core;
-    const began = at ? this.timeOf(at) : this.now();
-    const left = () => (began - this.lookedAt) / 1000 + ROUNDED_S;
+  /** The engine has gone on by itself, from one row of the queue to another. */
+  wentOn(from: number, to: number): void {
+    const { core } = this.engine;
+    const { queue } = core;
+    const now = this.now();
+    const left = () => (now - this.lookedAt) / 1000 + ROUNDED_S;
     const before = (row: number) => (row + queue.length - 1) % queue.length;
     const rest = this.length() - this.seconds;
-    if (rest > left()) this.hear(rest, began);
-    else if (rest > 0) this.heardOut(began);
+    if (rest > left()) this.hear(rest, now);
+    else {
+      this.heardOut(now);
+      core.emit('ended');
+    }
     const works = [queue[to]!];
     let seconds = 0;
     // Whoever has pressed a key on the lock screen has left some out: the time is too short for them.
@@ -100,13 +106,24 @@ export class Meanwhile {
       seconds += length;
       works.unshift(work);
     }
-    this.hear(seconds, began);
-    if (at) this.lookedAt = this.heardAt = began;
+    this.hear(seconds, now);
     Object.assign(this, { id: idOf(queue[to]), seconds: 0, sounded: true });
     void window.LumoraUserWorks?.recordPlay(...works);
   }
 
-  /** The engine rests at an end. Nothing follows one that the sleep timer has meant, or that lies far back. */
+  /** The engine rests at the end of the current work. Told late, or twice, that leads on only once. */
+  ended(): void {
+    const { core } = this.engine;
+    if (core._nativeEndedHandled) return;
+    core._nativeEndedHandled = true;
+    this.heardOut(this.now());
+    core._nativePlaying = false;
+    core.emit('playstate', false);
+    core.emit('ended');
+    this.leadOn();
+  }
+
+  /** Nothing follows an end that the sleep timer has meant, or one that lies far back. */
   leadOn(): void {
     const { core } = this.engine;
     if (this.isOver()) core._wantPlaying = false;
@@ -120,12 +137,9 @@ export class Meanwhile {
   /** So much has sounded since the last look, as far as there was time for it. */
   private hear(seconds: number, until: number): void {
     const heard = clamp(seconds, 0, Math.max(0, until - this.lookedAt) / 1000);
+    if (heard <= 0) return;
     this.lookedAt = this.heardAt = this.lookedAt + heard * 1000;
-    this.tell(heard);
-  }
-
-  private tell(seconds: number): void {
-    if (seconds > 0) this.engine.core.emit('listened', seconds);
+    this.engine.core.emit('listened', heard);
   }
 
   private timeOf(date: number): number {

@@ -546,7 +546,7 @@ test('a list that comes when the screen is dark already plays on, also round its
   core.submitQueue(works(4, 5, 6, 7, 1, 2, 3), 4, 'play');
   await vi.waitFor(() => {
     const { queue } = JSON.parse(handed.mock.lastCall![0]) as { queue: WorkTrack[] };
-    expect(queue.filter(row => row.playback_url).map(idOf)).toEqual(['4', '5', '6', '1', '2', '3']);
+    expect(queue.filter(row => row.playback_url).map(idOf)).toEqual(['4', '5', '6', '7', '1', '2', '3']);
   }, 4000);
   handed.mockRestore();
 });

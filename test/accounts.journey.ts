@@ -35,16 +35,17 @@ test('two accounts on one phone, and a connection lost between them', async () =
   await isDemo();
   await addAccount();
   // Whoever closes the dialog while the server is slow doesn't become someone else later.
-  server.weather.set('api/login.php', 'slow', { ms: 1000 });
+  const login = await hold(page, /api\/login\.php/, { unsent: true });
   const ended = page.waitForResponse(/api\/logout\.php/);
   await signIn(page, 'demo2');
   await page.getByRole('button', { name: '同意' }).click();
+  await login.held;
   await page.evaluate(() => window.LmrOverlayStack!.closeTop());
+  await login.release();
   await isDemo();
   // Their work waits again, though the home page isn't in view.
   await page.waitForFunction(() => window.LmrContentApp!.getCurrentTrack());
   await ended;
-  server.weather.clear();
   await isDemo();
   await page.getByText('添加账号').click();
   await signIn(page, 'demo2');
@@ -222,7 +223,7 @@ test.each([true, false])('a deleted account leaves nothing behind, in the shell:
   const sheet = page.locator('#profile-delete-account-overlay');
   await sheet.getByText('+86 138****0002').waitFor();
   await sheet.getByRole('button', { name: '获取验证码' }).click();
-  await sheet.getByRole('button', { name: '60s' }).waitFor();
+  await sheet.getByRole('button', { name: /^\d+s$/ }).waitFor();
   await sheet.getByPlaceholder('6位验证码').fill(lastCode(app));
   const reloaded = shell ? undefined : page.waitForEvent('load');
   await sheet.getByRole('button', { name: '确认注销' }).click();

@@ -72,8 +72,8 @@ test('half a line finds the poem, whatever was asked before', async () => {
   await page.locator('#panel-catalog').waitFor({ state: 'hidden' });
 
   await page.locator('#search-input').tap();
-  const recent = await page.locator('#search-recent-tags button').allInnerTexts();
-  expect(recent).toEqual(['清空最近搜索', '李白', '疑是地上', '苏轼']);
+  const recent = () => page.locator('#search-recent-tags button').allInnerTexts();
+  await expect.poll(recent).toEqual(['清空最近搜索', '李白', '疑是地上', '苏轼']);
 });
 
 test('a length that was chosen holds until the search is left', async () => {

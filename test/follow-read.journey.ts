@@ -28,11 +28,14 @@ test('a learner repeats a verse after the reader, keeps it, and hears it', async
   await key.waitFor();
   // Nothing happens for a while, so the learner presses again.
   server.weather.set('api/follow-read/has.php', 'slow', { ms: 1500 });
+  let answers = 0;
+  page.on('response', response => response.url().includes('has.php') && answers++);
   await key.tap();
   await page.waitForTimeout(800);
-  await Promise.all([page.waitForResponse(/has\.php/), key.tap()]);
-  await page.waitForResponse(/has\.php/);
+  await key.tap();
+  await expect.poll(() => answers).toBeGreaterThan(1);
   await page.locator('#full-btn-my-read.is-on').waitFor();
+  await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
   await page.waitForTimeout(500);
   expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
   expect(await source(page)).toBe('myRead');

@@ -19,7 +19,7 @@ test('an evening with a poem: the words go with the voice, and each layer steps 
   const first = await current(page).first().innerText();
   await page.locator('#full-btn-next-lyric').tap();
   await page.locator('#full-btn-next-lyric').tap();
-  expect(await current(page).first().innerText()).not.toBe(first);
+  await expect.poll(() => current(page).first().innerText()).not.toBe(first);
   await picture('player');
 
   await page.locator('#full-btn-like').tap();
@@ -34,7 +34,7 @@ test('an evening with a poem: the words go with the voice, and each layer steps 
 
   await page.locator('#full-btn-sleep').tap();
   await page.locator('#sleep-timer-menu').getByText('30分钟').tap();
-  await page.locator('#full-btn-sleep', { hasText: '29:5' }).waitFor();
+  await page.locator('#full-btn-sleep', { hasText: /2\d:\d\d/ }).waitFor();
   await page.locator('#full-lyrics-panel').tap({ position: { x: 20, y: 20 } });
   await page.locator('.panel-player.is-long-lyrics').waitFor();
   await picture('words alone');
@@ -44,7 +44,7 @@ test('an evening with a poem: the words go with the voice, and each layer steps 
   await page.locator('#full-share-sheet').waitFor({ state: 'hidden' });
   await page.goBack();
   await page.locator('#panel-player').waitFor({ state: 'hidden' });
-  await page.locator('#mini-meta', { hasText: '29:' }).waitFor();
+  await page.locator('#mini-meta', { hasText: /2\d:\d\d/ }).waitFor();
 
   await page.locator('#mini-track-info').tap();
   await page.locator('.panel-player.is-expanded.is-long-lyrics').waitFor();

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { hold } from './hold.ts';
-import { listenTo, openApp, serve } from './journey.ts';
+import { listenTo, openApp } from './journey.ts';
 import { study } from './study.ts';
 
 const SOON = { timeout: 15_000 };
@@ -30,13 +30,13 @@ test.each([
   ['a member', { user: 'demo', path: '?id=311' }],
   ['a guest in WeChat', { weChat: true, path: 'share/?id=311' }],
 ])('who opens a shared link finds its poem, which sounds at the first tap: %s', async (name, options) => {
-  const server = await serve();
-  server.weather.set('api/get_audio.php', 'slow', { ms: 5000 });
-  const { page, picture } = await openApp({ ...options, server });
+  const { page, server, picture } = await openApp({ ...options, path: 'legal/terms.html' });
+  const address = await hold(page, /api\/get_audio\.php/);
+  await page.goto(`${server.url}/lumora/${options.path}`);
   await page.locator('#panel-player.is-expanded #full-player-title', { hasText: '静夜思' }).waitFor();
   // Nobody looks at the home page until the sound has its address.
   expect(await page.evaluate(() => window.__lmrMiniCore!.inFlight)).toBeGreaterThan(0);
-  server.weather.clear();
+  await address.release();
   await page.getByText('浏览器限制自动播放').first().waitFor();
   // Who taps something else, or comes back from another app, hasn't asked for sound.
   await page.locator('#full-player-title').tap();

@@ -73,7 +73,7 @@ test('nothing of the user sounds on after signing out', async () => {
 
 test('a tapped work gets its address in one round trip while the home page still loads', async () => {
   const server = await serve();
-  const roundTrip = 2000;
+  const roundTrip = 5000;
   server.weather.set('api/*', 'slow', { ms: roundTrip });
   const { page } = await openApp({ user: 'demo', server });
   await firstWork(page).waitFor();

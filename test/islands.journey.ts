@@ -156,7 +156,7 @@ test('the lists and the settings cannot be told from the classic ones, and their
   await page.getByRole('button', { name: '取消收藏' }).nth(1).tap();
   await expect.poll(() => titles.allTextContents()).toEqual([first, ...rest]);
   // A tap before anybody can have read the row that has come there is meant for the one that has left.
-  await page.waitForTimeout(600);
+  await page.waitForTimeout(1500);
   await titles.nth(1).tap();
   await playing(page, rest[0]!);
 });

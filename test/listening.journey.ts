@@ -42,6 +42,8 @@ test('the line that is read is lit, wherever the reading goes on', async () => {
   await line.waitFor();
   const last = (await page.locator('#full-lyrics-body .lyric-line:not(.translation)').count()) - 1;
   expect(last).toBeGreaterThan(0);
+  // A line lasts two seconds, and a busy machine may look later.
+  await page.evaluate(() => window.__lmrMiniCore!.pause());
   for (const index of [last, 0]) {
     const wanted = page.locator(`#full-lyrics-body .lyric-line[data-index="${index}"]`).first();
     const start = Number(await wanted.getAttribute('data-start'));
@@ -53,7 +55,7 @@ test('the line that is read is lit, wherever the reading goes on', async () => {
   const pinyin = page.getByRole('button', { name: '拼音', exact: true });
   const before = await pinyin.getAttribute('aria-pressed');
   await pinyin.tap();
-  expect(await pinyin.getAttribute('aria-pressed')).not.toBe(before);
+  await expect.poll(() => pinyin.getAttribute('aria-pressed')).not.toBe(before);
   await picture('lyrics in time');
 });
 

@@ -249,10 +249,10 @@ test('a moment that is gone says so, and the link of another opens for everybody
 
 test('a picture is not cut off while it moves, and one that stands still can be sent again', async () => {
   const { page } = await openFeed();
-  // A minute passes in a second and a half.
+  // A minute passes in four seconds.
   await page.evaluate(() => {
     const { setTimeout } = window;
-    const hurry = (run: () => void, ms: number) => setTimeout(run, ms === 60_000 ? 1500 : ms);
+    const hurry = (run: () => void, ms: number) => setTimeout(run, ms === 60_000 ? 4000 : ms);
     window.setTimeout = hurry as typeof setTimeout;
   });
   const network = await page.context().newCDPSession(page);
@@ -273,11 +273,11 @@ test('a picture is not cut off while it moves, and one that stands still can be 
   await lost.held;
   await sees(page, '图片上传失败');
 
-  await kilobytesASecond(100);
+  await kilobytesASecond(60);
   const began = Date.now();
   await page.locator('#sendBtn').tap();
   await mine.locator('.moment-image').waitFor();
-  expect(Date.now() - began).toBeGreaterThan(3000);
+  expect(Date.now() - began).toBeGreaterThan(4000);
   expect(await mine.count()).toBe(1);
 });
 

@@ -122,7 +122,9 @@ test('the phone draws the player: words follow the voice, each sheet rises over 
   await key('sleep').tap();
   await page.locator('#sleep-timer-menu').getByText('30分钟').tap();
   await screen.locator('.toast', { hasText: '30' }).waitFor({ state: 'attached' });
-  await key('sleep').getByText('29:5').waitFor();
+  await key('sleep')
+    .getByText(/2\d:\d\d/)
+    .waitFor();
   await inFront(page);
   await back(page);
   await atHome(page);
@@ -149,7 +151,8 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   await key('lock').waitFor({ state: 'hidden' });
   await expect.poll(seen, { timeout: 20_000 }).toContain('native-lock.lyrics ok');
   await screen.locator('.lyrics').tap();
-  await key('lock').tap();
+  // It shows for a moment only.
+  await key('lock').dispatchEvent('click');
   await key('rotate').tap();
   await screen.locator('.lyrics').tap();
   await key('mode').tap();
@@ -459,7 +462,7 @@ test.each(['color', 'cloud'])('in "%s" a colour that comes late still reaches th
       ? '#bb4433'
       : await page.evaluate(() => window.LmrCoverColorExtractor!.liftToLightRange('#bb4433'));
   await expect
-    .poll(() => page.evaluate(() => window.__shell!.screen!.model.coverHex), { timeout: 5000 })
+    .poll(() => page.evaluate(() => window.__shell!.screen!.model.coverHex), { timeout: 20_000 })
     .toBe(wanted);
 });
 

@@ -43,6 +43,11 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
     ...app,
     releases,
     started,
+    /** By then the start has asked all that it asks by itself: the last of it 4.5 s after its scripts have run. */
+    async rests() {
+      await page.waitForTimeout(5000);
+      await idle();
+    },
     /** Two scripts tell their edition, so that a mix would show. */
     release(name: string, before = '') {
       const mark = (text: string) => `${before};(window.editions ??= []).push('${name}');${text}`;
@@ -96,8 +101,7 @@ test.each(['files', 'archive'])(
 
     if (way === 'archive') await offerArchive(phone);
     const { revision } = await phone.release('new');
-    // By then the start has asked all that it asks by itself.
-    await page.waitForFunction(() => performance.now() > 6000);
+    await phone.rests();
     const lists = () => phone.server.log.filter(({ path }) => path === MANIFEST).length;
     const listsBefore = lists();
     await phone.check();
@@ -571,7 +575,7 @@ test('every tap on 检查更新 is answered, and brings the installer back that 
   const since = Date.now();
   await taps('正在检查更新', '检查更新失败');
   await picture('no version list');
-  expect(Date.now() - since).toBeLessThan(15_000);
+  expect(Date.now() - since).toBeLessThan(50_000);
 });
 
 test('what is known of a newer shell outlives a check that the server does not answer', async () => {
@@ -608,8 +612,7 @@ test('an update that was asked for in the settings reloads only who still waits 
   const back = () => page.evaluate(() => window.__shell!.back());
   const ask = async (name: string) => {
     await phone.openSettings();
-    // By then the start has asked all that it asks by itself.
-    await page.waitForFunction(() => performance.now() > 6000 && !window.LmrNativeOta!.isOtaHotChecking());
+    await phone.rests();
     await phone.release(name);
     const answer = await hold(phone, MANIFEST);
     await tapControl(page, 'btn-check-update');

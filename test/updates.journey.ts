@@ -7,6 +7,7 @@ import { SHELL_KEY, type SHELLS } from '../dev/shell/builds.ts';
 import { publishChange } from '../scripts/release.ts';
 import { control, islandsSettled, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { growOld } from './older-web-view.ts';
 import { lightBundle, serveReleases } from './releases.ts';
 import { postAs } from './users.ts';
@@ -96,7 +97,7 @@ test.each(['files', 'archive'])(
     const { page, picture } = phone;
     await phone.openSettings();
     await tapControl(page, 'btn-check-update');
-    await page.getByText('已是最新').waitFor();
+    await told(page, '已是最新');
     expect(phone.fetched()).toEqual([]);
 
     if (way === 'archive') await offerArchive(phone);
@@ -487,7 +488,7 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   const answer = await hold(phone, MANIFEST);
   await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
   await tapControl(page, 'btn-check-update');
-  await page.getByText('正在检查更新').waitFor();
+  await told(page, '正在检查更新');
   answer();
   await page.getByRole('dialog', { name: '有新内容' }).waitFor();
   expect(phone.fetched()).toContain(`${BUNDLE}${revision}/${SCRIPTS[0]}`);
@@ -513,14 +514,14 @@ test('an older shell is offered a package, a retired one must take it, and never
   await phone.check();
   const answer = await hold(phone, 'version_lumora.php');
   await page.getByRole('dialog', { name: '有新的安装包' }).getByRole('button', { name: '安装' }).click();
-  await page.getByText('正在准备安装包').waitFor();
+  await told(page, '正在准备安装包');
   answer();
   await expect.poll(outside).toBe('https://files.lumora-listen.example/lumora.apk');
 
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(true));
   await install('older');
   await phone.check();
-  await page.getByText('正在下载，完成后会弹出安装').waitFor();
+  await told(page, '正在下载，完成后会弹出安装');
   expect(await page.getByRole('dialog', { name: '有新的安装包' }).count()).toBe(0);
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(false));
 
@@ -537,7 +538,7 @@ test('an older shell is offered a package, a retired one must take it, and never
   };
   server.on.get('version_lumora.php', () => list);
   await page.getByRole('button', { name: '立即更新' }).click();
-  await page.getByText('下载地址无效').waitFor();
+  await told(page, '下载地址无效');
   await page.getByRole('dialog', { name: '当前版本已停止服务' }).waitFor();
   expect(await outside()).toBe('');
 });
@@ -545,9 +546,9 @@ test('an older shell is offered a package, a retired one must take it, and never
 test('every tap on 检查更新 is answered, and brings the installer back that the user has dismissed', async () => {
   const phone = await openPhone();
   const { page, server, picture } = phone;
-  const taps = async (...words: string[]) => {
+  const taps = async (answer: string) => {
     await tapControl(page, 'btn-check-update');
-    for (const word of words) await page.getByText(word).waitFor();
+    await told(page, answer);
   };
   const comeBack = () => page.evaluate(() => window.__shell!.phone.comeBack());
   await phone.install('older');
@@ -561,7 +562,7 @@ test('every tap on 检查更新 is answered, and brings the installer back that 
   const demand = page.getByRole('dialog', { name: '当前版本已停止服务' });
   const agree = async (answer: string) => {
     await demand.getByRole('button', { name: '立即更新' }).click();
-    await page.getByText(answer).waitFor();
+    await told(page, answer);
     await comeBack();
   };
   await agree('正在下载，完成后会弹出安装');
@@ -573,7 +574,8 @@ test('every tap on 检查更新 is answered, and brings the installer back that 
   await phone.openSettings();
   server.weather.set('version_lumora.php', 'slow', { ms: 60_000 });
   const since = Date.now();
-  await taps('正在检查更新', '检查更新失败');
+  await taps('正在检查更新');
+  await page.getByText('检查更新失败').waitFor();
   await picture('no version list');
   expect(Date.now() - since).toBeLessThan(50_000);
 });
@@ -597,7 +599,7 @@ test('a list of shells that fails does not make the installed one the newest', a
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await page.locator('#btn-profile-download').click();
   await page.locator('#profile-download-apk').click();
-  await page.getByText('已是最新壳').waitFor();
+  await told(page, '已是最新壳');
   await page.getByText('已是最新壳').waitFor({ state: 'hidden' });
   server.weather.set('version_lumora.php', 'fail');
   await page.locator('#profile-download-apk').click();
@@ -697,12 +699,12 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await phone.openSettings();
   server.weather.set(MANIFEST, 'vanish');
   await tapControl(page, 'btn-check-update');
-  await page.getByText('网络异常，请检查网络后重试').waitFor();
+  await told(page, '网络异常，请检查网络后重试');
 
   await tapControl(page, 'btn-about-app');
   await page.route(`**/${ON_DEMAND}`, route => route.abort(), { times: 1 });
   await page.locator('#about-row-stable').click();
-  await page.getByText('确认框未载入').waitFor();
+  await told(page, '确认框未载入');
   await page.locator('#about-row-stable').click();
   const confirm = () => page.locator('#promote-stable-ok').click();
   await confirm();
@@ -724,7 +726,7 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await page.locator('#promote-stable-modal').waitFor({ state: 'hidden' });
   answer();
   // In place of the reload, which would take away what the owner is doing by now.
-  await page.getByRole('status').getByText('已转为正式版').waitFor();
+  await told(page, '已转为正式版');
 
   const { revision } = await phone.release('new');
   await page.locator('#about-row-stable').click();
@@ -753,13 +755,13 @@ test('neither a promotion nor a block takes away the work that sounds', async ()
   // The owner runs another one, and is asked about this.
   await page.getByText('内测版本有变化，请核对').waitFor();
   await page.locator('#promote-stable-ok').click();
-  await page.getByRole('status').getByText('已转为正式版').waitFor();
+  await told(page, '已转为正式版');
 
   await page.evaluate(() => window.switchToPersonalHomePage!(9));
   await page.locator('#userGroupMenuBtn').tap();
   await page.locator('#personalHomeBlockMenuItem').tap();
   await page.locator('#confirmDialogConfirm').tap();
-  await page.getByRole('status').getByText('拉黑成功').waitFor();
+  await told(page, '拉黑成功');
   expect(await page.locator('body[data-same]').count()).toBe(1);
   expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
 });
@@ -775,7 +777,7 @@ test('a member hears nothing of a release that only the staff may have', async (
   expect(Number(offered)).toBeLessThan(Number(revision));
   await phone.openSettings();
   await tapControl(page, 'btn-check-update');
-  await page.getByText('已是最新').waitFor();
+  await told(page, '已是最新');
   expect(await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').count()).toBe(0);
 });
 

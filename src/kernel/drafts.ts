@@ -2,7 +2,7 @@
  * What is written and not yet sent. It waits on the phone for its account, and for what it is about: its place.
  * It comes back with its field, and goes when the server has it.
  */
-import { accountId, isMember, ownKey } from './account';
+import { accountId, askToSignIn, isMember, ownKey } from './account';
 import { isPlainObject } from './is-plain-object';
 import { emitPageEvent, onAccountChange, onPageEvent } from './page-events';
 import { readJson, removeStored, writeText } from './storage/storage';
@@ -38,7 +38,7 @@ declare global {
   }
 }
 
-/** One for all scripts: each has its own copy of this file. */
+/** One for all scripts: the social pages carry their own copy of this file. */
 const held = () => (window.__lmrDrafts ??= new Map());
 
 const holderOf = (place: string, account: number) => `${account} ${place}`;
@@ -119,13 +119,6 @@ function changedPlaces({ key, oldValue, newValue }: StorageEvent): string[] {
   const [before, now] = [oldValue, newValue].map(drafts => JSON.parse(drafts ?? '{}'));
   const textAt = (drafts: Record<string, Draft>, place: string) => JSON.stringify(drafts[place]);
   return Object.keys({ ...before, ...now }).filter(place => textAt(before, place) !== textAt(now, place));
-}
-
-/** The session may have ended elsewhere: then no second try will do. */
-export async function askToSignIn(): Promise<void> {
-  if (!isMember()) return;
-  await window.LumoraNativeApp?.bootstrap?.(true);
-  if (!isMember()) window.UserHeader?.showLoginModal();
 }
 
 /**

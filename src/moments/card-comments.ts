@@ -11,7 +11,7 @@ import { deleteComment, tellerOf } from './moment-actions';
 import { avatar, levelBadge, onAction, paintFailure, paintNote } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
 import { isGone, type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
-import { sendComment } from './send-once';
+import { sendComment } from './publish-once';
 
 export function createCardComments(
   section: HTMLElement,

@@ -5,7 +5,7 @@ import { neededElement } from '../../kernel/element';
 import { probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
 import { BadAnswer, momentsOf, publish, read, reasonOf, uploadImage } from '../moments-api';
-import { publishOnce } from '../send-once';
+import { publishOnce } from '../publish-once';
 import { bindComposerLayout } from './composer-layout';
 import { bindEmojis, bindPicture, paintCounter } from './field-tools';
 import { bindWorkSearch, type ChosenWork } from './work-title-search';

@@ -8,7 +8,7 @@ import { toast } from '../../kernel/toast';
 import { bindEmojis, bindPicture, onTapOutside, paintCounter } from '../composer/field-tools';
 import { needMember } from '../moment-rules';
 import { type Entry, reasonOf, uploadImage } from '../moments-api';
-import { sendComment } from '../send-once';
+import { sendComment } from '../publish-once';
 
 /** `moment-detail.html` shows it too, before the first letter. */
 const MOST = 500;

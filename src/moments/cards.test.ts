@@ -323,7 +323,10 @@ test.each([
   expect((bodyOf('action=publish') as FormData).get('content')).toBe(published);
 });
 
-test('a reply stays one when its writer has read on in between', async () => {
+test.each([
+  ['goes to whom the bar names', false, '回复 读者：', '5'],
+  ['is a comment of its own once theirs is deleted', true, '', null],
+])('a reply whose writer has read on in between %s', async (_, isDeleted, named, parent) => {
   comments = [{ id: 5, user_id: 7, username: '读者', content: '好' }];
   window.__lmrSocialPages!.openMoment(3);
   const area = document.getElementById('momentContentArea')!;
@@ -333,11 +336,15 @@ test('a reply stays one when its writer has read on in between', async () => {
   field.value = '谢谢';
   field.dispatchEvent(new Event('input'));
   area.click();
+  if (isDeleted) comments = [];
+  window.__lmrSocialPages!.openMoment(3);
+  await expect.poll(() => area.textContent).toContain(isDeleted ? '暂无评论' : '读者');
   document.getElementById('bottomInputCompact')!.click();
-  expect(field.placeholder).toBe('回复 读者：');
+  const line = document.getElementById('bottomReplyTo')!;
+  expect([line.textContent, line.hidden]).toEqual([named, isDeleted]);
   document.getElementById('bottomSendBtn')!.click();
   await expect.poll(() => field.value).toBe('');
-  expect((bodyOf('action=comment') as FormData).get('parent_id')).toBe('5');
+  expect((bodyOf('action=comment') as FormData).get('parent_id')).toBe(parent);
 });
 
 test('a post that takes its time leaves the user where they write by then', async () => {

@@ -13,7 +13,15 @@ import { installSocialPages } from '../personal-home/social-pages';
 
 const GONE = '动态不存在或已被删除';
 
-type Row = { id: number; user_id?: number; like_count?: number; is_liked?: boolean; comment_count?: number };
+type Row = {
+  id: number;
+  user_id?: number;
+  content?: string;
+  created_at?: string;
+  like_count?: number;
+  is_liked?: boolean;
+  comment_count?: number;
+};
 
 /** What the server has; a test changes it, or holds an answer back. */
 let rows: Row[];
@@ -30,7 +38,7 @@ const toMoment = (row: Row) => ({ user_id: 7, username: '林深', content: text(
 
 function pageOf(url: string): Row[] {
   const query = new URL(url).searchParams;
-  const from = (Number(query.get('page')) - 1) * 10;
+  const from = (Number(query.get('page') ?? 1) - 1) * 10;
   return query.get('action') === 'list' ? rows.slice(from, from + 10) : rows;
 }
 
@@ -345,6 +353,31 @@ test.each([
   document.getElementById('bottomSendBtn')!.click();
   await expect.poll(() => field.value).toBe('');
   expect((bodyOf('action=comment') as FormData).get('parent_id')).toBe(parent);
+});
+
+test.each([
+  ['what a lost answer has left in the field is no second one', [], 1],
+  ['what is written anew is a second one', ['', '打卡'], 2],
+])('once the feed shows that a moment has arrived after all, %s', async (_, typed, posts) => {
+  await openAt('list');
+  const post = document.querySelector<HTMLTextAreaElement>('#publishTextarea')!;
+  const write = (words: string) => {
+    post.value = words;
+    post.dispatchEvent(new Event('input'));
+  };
+  const send = () => document.getElementById('sendBtn')!.click();
+  write('打卡');
+  underWay = Promise.reject(new TypeError('Failed to fetch'));
+  send();
+  await expect.poll(said).toContain('发布失败');
+  underWay = undefined;
+  // Greater than any that the page has heard of.
+  rows = [{ id: 1000 + posts, user_id: 1, content: '打卡', created_at: new Date().toISOString() }, ...rows];
+  await openAt('list');
+  for (const words of typed) write(words);
+  send();
+  await expect.poll(() => post.value).toBe('');
+  expect(sent.filter(({ url }) => url.includes('action=publish'))).toHaveLength(posts);
 });
 
 test('a post that takes its time leaves the user where they write by then', async () => {

@@ -97,15 +97,10 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     if (!content) return toast('请输入评论内容');
     if (content.length > MOST) return toast('评论内容不能超过500字');
     const isSent = await draft.send(
-      async ({ to, picture: file }) => {
+      async ({ to, picture: file }, writtenAt) => {
         const image = await uploadImage(file);
-        await sendComment({
-          moment_id: about,
-          content,
-          image,
-          parent_id: to?.id,
-          reply_to_user_id: to?.userId,
-        });
+        const target = { parent_id: to?.id, reply_to_user_id: to?.userId };
+        await sendComment({ moment_id: about, content, image, ...target }, writtenAt);
       },
       error => {
         const why = reasonOf(error, '评论失败', '评论失败，请重试');

@@ -63,6 +63,7 @@ export function createMomentDetail(): (id: string | number) => void {
     area,
     moment: () => moment,
     reply: bar.replyTo,
+    onLoaded: bar.commentsAre,
     onDeleted: countComments,
   });
   const share = createDialogLayer(neededElement('sharePanel'), 'moment-share', {

@@ -383,14 +383,16 @@ test('whoever leaves each start early keeps the copy', async () => {
   await phone.sees('good');
 });
 
-test('what has failed is not downloaded again for an hour, unless the user asks', async () => {
+test('what has failed is not downloaded again for an hour, unless the user asks or a newer one is there', async () => {
   const phone = await openPhone();
   const { page } = phone;
   await page.clock.install();
-  await page.evaluate(() => {
-    for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
-      window.__shell!.fail(call, 'unzip: disk full');
-  });
+  const fillUp = () =>
+    page.evaluate(() => {
+      for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
+        window.__shell!.fail(call, 'unzip: disk full');
+    });
+  await fillUp();
   await offerArchive(phone);
   await phone.release('new');
   await phone.check();
@@ -402,11 +404,19 @@ test('what has failed is not downloaded again for an hour, unless the user asks'
       await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
     }
   };
-  await pass(56);
+  await pass(26);
+  await phone.coldStart();
+  await fillUp();
+  await pass(26);
   expect(phone.fetched()).toHaveLength(once);
   await phone.openSettings();
   await tapControl(page, 'btn-check-update');
   await expect.poll(() => phone.fetched().length).toBeGreaterThan(once);
+
+  await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
+  const { revision } = await phone.release('newer');
+  await pass(6);
+  expect(phone.fetched().some(path => path.includes(String(revision)))).toBe(true);
 });
 
 test('a page that stays on its copy through two updates still loads its own scripts', async () => {

@@ -71,8 +71,8 @@ export function watchAccount(): () => boolean {
 export const ownKey = (name: string, account = accountId()): string => `${name}:${account}`;
 
 /** After a failure. The session may have ended elsewhere: then no second try will do. */
-export async function askToSignIn(): Promise<void> {
+export async function askToSignIn(isWanted = () => true): Promise<void> {
   if (!isMember()) return;
   await window.LumoraNativeApp?.bootstrap?.(true);
-  if (!isMember()) window.UserHeader?.showLoginModal();
+  if (!isMember() && isWanted()) window.UserHeader?.showLoginModal();
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
-import { tapControl } from './control.ts';
+import { control, tapControl } from './control.ts';
 import { type App, openApp, serve } from './journey.ts';
 import { recordAloud, study } from './study.ts';
 import { switchAccount } from './users.ts';
@@ -197,12 +197,17 @@ test('two members who share a phone have a place each', async () => {
 
   await switchAccount(app.page, 1, server.signIn('demo'));
   for (const act of [plays, hears(305)]) await act(app);
+  await app.page.goBack();
+  await control(app.page, 'mini-play').waitFor();
   await switchAccount(app.page, 2, server.signIn('demo2'));
   await reaches(() => inCloud(server), 305, 'the first member, who has just left');
   await app.page.waitForTimeout(2 * SAVED_MS);
   expect(await app.page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
   await reaches(() => inCloud(server, 'demo2'), 700, 'the second member, who has come back');
-  await plays(app);
+  await app.page.waitForFunction(work => Number(window.__lmrMiniCore!.track?.id) === work, WORK);
+  // The work of the first member sounded until then: one tap is enough all the same.
+  await tapControl(app.page, 'mini-play');
+  await isPlaying(app);
   await reaches(() => inPlayer(app), 700, 'the second member goes on');
 
   await switchAccount(app.page, 1, server.signIn('demo'));

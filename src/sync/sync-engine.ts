@@ -254,6 +254,10 @@ export function createSyncEngine(): LibrarySync {
     await flushOutbox();
   }
 
+  /** Of a work that sounds while the cloud is asked. */
+  const heldPlace = (id: string) =>
+    beaten.has(id) || keepMode() === '0' ? undefined : held.get(id)?.seconds;
+
   return {
     async init() {
       if (!followsReturns) {
@@ -281,13 +285,11 @@ export function createSyncEngine(): LibrarySync {
     },
     async loadProgress(workId) {
       claimLibrary();
-      const id = String(workId);
-      const late = beaten.has(id) || keepMode() === '0' ? undefined : held.get(id);
-      return late?.seconds ?? loadOne(workId);
+      return heldPlace(String(workId)) ?? loadOne(workId);
     },
     knownPlace(workId) {
       claimLibrary();
-      return readMap()[workId]?.t;
+      return heldPlace(String(workId)) ?? readMap()[workId]?.t;
     },
     clearOnLogout() {
       forgotten++;

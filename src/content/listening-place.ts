@@ -60,6 +60,8 @@ export function keepPlaces(hub: Hub): void {
   let from = 0;
   /** Since where it has sounded behind the place that is kept. */
   let behindFrom: number | null = null;
+  /** When it was stopped soon after it had come along. The cloud may still answer with a place from before. */
+  let stoppedAt = 0;
   /** Something has sounded on this page, or the user has moved it. */
   let isTouched = false;
 
@@ -81,7 +83,8 @@ export function keepPlaces(hub: Hub): void {
     workId = id;
     owner = id ? accountId() || owner : 0;
     stage = !isTouched || sameWork(player.lastPick, player.track) ? 'waits' : 'rests';
-    kept = keptFor(id) ?? 0;
+    kept = keptFor(id)?.t ?? 0;
+    stoppedAt = 0;
     behindFrom = null;
     return true;
   }
@@ -119,21 +122,21 @@ export function keepPlaces(hub: Hub): void {
   function noteSilence(duration: number): void {
     // Too near to the start, or to the last place, to be told of by the sound.
     if (stage === 'moved' && isHeard()) write(kept, duration);
-    if (stage === 'moved') kept = keptFor(workId) ?? 0;
+    if (stage === 'moved') kept = keptFor(workId)?.t ?? 0;
     go('silence');
   }
 
   /** The phone may know of a later place: from the cloud, or from another tab. True: the work goes there. */
   function lookUp(): boolean {
-    const place = keptFor(workId);
-    if (place === undefined || place === kept || stage === 'moved' || !isHeard()) return false;
+    const known = keptFor(workId);
+    if (!known || known.t === kept || stage === 'moved' || !isHeard()) return false;
     // One that is about to sound looks again as it does.
     if (isSilent() && player.wantsPlaying()) return false;
-    kept = place;
-    if (randomOwnsPlayer() || !go('overtaken')) return false;
+    kept = known.t;
+    if (known.at < stoppedAt || randomOwnsPlayer() || !go('overtaken')) return false;
     const track = player.track!;
     const { currentTime, duration } = player.getState();
-    const goal = goesOnAt(track, place);
+    const goal = goesOnAt(track, known.t);
     // The cloud may only repeat, a little rounded, what this phone has told.
     if (Math.abs(goal - (isSilent() ? currentTime : from)) < WORTH_SEEKING_S) return false;
     const before = stage;
@@ -141,7 +144,7 @@ export function keepPlaces(hub: Hub): void {
     else void player.load(track, { autoplay: player.wantsPlaying(), force: true, from: goal });
     // It wasn't the user who has moved it.
     stage = before;
-    kept = place;
+    kept = known.t;
     from = goal;
     return true;
   }
@@ -156,6 +159,7 @@ export function keepPlaces(hub: Hub): void {
     if (playing || isSilent()) return;
     const { currentTime, duration } = player.getState();
     noteSound(currentTime, duration);
+    if (stage === 'sounds' && currentTime - from <= MINUTE_S) stoppedAt = Date.now();
     noteSilence(duration);
     // Who pauses in the dark may go on with another phone.
     if (document.hidden) void window.LumoraSync?.flushOutbox();

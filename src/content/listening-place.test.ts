@@ -114,20 +114,18 @@ test.each([
   { how: 'was picked and paused', isPicked: true, isLate: true, place: 600 },
 ])('the cloud remembers an old place when a work $how: it goes on at $place', async given => {
   const { player, state, runs, hears } = setUp();
-  const stays = async (playing: boolean) => {
-    runs(state.currentTime, state.currentTime, playing);
-    await new Promise(resolve => setTimeout(resolve, 50));
-  };
   runs(10, 10);
   const next = { id: 8 };
   if (given.isPicked) player.lastPick = next;
   player.load(next);
   runs(0, 13);
-  if (given.isLate) await stays(false);
+  if (given.isLate) runs(13, 13, false);
   hears(600, 1);
-  await stays(false);
-  await stays(true);
-  expect(state.currentTime).toBe(given.place);
+  for (const playing of [!given.isLate, false, true]) {
+    runs(state.currentTime, state.currentTime, playing);
+    await new Promise(resolve => setTimeout(resolve, 50));
+    expect(state.currentTime, `playing: ${playing}`).toBe(given.place);
+  }
 });
 
 test('who goes back to the start and pauses at once is there, until another phone goes on', async () => {

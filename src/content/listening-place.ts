@@ -10,12 +10,13 @@ import { goesOnAt } from '../player-shell/core/left-at';
 import type { Hub } from './hub-box';
 
 type Stage =
-  /** Silent. Its listener has picked it, or stopped it after a moment: they mean the place where they left it. */
+  /** Silent, and wanted where it was left: its listener has picked it, or stopped it after a moment. */
   | 'waits'
+  /** Silent, after it has come along by itself, or was heard for long. */
   | 'rests'
   /** Its listener has gone on with it a moment ago. Its place is written as it sounds. */
   | 'goesOn'
-  /** The same, but they have heard it for a minute, or it came along by itself: they want to hear this. */
+  /** It has sounded for a minute, or came along by itself and is heard from its start. Written as it sounds. */
   | 'sounds'
   /** The user has moved it. That is written at once, and holds against what the cloud is about to answer. */
   | 'moved';
@@ -56,9 +57,9 @@ export function keepPlaces(hub: Hub): void {
   let stage: Stage = 'rests';
   /** The place that is kept for it, as far as this page has looked. */
   let kept = 0;
-  /** Where its listener has gone on. */
+  /** Where it last began to sound. */
   let from = 0;
-  /** Since where it has sounded behind the place that is kept. */
+  /** Where it began to sound behind the place that is kept. */
   let behindFrom: number | null = null;
   /** When it was stopped soon after it had come along. The cloud may still answer with a place from before. */
   let stoppedAt = 0;
@@ -72,7 +73,7 @@ export function keepPlaces(hub: Hub): void {
   /** False when the work doesn't go that way. */
   function go(turn: Turn): boolean {
     const next = ROADS[stage][turn];
-    stage = next ?? stage;
+    if (next) stage = next;
     return next !== undefined;
   }
 
@@ -134,17 +135,20 @@ export function keepPlaces(hub: Hub): void {
     if (isSilent() && player.wantsPlaying()) return false;
     kept = known.t;
     if (known.at < stoppedAt || randomOwnsPlayer() || !go('overtaken')) return false;
-    const track = player.track!;
+    return takeTo(goesOnAt(player.track!, kept));
+  }
+
+  /** False: it is there already. */
+  function takeTo(goal: number): boolean {
+    const { track } = player;
     const { currentTime, duration } = player.getState();
-    const goal = goesOnAt(track, known.t);
     // The cloud may only repeat, a little rounded, what this phone has told.
     if (Math.abs(goal - (isSilent() ? currentTime : from)) < WORTH_SEEKING_S) return false;
-    const before = stage;
+    const before = { stage, kept };
     if (duration > 0 && !player.dueStart) player.seek(goal);
     else void player.load(track, { autoplay: player.wantsPlaying(), force: true, from: goal });
-    // It wasn't the user who has moved it.
-    stage = before;
-    kept = known.t;
+    // The player has told of a move, which wasn't the user's.
+    ({ stage, kept } = before);
     from = goal;
     return true;
   }

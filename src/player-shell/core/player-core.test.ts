@@ -391,12 +391,13 @@ test('"next" goes on from the recording that plays, also among several of one wo
   expect(core.audio.src).toContain('#myRead-2');
 });
 
-test('an emptied player stays silent when the address comes after all', async () => {
+test('an emptied player says so, and stays silent when the address comes after all', async () => {
   const server = heldBack();
-  const { core } = setUpPlayer(server.address);
+  const { core, told } = setUpPlayer(server.address);
   const playing = playList(core, works(1));
   const asked = await server.to(1);
   await core.load(null);
+  expect(told).toContainEqual(['playstate', false]);
   asked.give();
   expect([await playing, core.audio.getAttribute('src')]).toEqual([false, null]);
 });

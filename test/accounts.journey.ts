@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 import { press } from './control.ts';
 import { hold } from './hold.ts';
 import { type App, openApp } from './journey.ts';
+import { takeNotices, told } from './notices.ts';
 import { signIn } from './users.ts';
 
 const lastCode = ({ server }: App) => server.sms[server.sms.length - 1]!.code;
@@ -35,16 +37,17 @@ test('two accounts on one phone, and a connection lost between them', async () =
   await isDemo();
   await addAccount();
   // Whoever closes the dialog while the server is slow doesn't become someone else later.
-  server.weather.set('api/login.php', 'slow', { ms: 1000 });
+  const login = await hold(page, /api\/login\.php/, { unsent: true });
   const ended = page.waitForResponse(/api\/logout\.php/);
   await signIn(page, 'demo2');
   await page.getByRole('button', { name: '同意' }).click();
+  await login.held;
   await page.evaluate(() => window.LmrOverlayStack!.closeTop());
+  await login.release();
   await isDemo();
   // Their work waits again, though the home page isn't in view.
   await page.waitForFunction(() => window.LmrContentApp!.getCurrentTrack());
   await ended;
-  server.weather.clear();
   await isDemo();
   await page.getByText('添加账号').click();
   await signIn(page, 'demo2');
@@ -108,11 +111,37 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   await page.locator('#loginModal').getByRole('button', { name: '关闭' }).click();
   await page.locator('#loginModal').waitFor({ state: 'hidden' });
   await page.evaluate(() => window.LumoraLoginModal!.show());
+  takeNotices(page);
   await signIn(page, 'demo2');
   await page.getByRole('button', { name: '同意' }).click();
-  await page.getByText('登录成功').waitFor();
+  await told(page, '登录成功');
   expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
 });
+
+test.each([{ shell: false }, { shell: true }])(
+  'who presses a work when the session has ended signs in, and hears it, %o',
+  async options => {
+    const { page, server } = await openApp({ user: 'demo', ...options });
+    const works = page.locator('#home-work-grid .home-work-item');
+    const sounding = () =>
+      page.evaluate(() => {
+        const { track, playing, currentTime } = window.__lmrMiniCore!.getState();
+        return playing && currentTime > 0 ? track!.title : '';
+      });
+    await works.first().waitFor();
+    const session = await page.evaluate(key => localStorage.getItem(key)!, SESSION_KEY);
+    await fetch(`${server.url}/lumora/api/logout.php`, {
+      method: 'POST',
+      headers: { 'X-Lumora-Session': session },
+    });
+    const title = await works.nth(2).locator('.home-work-title').innerText();
+    await works.nth(2).tap();
+    await signIn(page, 'demo');
+    await page.getByRole('button', { name: '同意' }).click();
+    await expect.poll(sounding, { timeout: 15_000 }).toBe(title);
+    expect(await page.locator('#loginModal').isVisible()).toBe(false);
+  },
+);
 
 test('who types the next number while a sign-out is still on its way keeps the dialog', async () => {
   const { page } = await openApp({ user: 'demo' });
@@ -133,7 +162,7 @@ test('a guest may ask for the login dialog before its script has come', async ()
   await page.route('**/sign-in.js*', route => route.abort());
   await page.reload();
   await works.nth(0).tap();
-  await page.getByText('加载失败，请重试').waitFor();
+  await told(page, '加载失败，请重试');
 
   const script = await hold(page, /sign-in\.js/);
   const tapped = await works.nth(1).textContent();
@@ -183,7 +212,7 @@ test.each([
   if (!asksAgain) await page.locator('#btn-login-open').tap();
   await signIn(page, 'demo');
   await page.getByRole('button', { name: '同意' }).click();
-  await page.getByText('登录成功').waitFor();
+  await told(page, '登录成功');
   expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
 });
 
@@ -222,13 +251,14 @@ test.each([true, false])('a deleted account leaves nothing behind, in the shell:
   const sheet = page.locator('#profile-delete-account-overlay');
   await sheet.getByText('+86 138****0002').waitFor();
   await sheet.getByRole('button', { name: '获取验证码' }).click();
-  await sheet.getByRole('button', { name: '60s' }).waitFor();
+  await sheet.getByRole('button', { name: /^\d+s$/ }).waitFor();
   await sheet.getByPlaceholder('6位验证码').fill(lastCode(app));
   const reloaded = shell ? undefined : page.waitForEvent('load');
   await sheet.getByRole('button', { name: '确认注销' }).click();
   await sheet.waitFor({ state: 'hidden' });
-  await reloaded;
-  await page.getByText('账号已注销').waitFor();
+  await told(page, '账号已注销');
+  // A browser's page loads anew, and says it again for who has not read it yet.
+  if (reloaded) await reloaded.then(() => told(page, '账号已注销'));
   await expect.poll(() => state(page)).toEqual({ user: undefined, page: 0, list: [], layers: false });
 });
 

@@ -211,8 +211,8 @@ test('who taps quickly on purpose is heard each time', async () => {
   // The row that has come under the finger stays, until it can have been meant.
   await walk(page, WAYS['favourites']!.steps, PATIENT);
   const rows = page.locator('#favorites-view-list li');
-  const count = await rows.count();
   const remove = await at('.profile-work-remove');
+  const count = await rows.count();
   await tap(remove, { times: 2, apart: 250 });
   await expect.poll(() => rows.count()).toBe(count - 1);
   await page.waitForTimeout(2 * SETTLED_MS);

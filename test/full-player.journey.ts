@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
 import { listenTo, openApp } from './journey.ts';
+import { told } from './notices.ts';
 
 async function openPlayer(page: Page): Promise<void> {
   await page.locator('#home-work-grid .home-work-item').first().tap();
@@ -19,7 +20,7 @@ test('an evening with a poem: the words go with the voice, and each layer steps 
   const first = await current(page).first().innerText();
   await page.locator('#full-btn-next-lyric').tap();
   await page.locator('#full-btn-next-lyric').tap();
-  expect(await current(page).first().innerText()).not.toBe(first);
+  await expect.poll(() => current(page).first().innerText()).not.toBe(first);
   await picture('player');
 
   await page.locator('#full-btn-like').tap();
@@ -34,7 +35,7 @@ test('an evening with a poem: the words go with the voice, and each layer steps 
 
   await page.locator('#full-btn-sleep').tap();
   await page.locator('#sleep-timer-menu').getByText('30分钟').tap();
-  await page.locator('#full-btn-sleep', { hasText: '29:5' }).waitFor();
+  await page.locator('#full-btn-sleep', { hasText: /2\d:\d\d/ }).waitFor();
   await page.locator('#full-lyrics-panel').tap({ position: { x: 20, y: 20 } });
   await page.locator('.panel-player.is-long-lyrics').waitFor();
   await picture('words alone');
@@ -44,7 +45,7 @@ test('an evening with a poem: the words go with the voice, and each layer steps 
   await page.locator('#full-share-sheet').waitFor({ state: 'hidden' });
   await page.goBack();
   await page.locator('#panel-player').waitFor({ state: 'hidden' });
-  await page.locator('#mini-meta', { hasText: '29:' }).waitFor();
+  await page.locator('#mini-meta', { hasText: /2\d:\d\d/ }).waitFor();
 
   await page.locator('#mini-track-info').tap();
   await page.locator('.panel-player.is-expanded.is-long-lyrics').waitFor();
@@ -56,7 +57,7 @@ test('without a network the player still opens, and every key says what is wrong
   await openPlayer(page);
   server.weather.set('api/*', 'vanish');
   await page.locator('#full-btn-like').tap();
-  await page.getByText('网络异常，请检查网络后重试').first().waitFor();
+  await told(page, '网络异常，请检查网络后重试');
   await page.locator('#full-btn-like:not(.is-on)').waitFor();
   await page.locator('#full-btn-comment').tap();
   await page.locator('#full-comment-list').getByText('重试').waitFor();

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { fingerOf } from './finger.ts';
 import { openApp } from './journey.ts';
 
 const works = (page: Page) => page.locator('#home-work-grid .home-work-item');
@@ -125,10 +126,8 @@ test('a double tap on an author opens their page and starts none of its works', 
   await card.tap({ trial: true });
   const { x, y, width, height } = (await card.boundingBox())!;
   const before = await playing();
-  for (const _ of [1, 2]) {
-    await page.touchscreen.tap(x + width / 2, y + height / 2);
-    await page.waitForTimeout(130);
-  }
+  const tap = await fingerOf(page);
+  await tap({ x: x + width / 2, y: y + height / 2 }, { times: 2, apart: 130 });
   await page.locator('#panel-catalog').waitFor();
   await page.waitForTimeout(500);
   expect(await playing()).toBe(before);

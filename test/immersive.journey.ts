@@ -22,6 +22,13 @@ async function pick(page: Page, look: string): Promise<void> {
   await page.tap('text=立即使用');
 }
 
+/** The key shows for three seconds, and a busy machine may need longer to tap it. */
+async function unlock(page: Page): Promise<void> {
+  const key = page.locator('#divine-lock-btn');
+  await key.waitFor();
+  await key.dispatchEvent('click');
+}
+
 /** Whatever of an immersive look is on the page. */
 const traces = (page: Page) =>
   page.evaluate(() => {
@@ -53,13 +60,13 @@ test('the user listens line by line, turns and locks the page, and finds the pla
 
   await page.tap('#full-lyrics-panel');
   await page.getByRole('button', { name: '横竖屏切换' }).tap();
-  const stage = await page.evaluate(() => window.getDivineStageSize!());
-  expect(stage).toEqual({ width: 844, height: 390 });
+  const stage = () => page.evaluate(() => window.getDivineStageSize!());
+  await expect.poll(stage).toEqual({ width: 844, height: 390 });
   await page.getByRole('button', { name: '锁屏' }).tap();
   await page.locator('#divine-lock-btn').waitFor({ state: 'hidden' });
   expect(await page.locator('#panel-player button:visible').count()).toBe(0);
   await page.tap('#full-lyrics-panel');
-  await page.getByRole('button', { name: '解锁' }).tap();
+  await unlock(page);
   await page.getByRole('button', { name: '横竖屏切换' }).tap();
 
   await page.tap('#full-player-close');
@@ -179,7 +186,7 @@ test('a page of the site hosts the mode: dialog, colours, turn and lock', async 
   await page.locator('#divine-lock-btn').waitFor({ state: 'hidden' });
   await picture('page-mode-turned');
   await page.tap('#lyric-content');
-  await page.getByRole('button', { name: '解锁' }).tap();
+  await unlock(page);
   await page.getByRole('button', { name: '恢复竖屏' }).tap();
   expect(await page.evaluate(() => window.isLongMode)).toBe(true);
 

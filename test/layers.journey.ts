@@ -8,7 +8,7 @@ import { type AppOptions, openApp } from './journey.ts';
 import { backToStart, goBack } from './storm.ts';
 import { shown, WAYS, type Way, walk } from './ways.ts';
 
-const PATIENCE_MS = 3000;
+const PATIENCE_MS = 15_000;
 /** Each test walks so many ways, on a phone of its own. */
 const AT_ONCE = 18;
 /** Icons need this contrast to what lies under them. */

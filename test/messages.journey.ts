@@ -1,6 +1,7 @@
 import type { Page, WebSocketRoute } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 
 const PATIENT = { timeout: 20_000 };
 
@@ -72,7 +73,7 @@ test('two phones write to each other, through a broken socket and a failed send,
 
   server.weather.set('api/send-message.php', 'fail', { times: 1 });
   await write(one, '再试一次');
-  await one.getByText('服务器出错了').waitFor();
+  await told(one, '服务器出错了');
   expect(await box(one).inputValue()).toBe('再试一次');
   await one.locator('#sendButton').tap();
   await expect.poll(() => bubbles(two), PATIENT).toHaveLength(6);
@@ -118,7 +119,7 @@ test('two phones write to each other, through a broken socket and a failed send,
   await settled(one);
   await back(one);
   await row(one, 2).tap();
-  expect(await bubbles(one)).toHaveLength(6);
+  await expect.poll(() => bubbles(one)).toHaveLength(6);
 });
 
 test('notifications lose their dot when they are read, and lead to their moment', async () => {
@@ -220,8 +221,8 @@ test('Back never adds to the history: after a page that does, a browser leaves t
   for (const road of ['Back', 'own button', 'closed as a whole']) {
     await openList(page);
     await page.locator('.message-item').first().tap();
+    await expect.poll(place).toBe(home + 2);
     await settled(page);
-    expect(await place()).toBe(home + 2);
     if (road === 'Back') await page.goBack();
     if (road === 'own button') await back(page);
     if (road === 'closed as a whole') await page.evaluate(() => window.LmrSocialMessage!.closeMessageRoot());
@@ -293,7 +294,7 @@ test('a finger that marks a row, or rests on one while a message comes, opens no
   const shown = () => page.evaluate(() => document.body.className);
 
   await press(5004);
-  await page.getByText('已标记为已读').waitFor();
+  await told(page, '已标记为已读');
   expect(await names()).toEqual(before);
   await lift();
   await page.waitForTimeout(300);
@@ -305,13 +306,19 @@ test('a finger that marks a row, or rests on one while a message comes, opens no
   await page.waitForTimeout(300);
   expect(await shown()).not.toContain('show-message-detail');
 
-  // The next row answers at once, also when a message has moved it away meanwhile.
-  await press(5005);
+  // The next row answers at once, also when a message has moved it away meanwhile. By the time that a busy
+  // machine has drawn the message, a real finger would have rested too long for a tap.
+  const { x, y } = (await row(page, 5005).boundingBox())!;
+  const spot = { clientX: x + 150, clientY: y + 30 };
+  await row(page, 5005).dispatchEvent('pointerdown', spot);
   const last_message_time = new Date(now + 1000).toISOString();
   const push = { type: 'new_message', conversation_id: 1009, last_message: '新', last_message_time };
   line!.send(JSON.stringify({ ...push, unread_count: 1, message_id: 3, sender_id: 5009 }));
   await expect.poll(async () => (await names())[0], PATIENT).toBe('诗友9');
-  await lift();
+  await page.evaluate(at => {
+    const click = new MouseEvent('click', { ...at, detail: 1, bubbles: true, cancelable: true });
+    document.elementFromPoint(at.clientX, at.clientY)!.dispatchEvent(click);
+  }, spot);
   await page.locator('#userName').getByText('诗友5', { exact: true }).waitFor();
   await settled(page);
   await back(page);

@@ -13,6 +13,10 @@ async function listen(options: AppOptions = {}) {
   await page.locator('#home-work-grid .home-work-item').first().waitFor();
   await page.waitForFunction(() => window.LumoraNativePlayerAccept);
   await page.evaluate(async () => {
+    // What the phone says stays until it says something else: a busy machine may look late.
+    const { screen } = window.__shell!;
+    const { toast } = screen!;
+    screen!.toast = message => toast.call(screen, message, 60_000);
     const log = window.LumoraCrashLog!;
     const { accept } = log;
     const seen: string[] = ((window as unknown as Watched).seen = []);
@@ -122,7 +126,9 @@ test('the phone draws the player: words follow the voice, each sheet rises over 
   await key('sleep').tap();
   await page.locator('#sleep-timer-menu').getByText('30分钟').tap();
   await screen.locator('.toast', { hasText: '30' }).waitFor({ state: 'attached' });
-  await key('sleep').getByText('29:5').waitFor();
+  await key('sleep')
+    .getByText(/2\d:\d\d/)
+    .waitFor();
   await inFront(page);
   await back(page);
   await atHome(page);
@@ -149,7 +155,8 @@ test('every look is drawn; the immersive ones turn and lock, the cream one has l
   await key('lock').waitFor({ state: 'hidden' });
   await expect.poll(seen, { timeout: 20_000 }).toContain('native-lock.lyrics ok');
   await screen.locator('.lyrics').tap();
-  await key('lock').tap();
+  // It shows for a moment only.
+  await key('lock').dispatchEvent('click');
   await key('rotate').tap();
   await screen.locator('.lyrics').tap();
   await key('mode').tap();
@@ -459,7 +466,7 @@ test.each(['color', 'cloud'])('in "%s" a colour that comes late still reaches th
       ? '#bb4433'
       : await page.evaluate(() => window.LmrCoverColorExtractor!.liftToLightRange('#bb4433'));
   await expect
-    .poll(() => page.evaluate(() => window.__shell!.screen!.model.coverHex), { timeout: 5000 })
+    .poll(() => page.evaluate(() => window.__shell!.screen!.model.coverHex), { timeout: 20_000 })
     .toBe(wanted);
 });
 

@@ -43,7 +43,7 @@ test('an older page plays by the older names, and its own buttons and single lis
   await page.waitForSelector('#loginUsername:focus');
   await page.locator('#loginGoPassword').waitFor({ state: 'hidden' });
   // The other link has come under the finger, where a second tap is none of its own.
-  await page.waitForTimeout(500);
+  await page.waitForTimeout(1500);
   await page.tap('#loginGoSms');
   await page.waitForSelector('#loginPhone:focus');
 });

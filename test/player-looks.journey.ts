@@ -20,7 +20,7 @@ test('the user looks at a style, thinks again, and takes it', async () => {
 
   await page.tap('#full-btn-player-mode');
   await page.tap('text=古风背景');
-  expect(await layers()).toBe(3);
+  await expect.poll(layers).toBe(3);
   await picture('looks-preview');
   for (const left of [2, 1]) {
     await page.goBack();
@@ -31,7 +31,7 @@ test('the user looks at a style, thinks again, and takes it', async () => {
   await page.tap('text=古风背景');
   await page.tap('text=立即使用');
   await page.locator('#full-cover-bg:not([hidden])').waitFor();
-  expect(await layers()).toBe(1);
+  await expect.poll(layers).toBe(1);
   await picture('looks-landscape');
   expect(await page.evaluate(() => localStorage['lumora_player_visual_mode_v1'])).toBe('image');
 });

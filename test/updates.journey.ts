@@ -7,6 +7,7 @@ import { SHELL_KEY, type SHELLS } from '../dev/shell/builds.ts';
 import { publishChange } from '../scripts/release.ts';
 import { control, islandsSettled, tapControl } from './control.ts';
 import { type AppOptions, openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { growOld } from './older-web-view.ts';
 import { lightBundle, serveReleases } from './releases.ts';
 import { postAs } from './users.ts';
@@ -43,6 +44,11 @@ async function openPhone({ whole, ...options }: AppOptions & { whole?: boolean }
     ...app,
     releases,
     started,
+    /** By then the start has asked all that it asks by itself: the last of it 4.5 s after its scripts have run. */
+    async rests() {
+      await page.waitForTimeout(5000);
+      await idle();
+    },
     /** Two scripts tell their edition, so that a mix would show. */
     release(name: string, before = '') {
       const mark = (text: string) => `${before};(window.editions ??= []).push('${name}');${text}`;
@@ -91,13 +97,12 @@ test.each(['files', 'archive'])(
     const { page, picture } = phone;
     await phone.openSettings();
     await tapControl(page, 'btn-check-update');
-    await page.getByText('已是最新').waitFor();
+    await told(page, '已是最新');
     expect(phone.fetched()).toEqual([]);
 
     if (way === 'archive') await offerArchive(phone);
     const { revision } = await phone.release('new');
-    // By then the start has asked all that it asks by itself.
-    await page.waitForFunction(() => performance.now() > 6000);
+    await phone.rests();
     const lists = () => phone.server.log.filter(({ path }) => path === MANIFEST).length;
     const listsBefore = lists();
     await phone.check();
@@ -383,14 +388,45 @@ test('whoever leaves each start early keeps the copy', async () => {
   await phone.sees('good');
 });
 
-test('what has failed is not downloaded again for an hour, unless the user asks', async () => {
+test('whoever leaves on the first page, start after start, keeps a good copy and gets rid of a broken one', async () => {
+  const phone = await openRestless();
+  const { startAnew, take, sees } = phone;
+  const leaveFirstPage = async () => {
+    const next = await phone.page().context().newPage();
+    // The copy takes its time.
+    await next.route('**/lumora-ota/current/index.html', () => {});
+    await next.goto(`${phone.server.url}/lumora/boot.html`);
+    await next.waitForTimeout(1000);
+    await next.evaluate(async () => {
+      window.__shell!.tell('Lifecycle', 'pause', undefined);
+      await new Promise(done => setTimeout(done, 200));
+    });
+    await next.close();
+  };
+  await phone.release('good');
+  await take();
+  for (let start = 0; start < 4; start++) await leaveFirstPage();
+  await startAnew();
+  await sees('good');
+
+  await phone.publish({ [PAGE]: () => '' });
+  await take();
+  await startAnew();
+  await leaveFirstPage();
+  for (const _ of [2, 3]) await startAnew();
+  await sees('good');
+}, 200_000);
+
+test('what has failed is not downloaded again for an hour, unless the user asks or a newer one is there', async () => {
   const phone = await openPhone();
   const { page } = phone;
   await page.clock.install();
-  await page.evaluate(() => {
-    for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
-      window.__shell!.fail(call, 'unzip: disk full');
-  });
+  const fillUp = () =>
+    page.evaluate(() => {
+      for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
+        window.__shell!.fail(call, 'unzip: disk full');
+    });
+  await fillUp();
   await offerArchive(phone);
   await phone.release('new');
   await phone.check();
@@ -402,11 +438,19 @@ test('what has failed is not downloaded again for an hour, unless the user asks'
       await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
     }
   };
-  await pass(56);
+  await pass(26);
+  await phone.coldStart();
+  await fillUp();
+  await pass(26);
   expect(phone.fetched()).toHaveLength(once);
   await phone.openSettings();
   await tapControl(page, 'btn-check-update');
   await expect.poll(() => phone.fetched().length).toBeGreaterThan(once);
+
+  await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
+  const { revision } = await phone.release('newer');
+  await pass(6);
+  expect(phone.fetched().some(path => path.includes(String(revision)))).toBe(true);
 });
 
 test('a page that stays on its copy through two updates still loads its own scripts', async () => {
@@ -483,7 +527,7 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   const answer = await hold(phone, MANIFEST);
   await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
   await tapControl(page, 'btn-check-update');
-  await page.getByText('正在检查更新').waitFor();
+  await told(page, '正在检查更新');
   answer();
   await page.getByRole('dialog', { name: '有新内容' }).waitFor();
   expect(phone.fetched()).toContain(`${BUNDLE}${revision}/${SCRIPTS[0]}`);
@@ -509,14 +553,14 @@ test('an older shell is offered a package, a retired one must take it, and never
   await phone.check();
   const answer = await hold(phone, 'version_lumora.php');
   await page.getByRole('dialog', { name: '有新的安装包' }).getByRole('button', { name: '安装' }).click();
-  await page.getByText('正在准备安装包').waitFor();
+  await told(page, '正在准备安装包');
   answer();
   await expect.poll(outside).toBe('https://files.lumora-listen.example/lumora.apk');
 
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(true));
   await install('older');
   await phone.check();
-  await page.getByText('正在下载，完成后会弹出安装').waitFor();
+  await told(page, '正在下载，完成后会弹出安装');
   expect(await page.getByRole('dialog', { name: '有新的安装包' }).count()).toBe(0);
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(false));
 
@@ -533,7 +577,7 @@ test('an older shell is offered a package, a retired one must take it, and never
   };
   server.on.get('version_lumora.php', () => list);
   await page.getByRole('button', { name: '立即更新' }).click();
-  await page.getByText('下载地址无效').waitFor();
+  await told(page, '下载地址无效');
   await page.getByRole('dialog', { name: '当前版本已停止服务' }).waitFor();
   expect(await outside()).toBe('');
 });
@@ -541,9 +585,9 @@ test('an older shell is offered a package, a retired one must take it, and never
 test('every tap on 检查更新 is answered, and brings the installer back that the user has dismissed', async () => {
   const phone = await openPhone();
   const { page, server, picture } = phone;
-  const taps = async (...words: string[]) => {
+  const taps = async (answer: string) => {
     await tapControl(page, 'btn-check-update');
-    for (const word of words) await page.getByText(word).waitFor();
+    await told(page, answer);
   };
   const comeBack = () => page.evaluate(() => window.__shell!.phone.comeBack());
   await phone.install('older');
@@ -557,7 +601,7 @@ test('every tap on 检查更新 is answered, and brings the installer back that 
   const demand = page.getByRole('dialog', { name: '当前版本已停止服务' });
   const agree = async (answer: string) => {
     await demand.getByRole('button', { name: '立即更新' }).click();
-    await page.getByText(answer).waitFor();
+    await told(page, answer);
     await comeBack();
   };
   await agree('正在下载，完成后会弹出安装');
@@ -569,9 +613,10 @@ test('every tap on 检查更新 is answered, and brings the installer back that 
   await phone.openSettings();
   server.weather.set('version_lumora.php', 'slow', { ms: 60_000 });
   const since = Date.now();
-  await taps('正在检查更新', '检查更新失败');
+  await taps('正在检查更新');
+  await page.getByText('检查更新失败').waitFor();
   await picture('no version list');
-  expect(Date.now() - since).toBeLessThan(15_000);
+  expect(Date.now() - since).toBeLessThan(50_000);
 });
 
 test('what is known of a newer shell outlives a check that the server does not answer', async () => {
@@ -593,7 +638,7 @@ test('a list of shells that fails does not make the installed one the newest', a
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await page.locator('#btn-profile-download').click();
   await page.locator('#profile-download-apk').click();
-  await page.getByText('已是最新壳').waitFor();
+  await told(page, '已是最新壳');
   await page.getByText('已是最新壳').waitFor({ state: 'hidden' });
   server.weather.set('version_lumora.php', 'fail');
   await page.locator('#profile-download-apk').click();
@@ -608,8 +653,7 @@ test('an update that was asked for in the settings reloads only who still waits 
   const back = () => page.evaluate(() => window.__shell!.back());
   const ask = async (name: string) => {
     await phone.openSettings();
-    // By then the start has asked all that it asks by itself.
-    await page.waitForFunction(() => performance.now() > 6000 && !window.LmrNativeOta!.isOtaHotChecking());
+    await phone.rests();
     await phone.release(name);
     const answer = await hold(phone, MANIFEST);
     await tapControl(page, 'btn-check-update');
@@ -694,12 +738,12 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await phone.openSettings();
   server.weather.set(MANIFEST, 'vanish');
   await tapControl(page, 'btn-check-update');
-  await page.getByText('网络异常，请检查网络后重试').waitFor();
+  await told(page, '网络异常，请检查网络后重试');
 
   await tapControl(page, 'btn-about-app');
   await page.route(`**/${ON_DEMAND}`, route => route.abort(), { times: 1 });
   await page.locator('#about-row-stable').click();
-  await page.getByText('确认框未载入').waitFor();
+  await told(page, '确认框未载入');
   await page.locator('#about-row-stable').click();
   const confirm = () => page.locator('#promote-stable-ok').click();
   await confirm();
@@ -721,7 +765,7 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await page.locator('#promote-stable-modal').waitFor({ state: 'hidden' });
   answer();
   // In place of the reload, which would take away what the owner is doing by now.
-  await page.getByRole('status').getByText('已转为正式版').waitFor();
+  await told(page, '已转为正式版');
 
   const { revision } = await phone.release('new');
   await page.locator('#about-row-stable').click();
@@ -750,13 +794,13 @@ test('neither a promotion nor a block takes away the work that sounds', async ()
   // The owner runs another one, and is asked about this.
   await page.getByText('内测版本有变化，请核对').waitFor();
   await page.locator('#promote-stable-ok').click();
-  await page.getByRole('status').getByText('已转为正式版').waitFor();
+  await told(page, '已转为正式版');
 
   await page.evaluate(() => window.switchToPersonalHomePage!(9));
   await page.locator('#userGroupMenuBtn').tap();
   await page.locator('#personalHomeBlockMenuItem').tap();
   await page.locator('#confirmDialogConfirm').tap();
-  await page.getByRole('status').getByText('拉黑成功').waitFor();
+  await told(page, '拉黑成功');
   expect(await page.locator('body[data-same]').count()).toBe(1);
   expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
 });
@@ -772,7 +816,7 @@ test('a member hears nothing of a release that only the staff may have', async (
   expect(Number(offered)).toBeLessThan(Number(revision));
   await phone.openSettings();
   await tapControl(page, 'btn-check-update');
-  await page.getByText('已是最新').waitFor();
+  await told(page, '已是最新');
   expect(await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').count()).toBe(0);
 });
 

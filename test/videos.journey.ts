@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Refusal } from '../dev/server/exchange.ts';
+import { hold } from './hold.ts';
 import { openApp, serve } from './journey.ts';
+import { told } from './notices.ts';
 
 const ROADS = [{ shell: false }, { shell: true }];
 const SOON = { timeout: 20_000 };
@@ -159,13 +161,16 @@ test('a swipe counts although the first video is still starting', async () => {
 test.each(ROADS)(
   'a second tap on the card does not stop the video, and a later one does, %o',
   async options => {
-    const { page, server } = await openApp({ user: 'demo', path: '?page=video', ...options });
+    const { page } = await openApp({ user: 'demo', path: '?page=video', ...options });
     const card = page.locator('.home-video-card').first();
     await card.waitFor();
-    server.weather.set('api/get-video.php', 'slow', { ms: 1000 });
+    const id = await card.getAttribute('data-work-id');
+    const address = await hold(page, new RegExp(`get-video\\.php\\?id=${id}$`));
     await card.tap();
+    await page.waitForFunction(() => window.__lmrVideoPager?.state.open);
     await page.waitForTimeout(800);
     await page.touchscreen.tap(150, 300);
+    await address.release();
     await page.waitForFunction(() => window.__lmrVideoPager!.state.phase === 'showing');
     await page.waitForTimeout(600);
     await expect.poll(() => sounding(page)).toHaveLength(1);
@@ -210,18 +215,21 @@ test.each(['.bottom-nav-item[data-tab="profile"]', '#search-input'])(
 );
 
 test('a swipe moves on although the server does not answer, and so does the next', async () => {
-  const { page, server } = await openApp({ path: `?video=${FIRST}` });
+  const { page } = await openApp({ path: `?video=${FIRST}` });
   await start(page);
   await settles(page, '静夜思');
-  server.weather.set('api/get-video.php', 'slow', { ms: 8000 });
+  // Nothing is ever answered.
+  await page.route(/get-video\.php/, () => {});
   await page.evaluate(() => {
     const { state, infos } = window.__lmrVideoPager!;
     infos.forgetAll();
     state.feed.push({ id: 312, title: '甲' }, { id: 313, title: '乙' });
   });
   for (const title of ['甲', '乙']) {
+    // The title shows as soon as a video begins to slide in. The next swipe counts when it has come.
+    await page.waitForFunction(() => window.__lmrVideoPager!.state.phase !== 'moving');
     await swipe(page, -120);
-    await page.locator('#lmr-vp-title', { hasText: title }).waitFor({ timeout: 4000 });
+    await page.locator('#lmr-vp-title', { hasText: title }).waitFor();
   }
 });
 
@@ -299,7 +307,7 @@ test.each(ROADS)(
     await expect.poll(() => sounding(page), SOON).toEqual([String(FIRST)]);
 
     await page.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(1));
-    await page.getByText('已停止播放').waitFor();
+    await told(page, '已停止播放');
     await expect.poll(() => sounding(page), SOON).toEqual([]);
     if (!options.shell) return;
 
@@ -334,7 +342,7 @@ test('a video stays while its guest signs in', async () => {
 });
 
 test('a like goes to the video that is seen, and a second tap waits for its answer', async () => {
-  const { page, server } = await openApp({ user: 'demo' });
+  const { page } = await openApp({ user: 'demo' });
   await page.locator('[data-home-page="video"]').tap();
   await page.locator('.home-video-card').first().tap();
   await settles(page, '');
@@ -343,7 +351,12 @@ test('a like goes to the video that is seen, and a second tap waits for its answ
     if (request.url().includes('work-like.php'))
       liked.push(new URLSearchParams(request.postData()!).get('id'));
   });
-  server.weather.set('api/work-like.php', 'slow', { ms: 1500 });
+  // A video that isn't known yet would come into view after both taps.
+  await page.waitForFunction(() => {
+    const { infos, state } = window.__lmrVideoPager!;
+    return infos.known(state.feed[state.index + 1]!.id);
+  });
+  const answer = await hold(page, /work-like\.php/);
   const next = await page.evaluate(async () => {
     const { nav, state } = window.__lmrVideoPager!;
     const { id } = state.feed[state.index + 1]!;
@@ -354,6 +367,7 @@ test('a like goes to the video that is seen, and a second tap waits for its answ
     }
     return String(id);
   });
+  await answer.release();
   await settles(page, '');
   await page.locator('#lmr-vp-like[aria-pressed="true"]').waitFor();
   expect(liked).toEqual([next]);

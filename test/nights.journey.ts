@@ -179,7 +179,7 @@ test('in the morning the phone is silent, and the app knows what it has played',
     const heard = ids.slice(0, last + 1).reverse();
     const newest = async () => (await history(server)).slice(0, heard.length);
     await expect.poll(newest, { ...PATIENCE, message: name }).toEqual(heard);
-    const place = () => app.evaluate(id => window.LumoraSync!.knownPlace(id) ?? 0, ids[0]!);
+    const place = () => app.evaluate(id => window.LumoraSync!.knownPlace(id)?.t ?? 0, ids[0]!);
     await expect.poll(place, { ...PATIENCE, message: `${name}, the first was heard out` }).toBe(0);
     const counted = async () => {
       await app.evaluate(() => window.LumoraAudioAccess!.flushReport());

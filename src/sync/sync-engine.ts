@@ -96,7 +96,10 @@ function takenFrom(rows: PulledPosition[], before: ReturnType<typeof readMap>): 
   const taken = rows.filter(({ work_id, progress, updated_at = '' }) => {
     const known = map[work_id];
     const at = Date.parse(updated_at);
-    return known?.t === progress && known.at === at && before[work_id]?.at !== at;
+    const own = before[work_id];
+    // The cloud may only repeat, a little rounded, what this phone has told.
+    const isNews = own?.at !== at && !(Math.abs(Number(own?.t) - progress) < 1);
+    return known?.t === progress && known.at === at && isNews;
   });
   return new Set(taken.map(({ work_id }) => String(work_id)));
 }

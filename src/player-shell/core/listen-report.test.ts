@@ -55,6 +55,20 @@ test('seconds go out in batches, for the work in which they were heard', async (
   expect(reports[1]).toEqual({ seconds: 7, work_id: 4, media: 'audio' });
 });
 
+test('what the phone has sounded in the dark counts as it tells, however long nobody heard of it', async () => {
+  core.track = works(4)[0]!;
+  const report = createListenReport();
+  report.bindReporterCore(core);
+  now += 600_000;
+  core.emit('listened', 540.5);
+  expect(reports).toEqual([{ seconds: 540, work_id: 4, media: 'audio' }]);
+  report.bindReporter(core.audio);
+  core.emit('listened', 20);
+  now += 10_000;
+  await report.flushReport();
+  expect(reports).toHaveLength(1);
+});
+
 test('refused seconds go out with a later report', async () => {
   core.track = works(4)[0]!;
   status = 500;

@@ -64,21 +64,147 @@ test('a double tap on a work starts it and is one play, and a later tap pauses i
   expect(recordPlay).toHaveBeenCalledTimes(1);
 });
 
+/** Works of a second, which their list says. */
+const shortWorks = (...ids: number[]) => works(...ids).map(work => ({ ...work, duration_label: '0:01' }));
+
+const realNow = Date.now.bind(Date);
+
+/** The phone's clock is ahead, without the waiting. */
+function later(seconds: number): void {
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => realNow() + seconds * 1000);
+  onTestFinished(() => clock.mockRestore());
+}
+
+/** What goes into the history, in its order, and how long was listened. */
+function follow(core: PlayerCore): { plays: string[]; seconds: number } {
+  const heard = { plays: [] as string[], seconds: 0 };
+  const recordPlay = async (...tracks: WorkTrack[]) => void heard.plays.push(...tracks.map(idOf));
+  window.LumoraUserWorks = { recordPlay } as Partial<
+    typeof window.LumoraUserWorks
+  > as typeof window.LumoraUserWorks;
+  onTestFinished(() => void delete window.LumoraUserWorks);
+  core.on('listened', seconds => {
+    heard.seconds += seconds;
+  });
+  return heard;
+}
+
 test.for([
   { name: 'hears the engine', suspended: false },
   { name: 'is suspended', suspended: true },
-])('a page that sleeps for three works and $name wakes up on the right one', async ({ suspended }) => {
+])(
+  'a page that sleeps for three works and $name wakes up on the right one, and knows the others',
+  async ({ suspended }) => {
+    const { core, phone } = await setUpEngine({ seconds: 1 });
+    const heard = follow(core);
+    core.submitQueue(shortWorks(1, 2, 3, 4, 5, 6), 0, 'play');
+    await core.playAt(0);
+    await heardAlone(phone, 1);
+    phone.sleep({ suspended });
+    await heardAlone(phone, 4);
+    phone.wake();
+    await vi.waitFor(() =>
+      expect(core.getState()).toMatchObject({ track: { id: 4 }, index: 3, playing: true }),
+    );
+    expect(heard.plays).toEqual(['2', '3', '4']);
+    expect(heard.seconds).toBeGreaterThan(2.5);
+    await heardAlone(phone, 5);
+    expect(shown(core), 'the page has gone on, not the engine').toBe('5');
+  },
+);
+
+test('a work that repeats in the dark counts for as long as it sounds, and a pause does not', async () => {
   const { core, phone } = await setUpEngine({ seconds: 1 });
-  await playList(core, [1, 2, 3, 4, 5, 6]);
+  const heard = follow(core);
+  core.setLoopMode('single');
+  core.submitQueue(shortWorks(1, 2), 0, 'play');
+  await core.playAt(0);
   await heardAlone(phone, 1);
-  phone.sleep({ suspended });
-  await heardAlone(phone, 4);
+  await polled(core, 2);
+  phone.sleep({ suspended: true });
+  later(300);
   phone.wake();
-  await vi.waitFor(() =>
-    expect(core.getState()).toMatchObject({ track: { id: 4 }, index: 3, playing: true }),
-  );
-  await heardAlone(phone, 5);
-  expect(shown(core), 'the page has gone on, not the engine').toBe('5');
+  await vi.waitFor(() => expect(heard.seconds).toBeGreaterThan(299));
+  await core.pause();
+  await polled(core);
+  later(900);
+  core.toggle();
+  await heardAlone(phone, 1);
+  await polled(core);
+  expect(heard.seconds).toBeLessThan(330);
+  expect(heard.plays).toEqual([]);
+});
+
+test.for([
+  { name: 'a moment ago goes on', seconds: 60, sounds: 1 },
+  { name: 'long ago is over', seconds: 900, sounds: 0 },
+])('a list that the sleeping phone has come to the end of $name', async ({ seconds, sounds }) => {
+  const { core, phone } = await setUpEngine({ seconds: 1 });
+  core.submitQueue(shortWorks(1, 2), 0, 'play');
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  phone.sleep({ suspended: true });
+  await vi.waitFor(() => expect(phone.engine.state()).toMatchObject({ trackId: '2', ended: true }), 5000);
+  later(seconds);
+  phone.wake();
+  if (sounds) return heardAlone(phone, sounds);
+  await polled(core, 5);
+  expect([phone.engine.state().trackId, phone.engine.state().isPlaying, shown(core)]).toEqual([
+    '2',
+    false,
+    '2',
+  ]);
+  core.toggle();
+  await heardAlone(phone, 2);
+});
+
+test.for([
+  { left: 'runs on', gone: 0 },
+  { left: 'has run out', gone: 900 },
+])('the sleep timer outlives a page that the phone has ended: it $left', async ({ gone }) => {
+  const { core: before, phone } = await setUpEngine({ seconds: 60 });
+  publishLayers();
+  installSleepTimer();
+  const create = (core: PlayerCore) => window.LmrSleepTimer!.create({ core, onToast() {} });
+  create(before).setSeconds(600);
+  await playList(before, [1, 2, 3]);
+  await heardAlone(phone, 1);
+  before._setUsingNative(false);
+  sessionStorage.clear();
+  later(gone);
+
+  installPlayerCore(core => new PhoneEngine(core));
+  const core = window.LmrPlayerCore!.getCore(new Audio());
+  const timer = create(core);
+  expect(timer.isActive(), 'only with the sound that it is to end').toBe(false);
+  await core.tryAdoptNativeSession();
+  expect(timer.isActive()).toBe(!gone);
+  await vi.waitFor(() => expect(phone.engine.state().isPlaying).toBe(!gone));
+  timer.clear();
+  core.engine.leave();
+  core.engine.catchUp = async () => {};
+});
+
+test('before a sleep the engine gets the next half hour, with addresses that last until their turn', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 30 });
+  const sign = window.LumoraAudioAccess!.prefetchTrackUrl;
+  window.LumoraAudioAccess!.prefetchTrackUrl = async track => track!.playback_url || sign(track);
+  const list = works(...Array.from({ length: 20 }, (_, at) => at + 1));
+  for (const work of list) work.duration_label = '3:00';
+  const soon = Math.round(Date.now() / 1000) + 600;
+  Object.assign(list[8]!, { playback_url: 'https://a.example/9', _audioExpiresAt: soon });
+  core.submitQueue(list, 0, 'play');
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  const handed = vi.spyOn(phone.engine, 'setQueue');
+  phone.sleep();
+  await vi.waitFor(() => {
+    const { queue } = JSON.parse(handed.mock.lastCall![0]) as { queue: WorkTrack[] };
+    const urls = queue.map(row => row.playback_url ?? '');
+    expect(urls.filter(Boolean)).toHaveLength(11);
+    expect(urls[8]).toContain('work-9');
+  });
+  handed.mockRestore();
 });
 
 test('with the screen dark the sleep timer ends a long work, and the page knows where that stood', async () => {
@@ -186,7 +312,7 @@ test('a downloaded copy that is gone gives way to the reading on the server, at 
   await playList(core, [1]);
   await heardAlone(phone, 1);
   expect(phone.engine.state().url).toContain('tones/work-1');
-  expect([errorsOf(told), removeTrack.mock.calls]).toEqual([[], [[1]]]);
+  await vi.waitFor(() => expect([errorsOf(told), removeTrack.mock.calls]).toEqual([[], [[1]]]));
 
   phone.setOnline(false);
   await core.load(core.track, { force: true });
@@ -194,7 +320,7 @@ test('a downloaded copy that is gone gives way to the reading on the server, at 
   expect(removeTrack).toHaveBeenCalledOnce();
   phone.setOnline(true);
   await heardAlone(phone, 1);
-  expect([errorsOf(told).length, removeTrack.mock.calls.length]).toEqual([1, 2]);
+  await vi.waitFor(() => expect([errorsOf(told).length, removeTrack.mock.calls.length]).toEqual([1, 2]));
 });
 
 test('a pause on the lock screen is still one when the page is back', async () => {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { press } from './control.ts';
 import { hold } from './hold.ts';
 import { type App, openApp } from './journey.ts';
+import { takeNotices, told } from './notices.ts';
 import { signIn } from './users.ts';
 
 const lastCode = ({ server }: App) => server.sms[server.sms.length - 1]!.code;
@@ -109,9 +110,10 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   await page.locator('#loginModal').getByRole('button', { name: '关闭' }).click();
   await page.locator('#loginModal').waitFor({ state: 'hidden' });
   await page.evaluate(() => window.LumoraLoginModal!.show());
+  takeNotices(page);
   await signIn(page, 'demo2');
   await page.getByRole('button', { name: '同意' }).click();
-  await page.getByText('登录成功').waitFor();
+  await told(page, '登录成功');
   expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
 });
 
@@ -134,7 +136,7 @@ test('a guest may ask for the login dialog before its script has come', async ()
   await page.route('**/sign-in.js*', route => route.abort());
   await page.reload();
   await works.nth(0).tap();
-  await page.getByText('加载失败，请重试').waitFor();
+  await told(page, '加载失败，请重试');
 
   const script = await hold(page, /sign-in\.js/);
   const tapped = await works.nth(1).textContent();
@@ -184,7 +186,7 @@ test.each([
   if (!asksAgain) await page.locator('#btn-login-open').tap();
   await signIn(page, 'demo');
   await page.getByRole('button', { name: '同意' }).click();
-  await page.getByText('登录成功').waitFor();
+  await told(page, '登录成功');
   expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
 });
 
@@ -228,8 +230,9 @@ test.each([true, false])('a deleted account leaves nothing behind, in the shell:
   const reloaded = shell ? undefined : page.waitForEvent('load');
   await sheet.getByRole('button', { name: '确认注销' }).click();
   await sheet.waitFor({ state: 'hidden' });
-  await reloaded;
-  await page.getByText('账号已注销').waitFor();
+  await told(page, '账号已注销');
+  // A browser's page loads anew, and says it again for who has not read it yet.
+  if (reloaded) await reloaded.then(() => told(page, '账号已注销'));
   await expect.poll(() => state(page)).toEqual({ user: undefined, page: 0, list: [], layers: false });
 });
 

@@ -124,7 +124,7 @@ test('a refused loop starts at the next tap, but not against its button; the pon
   await show(page, 'fireplace');
   expect(await sounding(page)).toBe('');
   await allowAndTap();
-  expect(await sounding(page)).toBe('fireplace-background');
+  await expect.poll(() => sounding(page), PATIENT).toBe('fireplace-background');
 });
 
 test('under the phone’s engine the ink follows its levels around the middle, and no loop sounds', async () => {

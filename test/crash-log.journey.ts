@@ -20,7 +20,7 @@ test.each([{ shell: false }, { shell: true }])(
       });
       return new Promise(done => setTimeout(done, 10));
     });
-    await app.page.reload();
+    await app.page.reload({ waitUntil: 'commit' });
     await app.page.waitForRequest(request => request.method() === 'POST' && /crash-log/.test(request.url()));
     expect(await told(app)).not.toContain('Uncaught Error: the page dies');
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp, serve } from './journey.ts';
+import { told } from './notices.ts';
 
 const openDiscover = (page: Page) => page.locator('#bottom-nav').getByText('发现').tap();
 const rankRow = (page: Page, kind: string) => page.locator(`[data-rank="${kind}"] .work-row-btn`).first();
@@ -189,7 +190,7 @@ test('pages that did not load say so, and come at the next tap', async () => {
   await page.route('**/discover-pages.js', route => route.abort());
   await page.goto(`${server.url}/lumora/`);
   await openDiscover(page);
-  await page.getByText('加载失败，请重试').waitFor();
+  await told(page, '加载失败，请重试');
   await page.unroute('**/discover-pages.js');
   await openDiscover(page);
   await rankRow(page, 'works').waitFor();

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { recordAloud, study } from './study.ts';
 import { enterSession, switchAccount } from './users.ts';
 
@@ -76,7 +77,7 @@ test('a recording outlasts Back, a closing player and a server that is down', as
   await page.locator('#panel-player.is-expanded').waitFor();
   await picture('asked again');
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
   await page.locator('#full-btn-my-read').waitFor();
 });
 
@@ -99,7 +100,7 @@ test.each([
     await page.waitForTimeout(ms);
   }
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
   await page.locator('#panel-player').waitFor({ state: 'hidden' });
   expect(await elsewhere(server)).toHaveLength(1);
 });
@@ -122,7 +123,7 @@ test('Back leaves the question open over the phone’s own player, too', async (
     await page.waitForTimeout(ms);
   }
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
 });
 
 test.each<[string, (route: Route) => Promise<unknown>]>([
@@ -165,9 +166,9 @@ test.each<[string, number, (route: Route, server: DevServer) => Promise<unknown>
   await tapControl(page, 'full-btn-play');
   await page.route(UPLOAD, route => meet(route, server).then(() => route.abort()), { times: 1 });
   await answer(page, '保存');
-  await page.getByText('没保存成功').waitFor();
+  await told(page, '没保存成功');
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
   expect(await elsewhere(server)).toHaveLength(count);
 });
 
@@ -186,7 +187,7 @@ test.each([
     await recordAloud(page);
     await page.locator('#full-btn-follow-exit-long, #full-btn-follow-exit').locator('visible=true').tap();
     await answer(page, '保存');
-    await page.getByText('录音已保存').waitFor();
+    await told(page, '录音已保存');
     expect(await elsewhere(server, 540)).toEqual([expect.stringMatching(/^0?0:0\d$/)]);
     expect(await place()).toBe(8);
   },
@@ -206,7 +207,7 @@ test.each(['cloud', 'color'])('in the long view of "%s" the corner key records, 
   await picture(`corner key ${look}`);
   await corner.tap();
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
 });
 
 test('in the shell the key of a take stays with its work, and another work ends reading aloud', async () => {
@@ -263,7 +264,7 @@ test('whoever reads aloud is asked about the recording by whatever road they lea
   await question(page).getByText('是否保存《江州重别薛六柳八二员外》的录音？').waitFor();
   await picture('the question over the next work');
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
   const [take] = await page.evaluate(() => JSON.parse(localStorage['lumora_my_reads_v1:1']));
   expect(take.work_id).toBe(101);
   expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
@@ -326,7 +327,7 @@ test('a take stays with who spoke it: over a sign-out and a failed upload, and n
   await switchAccount(page, 1, server.signIn('demo'));
   await page.evaluate(() => window.LumoraLoginModal!.hide());
 
-  await page.getByText('没保存成功，下次打开我的录音会再试').waitFor();
+  await told(page, '没保存成功，下次打开我的录音会再试');
   expect(await isKeyOffered()).toBe(false);
   await page.evaluate(() => window.LumoraUserWorks!.syncQuiet(true));
   await expect.poll(isKeyOffered).toBe(true);
@@ -343,7 +344,7 @@ test('a take whose reader has to sign in first is kept for them when another acc
   await answer(page, '保存');
   await page.locator('#loginModal.show').waitFor();
   await switchAccount(page, 2, server.signIn('demo2'));
-  await page.getByText('刚才的录音已留给原来的账号').waitFor();
+  await told(page, '刚才的录音已留给原来的账号');
   const taken = () =>
     page.evaluate(async () => {
       const { items } = await (await fetch('api/follow-read/list.php?work_id=101')).json();
@@ -351,7 +352,7 @@ test('a take whose reader has to sign in first is kept for them when another acc
     });
   expect(await taken()).toBe(0);
   await switchAccount(page, 1, server.signIn('demo'));
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
   expect(await taken()).toBe(1);
 });
 
@@ -368,7 +369,7 @@ test('in a browser a take outlasts another tab in which its reader signs in anew
   await asked;
   await other.close();
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
   expect(await elsewhere(server)).toHaveLength(1);
 });
 
@@ -388,7 +389,7 @@ test('whoever pauses while they read along keeps what they have read when it beg
   await page.waitForTimeout(500);
   await tapControl(page, 'full-btn-play');
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
   await hint.waitFor();
   expect(await elsewhere(server)).toEqual(['0:06']);
 });
@@ -405,7 +406,7 @@ test('a question comes to the front of the document, and a closed player leaves 
   await page.locator('#lmr-doc-export:focus').waitFor();
   await held[0]!.abort();
   await answer(page, '保存');
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
 
   await study(page, '相关资料');
   await page.locator('#study-extras-overlay:focus').waitFor();

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
 import { listenTo, openApp } from './journey.ts';
+import { told } from './notices.ts';
 
 async function openPlayer(page: Page): Promise<void> {
   await page.locator('#home-work-grid .home-work-item').first().tap();
@@ -56,7 +57,7 @@ test('without a network the player still opens, and every key says what is wrong
   await openPlayer(page);
   server.weather.set('api/*', 'vanish');
   await page.locator('#full-btn-like').tap();
-  await page.getByText('网络异常，请检查网络后重试').first().waitFor();
+  await told(page, '网络异常，请检查网络后重试');
   await page.locator('#full-btn-like:not(.is-on)').waitFor();
   await page.locator('#full-btn-comment').tap();
   await page.locator('#full-comment-list').getByText('重试').waitFor();

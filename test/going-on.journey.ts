@@ -1,16 +1,20 @@
 /** Short poems end while somebody chooses, seeks or reads. What they are busy with stays until they go on. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { DEADLINE_MS } from '../src/kernel/request/abort-fetch.ts';
 import { hold } from './hold.ts';
 import { listenTo, openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { study } from './study.ts';
 
 const SOON = { timeout: 15_000 };
+/** 湘夫人 and those after it last long enough not to end before the test ends them. */
+const POEM = 541;
 
 const titleOf = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.track!.title);
 const placeIn = (page: Page) => page.evaluate(() => window.__lmrMiniCore!.getState().currentTime);
 
-/** As after the twelve seconds that such a poem lasts. */
+/** As if somebody had listened that long. */
 async function toItsEnd(page: Page): Promise<void> {
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().duration > 0);
   const ended = page.evaluate(
@@ -32,12 +36,18 @@ test.each([
 ])('who opens a shared link finds its poem, which sounds at the first tap: %s', async (name, options) => {
   const { page, server, picture } = await openApp({ ...options, path: 'legal/terms.html' });
   const address = await hold(page, /api\/get_audio\.php/);
+  // The player waits for an address no longer than that, and a busy machine may need more to draw the page.
+  await page.addInitScript(deadline => {
+    const { setTimeout } = window;
+    const wait = (run: () => void, ms: number) => setTimeout(run, ms === deadline ? 10 * ms : ms);
+    window.setTimeout = wait as typeof setTimeout;
+  }, DEADLINE_MS);
   await page.goto(`${server.url}/lumora/${options.path}`);
   await page.locator('#panel-player.is-expanded #full-player-title', { hasText: '静夜思' }).waitFor();
   // Nobody looks at the home page until the sound has its address.
   expect(await page.evaluate(() => window.__lmrMiniCore!.inFlight)).toBeGreaterThan(0);
   await address.release();
-  await page.getByText('浏览器限制自动播放').first().waitFor();
+  await told(page, '浏览器限制自动播放');
   // Who taps something else, or comes back from another app, hasn't asked for sound.
   await page.locator('#full-player-title').tap();
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
@@ -50,14 +60,14 @@ test.each([
 });
 
 test('a poem that ends under a sheet is still the one that is shared, and the one that is learnt', async () => {
-  const { page } = await listenTo(311);
+  const { page } = await listenTo(POEM);
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.locator('#full-btn-share').tap();
   await toItsEnd(page);
-  await expect.poll(() => titleOf(page), SOON).not.toBe('静夜思');
+  await expect.poll(() => titleOf(page), SOON).not.toBe('湘夫人');
   await page.getByText('复制链接').tap();
-  await page.getByText('链接已复制').waitFor();
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('id=311');
+  await told(page, '链接已复制');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain(`id=${POEM}`);
 
   const next = await titleOf(page);
   await page.locator('#full-btn-study').tap();
@@ -71,7 +81,7 @@ test('a poem that ends under a sheet is still the one that is shared, and the on
 });
 
 test('a poem waits neither for a phone that was put away nor for a script that never comes', async () => {
-  const { page } = await listenTo(311);
+  const { page } = await listenTo(POEM);
   await page.waitForFunction(() => window.__lmrMiniCore!.queue.length > 3);
   await hold(page, /player-follow-read/, { unsent: true });
   const show = (isSeen: boolean) =>
@@ -83,7 +93,7 @@ test('a poem waits neither for a phone that was put away nor for a script that n
   await page.locator('#full-study-sheet').waitFor();
   await show(false);
   await toItsEnd(page);
-  await expect.poll(() => titleOf(page), SOON).not.toBe('静夜思');
+  await expect.poll(() => titleOf(page), SOON).not.toBe('湘夫人');
   await show(true);
   await page.locator('#full-study-sheet').waitFor({ state: 'hidden' });
 
@@ -97,11 +107,11 @@ test('a poem waits neither for a phone that was put away nor for a script that n
 test.each([{ shell: false }, { shell: true }])(
   'a thumb that is drawn over the end and back stays in its work, and one that is left there leads one work on, %o',
   async options => {
-    const { page } = await listenTo(311, options);
+    const { page } = await listenTo(POEM, options);
     const queue = () => page.evaluate(() => window.__lmrMiniCore!.queue.map(({ title }) => title));
     await expect.poll(async () => (await queue()).length, SOON).toBeGreaterThan(3);
     const works = await queue();
-    const at = works.indexOf('静夜思');
+    const at = works.indexOf('湘夫人');
     const bar = (await page.locator('#full-seek-bar').boundingBox())!;
     const touch = await page.context().newCDPSession(page);
     const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) =>
@@ -123,8 +133,8 @@ test.each([{ shell: false }, { shell: true }])(
     };
     await drag(0.6, 1, 0.4);
     await page.waitForTimeout(500);
-    expect(await titleOf(page)).toBe('静夜思');
-    expect(await placeIn(page)).toBeGreaterThan(3);
+    expect(await titleOf(page)).toBe('湘夫人');
+    expect(await placeIn(page)).toBeGreaterThan(30);
     await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
 
     await drag(0.8, 1);

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { tapControl } from './control.ts';
 import { hold } from './hold.ts';
 import { openApp, serve } from './journey.ts';
+import { told } from './notices.ts';
 
 const tab = (page: Page, name: string) => page.locator('#bottom-nav').getByText(name);
 const shown = (page: Page, panel: string) => page.locator(`#panel-${panel}`).waitFor();
@@ -37,10 +38,14 @@ test.each([
   ['?tab=moments', '#panel-home'],
   ['?tab=library', '#panel-library', 'demo'],
   ['?id=311', '#full-player-title:text("静夜思")', 'demo'],
-  ['?id=99999999', 'text=打开失败：作品不存在'],
 ])('the link %s leads to %s', async (path, place, user?: string) => {
   const { page } = await openApp({ path, user });
   await page.locator(place).waitFor();
+});
+
+test('a link to a work that is gone says so', async () => {
+  const { page } = await openApp({ path: '?id=99999999' });
+  await told(page, '打开失败：作品不存在');
 });
 
 test('a link whose work comes late leaves what the user has chosen meanwhile', async () => {

@@ -3,6 +3,7 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { control, islandsSettled, tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 
 /** What is pressed from the settings on, the row that is tried, and what that opens. */
 const CARDS = [
@@ -72,7 +73,7 @@ test('the contact page has a code that a reader can read; a script that fails le
   );
   expect(jsQR(Uint8ClampedArray.from(pixels.split(','), Number), width, height)?.data).toBe('lumora-demo');
   await page.getByRole('button', { name: '复制微信号' }).tap();
-  await page.getByText('已复制').waitFor();
+  await told(page, '已复制');
 
   await page.locator('#profile-contact-close').tap();
   await tapControl(page, 'btn-settings-privacy');
@@ -170,6 +171,8 @@ test('the ranks and the play key cannot be told from the classic ones, and the k
   await both(async phone => {
     await phone.locator('[data-rank="works"] .work-row-btn').first().tap();
     await phone.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
+    // The work may be over before a busy machine has opened the player: then it begins anew, on both phones.
+    await phone.evaluate(() => window.__lmrMiniCore!.setLoopMode('single'));
     await phone.locator('#mini-title').tap();
     await phone.locator('#panel-player.is-expanded').waitFor();
     await tapControl(phone, 'full-btn-play');

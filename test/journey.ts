@@ -8,6 +8,7 @@ import { shellScript } from '../dev/shell/routes.ts';
 import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 import { ErrorWatch } from './error-watch.ts';
 import { silentUntilTap } from './first-tap.ts';
+import { keepNotices } from './notices.ts';
 import { type PhoneOptions, phone } from './phone.ts';
 
 /** Shorter than a test's own limit, so that the message names what was waited for. */
@@ -67,6 +68,7 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
   context.setDefaultTimeout(PATIENCE_MS);
   const errors = new ErrorWatch();
   errors.watch(context);
+  await keepNotices(context);
   onTestFinished(async () => {
     await context.close();
     errors.check();

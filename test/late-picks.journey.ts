@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { NO_NETWORK } from '../src/kernel/request/request.ts';
 import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { recordAloud } from './study.ts';
 
 const current = (page: Page) => page.evaluate(() => String(window.__lmrMiniCore!.track?.id));
@@ -105,5 +106,5 @@ test("a moment's work sounds although its text is slow, and says why it can't wi
   await page.evaluate(() => window.__lmrMiniCore!.pause());
   await page.context().setOffline(true);
   await works.last().tap();
-  await page.getByText(NO_NETWORK).first().waitFor();
+  await told(page, NO_NETWORK);
 });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { hold } from './hold.ts';
 import { type App, listenTo, openApp, serve } from './journey.ts';
+import { told } from './notices.ts';
 import { enterSession, postAs } from './users.ts';
 
 /** What the player tells the library while a work sounds. */
@@ -153,7 +154,7 @@ test('a list that is asked for before its page has a script opens with it', asyn
   await page.reload();
   await page.locator('[data-tab="profile"]').tap();
   await page.getByRole('button', { name: '我的收藏' }).tap();
-  await page.getByText('加载失败，请重试').waitFor();
+  await told(page, '加载失败，请重试');
   expect(await list.isVisible()).toBe(false);
 
   const script = await hold(page, /list-pages/);

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { islandsSettled } from './control.ts';
 import { listenTo, openApp } from './journey.ts';
+import { takeNotices, told } from './notices.ts';
 import { disagreement, hearAll } from './storm.ts';
 
 const PATIENCE = { timeout: 15_000, interval: 100 };
@@ -66,7 +67,7 @@ test('a work that the network kept away sounds by itself when it is back', async
   await expect.poll(async () => (await heard(page)).second, PATIENCE).toBeGreaterThan(0);
   await page.context().setOffline(true);
   await works(page).nth(4).tap();
-  await page.getByText('网络异常，请检查网络后重试').waitFor();
+  await told(page, '网络异常，请检查网络后重试');
   const title = await titleOf(page, 4);
   await page.context().setOffline(false);
   await expect.poll(async () => (await heard(page)).title, PATIENCE).toBe(title);
@@ -125,7 +126,7 @@ test('a downloaded work is heard and read without a network, also after a restar
   await page.locator('#full-lyrics-body .lyric-line.is-active').first().waitFor();
   const title = await page.locator('#full-player-title').innerText();
   await page.getByRole('button', { name: '下载到本地' }).tap();
-  await page.getByText('下载完成').waitFor();
+  await told(page, '下载完成');
 
   // The app lies on the phone; all that the server would have to answer is out of reach.
   for (const route of ['api/*', 'sync/*']) server.weather.set(route, 'vanish');
@@ -164,15 +165,8 @@ test('a recording that the network keeps away is not said to be missing', async 
   const { page, server, errors } = await listenTo(311);
   errors.expect(/Failed to load resource/);
   server.weather.set('api/follow-read/audio.php', 'vanish');
-  await page.evaluate(() => {
-    const said: string[] = ((window as unknown as { said: string[] }).said = []);
-    new MutationObserver(changes => {
-      for (const { addedNodes } of changes) for (const node of addedNodes) said.push(node.textContent ?? '');
-    }).observe(document.body, { subtree: true, childList: true });
-  });
   await page.getByRole('button', { name: '我的跟读' }).tap();
-  await page.getByText('网络异常，请检查网络后重试').waitFor();
+  const said = await told(page, '网络异常，请检查网络后重试');
   await page.waitForTimeout(500);
-  const said = await page.evaluate(() => (window as unknown as { said: string[] }).said.join());
-  expect(said).not.toContain('还没有录音');
+  expect([...said, ...takeNotices(page)].join()).not.toContain('还没有录音');
 });

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
 import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { postAs, signIn } from './users.ts';
 
 const PATIENT = { timeout: 20_000 };
@@ -102,7 +103,7 @@ test('pages that are opened before their script are filled when it comes, unless
   await writeAs(server, '老周读诗', '早到的一条');
   await expect.poll(() => page.locator('#message-badge').textContent(), PATIENT).toBe('4');
   await page.locator('#message-bubble').tap();
-  await page.getByText('加载失败，请重试').waitFor();
+  await told(page, '加载失败，请重试');
   await root.waitFor({ state: 'hidden' });
 
   const script = await hold(page, /message-pages/);
@@ -174,7 +175,7 @@ test('what a lost network leaves in doubt is settled when it is back', async () 
 
   // A long press reads a conversation without opening it.
   await page.locator(`.message-item[data-user-id="${ZHOU}"]`).dispatchEvent('touchstart');
-  await page.getByText('已标记为已读').waitFor();
+  await told(page, '已标记为已读');
   expect(await dots.count()).toBe(1);
 
   // The message arrives, and then nothing gets through: the second try must not deliver it again.
@@ -184,7 +185,7 @@ test('what a lost network leaves in doubt is settled when it is back', async () 
   await page.route('**/api/get-messages.php', route => route.abort());
   await page.route('**/api/send-message.php', route => route.fetch().then(() => route.abort()), { times: 1 });
   await write(page, '只说一遍');
-  await page.getByText('网络错误，请检查您的网络连接').waitFor();
+  await told(page, '网络错误，请检查您的网络连接');
   // A poll brings it, while the box still holds the text that was said to have failed.
   await page.unroute('**/api/get-messages.php');
   await thread(page).getByText('只说一遍').waitFor();
@@ -197,7 +198,7 @@ test('what a lost network leaves in doubt is settled when it is back', async () 
     route.fulfill({ json: { success: '0', error: 'SQLSTATE[HY000]' } }),
   );
   await write(page, '再说一句');
-  await page.getByText('发送失败，请重试').waitFor();
+  await told(page, '发送失败，请重试');
 
   const before = sockets;
   await page.evaluate(() => window.dispatchEvent(new Event('online')));
@@ -241,8 +242,11 @@ test('many long threads leave room for the rest of the app, and are not fetched 
   await page.waitForFunction(() => window.UserHeader?.isLoggedIn());
   await page.locator('#message-bubble').tap();
   await expect.poll(() => fetched.length, PATIENT).toBeGreaterThan(3);
-  await page.waitForTimeout(4000);
-  const first = [...fetched];
+  let first: number[] = [];
+  while (first.length < fetched.length) {
+    first = [...fetched];
+    await page.waitForTimeout(4000);
+  }
   expect(first.length).toBeLessThan(7);
   expect(first.slice(0, 3)).toEqual([129, 128, 127]);
   await page.evaluate(() => window.MessageListModule!.loadMessageList({ full: true }));

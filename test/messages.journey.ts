@@ -1,6 +1,7 @@
 import type { Page, WebSocketRoute } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 
 const PATIENT = { timeout: 20_000 };
 
@@ -72,7 +73,7 @@ test('two phones write to each other, through a broken socket and a failed send,
 
   server.weather.set('api/send-message.php', 'fail', { times: 1 });
   await write(one, '再试一次');
-  await one.getByText('服务器出错了').waitFor();
+  await told(one, '服务器出错了');
   expect(await box(one).inputValue()).toBe('再试一次');
   await one.locator('#sendButton').tap();
   await expect.poll(() => bubbles(two), PATIENT).toHaveLength(6);
@@ -293,7 +294,7 @@ test('a finger that marks a row, or rests on one while a message comes, opens no
   const shown = () => page.evaluate(() => document.body.className);
 
   await press(5004);
-  await page.getByText('已标记为已读').waitFor();
+  await told(page, '已标记为已读');
   expect(await names()).toEqual(before);
   await lift();
   await page.waitForTimeout(300);

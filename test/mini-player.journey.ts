@@ -2,9 +2,10 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
 
-/** The title that the mini player shows, once it sounds. */
+/** The title that the mini player shows, once it sounds. Then it rests, for a poem may be over in twelve seconds. */
 async function sounding(page: Page): Promise<string> {
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  await page.evaluate(() => window.__lmrMiniCore!.pause());
   return page.locator('#mini-title').innerText();
 }
 

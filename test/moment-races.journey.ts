@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { switchAccount } from './users.ts';
 
 const cards = (page: Page) => page.locator('#momentsList .moment-item');
@@ -60,12 +61,12 @@ test('a post that was not taken keeps its text, and scrolling away brings the bo
   const { page } = await openFeed();
   await page.route(/action=publish/, route => route.fulfill({ json: {} }));
   await publish(page, '不能丢');
-  await page.getByText('发布失败').waitFor();
+  await told(page, '发布失败');
   await page
     .locator('#imageInput')
     .setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.alloc(6e6) });
   await page.locator('#sendBtn').tap();
-  await sees(page, '图片不能超过');
+  await told(page, '图片不能超过');
   expect(await page.locator('#publishTextarea').inputValue()).toBe('不能丢');
 
   await page.locator('#bottom-nav').waitFor({ state: 'hidden' });
@@ -159,7 +160,7 @@ test('a post and a comment whose answers are lost stand there once', async () =>
   // The same words again, which never leave the phone, are not the ones that stand there.
   await page.route(/action=publish/, route => route.abort(), { times: 1 });
   await publish(page, '只发一次\n换行也是');
-  await sees(page, '发布失败');
+  await told(page, '发布失败');
   expect(await mine.count()).toBe(1);
   await page.locator('#sendBtn').tap();
   await expect.poll(() => mine.count()).toBe(2);
@@ -176,7 +177,7 @@ test('a post and a comment whose answers are lost stand there once', async () =>
     await route.abort();
   });
   await page.locator('#bottomSendBtn').tap();
-  await sees(page, '评论失败');
+  await told(page, '评论失败');
   expect(sends()).toBe(1);
   await page.locator('#bottomSendBtn').tap();
   await page.locator('#commentsList').getByText('好').waitFor();
@@ -241,7 +242,7 @@ test('a moment that is gone says so, and the link of another opens for everybody
   });
   await page.locator('#bottomShareBtnCompact').tap();
   await page.locator('#shareOptionCopy').tap();
-  await sees(page, '链接已复制');
+  await told(page, '链接已复制');
   const link = await page.title();
   expect(link).toMatch(new RegExp(`^${server.url}/moment-detail\\.php\\?id=\\d+$`));
   expect(await (await fetch(link)).text()).toContain(author);
@@ -271,7 +272,7 @@ test('a picture is not cut off while it moves, and one that stands still can be 
   const lost = await hold(page, /upload_moment_image/, { unsent: true });
   await publish(page, '慢慢走');
   await lost.held;
-  await sees(page, '图片上传失败');
+  await told(page, '图片上传失败');
 
   await kilobytesASecond(60);
   const began = Date.now();
@@ -294,6 +295,6 @@ test('a block that is agreed to late leaves the user where they are by then', as
   await page.goBack();
   await page.locator('#publishTextarea').fill('说到一半');
   await late.release();
-  await sees(page, '拉黑成功');
+  await told(page, '拉黑成功');
   expect(await page.locator('#publishTextarea').inputValue()).toBe('说到一半');
 });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp, serve } from './journey.ts';
+import { told } from './notices.ts';
 
 const HOSTILE = `<img src=x onerror=alert(1)>"'`;
 const PICTURE = 'public/zanfer-assets/images/yinzhang.png';
@@ -23,11 +24,11 @@ test.each([{ shell: false }, { shell: true }])(
     await page.keyboard.insertText('静夜');
     await page.locator('.track-search-item').first().tap();
     await page.locator('#imageInput').setInputFiles('package.json');
-    await sees(page, '请选择图片文件');
+    await told(page, '请选择图片文件');
     await page.locator('#imageInput').setInputFiles(PICTURE);
     server.weather.set('api/upload_moment_image.php', 'rubbish', { times: 1 });
     await page.locator('#sendBtn').tap();
-    await sees(page, '图片上传失败');
+    await told(page, '图片上传失败');
     await page.locator('#sendBtn').tap();
     const mine = cards(page).filter({ hasText: HOSTILE });
     await mine.locator('.moment-image img').waitFor();

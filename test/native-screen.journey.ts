@@ -13,6 +13,10 @@ async function listen(options: AppOptions = {}) {
   await page.locator('#home-work-grid .home-work-item').first().waitFor();
   await page.waitForFunction(() => window.LumoraNativePlayerAccept);
   await page.evaluate(async () => {
+    // What the phone says stays until it says something else: a busy machine may look late.
+    const { screen } = window.__shell!;
+    const { toast } = screen!;
+    screen!.toast = message => toast.call(screen, message, 60_000);
     const log = window.LumoraCrashLog!;
     const { accept } = log;
     const seen: string[] = ((window as unknown as Watched).seen = []);

@@ -3,6 +3,7 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { hold } from './hold.ts';
 import { type App, openApp } from './journey.ts';
+import { takeNotices, told } from './notices.ts';
 import { switchAccount } from './users.ts';
 import { WAYS } from './ways.ts';
 
@@ -14,12 +15,14 @@ interface Action {
   go(page: Page): Promise<void>;
   /** The request that the server must get once. */
   post: RegExp;
-  /** What the user sees when it is through. */
-  shows: string;
+  /** What stands on the page when it is through, or else what the user is told. */
+  shows?: string;
+  says?: string;
 }
 
 const PLAYER = '?id=101';
 const ZHOU = 7;
+const shown = (page: Page, selector: string) => page.locator(selector).filter({ visible: true });
 const member = (page: Page) => page.waitForFunction(() => window.UserHeader?.isLoggedIn());
 
 async function walk(page: Page, steps: string[]): Promise<void> {
@@ -43,7 +46,7 @@ const ACTIONS: Record<string, Action> = {
     begin: async page => void (await member(page)),
     go: page => walk(page, ['#full-btn-share', '#full-share-sheet [data-act="square"]']),
     post: /action=publish/,
-    shows: 'text=已发到动态',
+    says: '已发到动态',
   },
   'a new list': {
     async begin(page) {
@@ -116,15 +119,14 @@ test.for(Object.entries(ACTIONS))(
       await route.abort();
     });
     await action.go(page);
-    await page
-      .getByText(/失败|网络/)
-      .filter({ visible: true })
-      .first()
-      .waitFor();
+    await told(page, /失败|网络/);
     isAway = false;
     await action.go(page);
-    await page.locator(action.shows).filter({ visible: true }).first().waitFor();
-    expect(await page.locator(action.shows).filter({ visible: true }).count()).toBe(1);
+    if (action.says) await told(page, action.says);
+    if (action.shows) {
+      await shown(page, action.shows).first().waitFor();
+      expect(await shown(page, action.shows).count()).toBe(1);
+    }
     expect(arrived.times).toBe(1);
   },
 );
@@ -133,19 +135,15 @@ test.for(Object.entries(ACTIONS))(
   '%s that is answered after the account has changed tells the next user nothing',
   async ([, action]) => {
     const { page, server } = await begin(action);
-    await page.evaluate(() => {
-      const told: string[] = [];
-      Object.assign(window, { told });
-      document.addEventListener('lmr-toast', event => told.push((event as CustomEvent).detail));
-    });
+    takeNotices(page);
     const slow = await hold(page, action.post);
     await action.go(page);
     await slow.held;
     await switchAccount(page, 2, server.signIn('demo2'));
     await slow.release();
     await page.waitForTimeout(500);
-    const told = await page.evaluate(() => (window as unknown as { told: string[] }).told);
-    expect(told.filter(text => !['正在发到动态…', '登录成功'].includes(text))).toEqual([]);
-    expect(await page.locator(action.shows).filter({ visible: true }).count()).toBe(0);
+    const notices = takeNotices(page);
+    expect(notices.filter(text => !['正在发到动态…', '登录成功'].includes(text))).toEqual([]);
+    if (action.shows) expect(await shown(page, action.shows).count()).toBe(0);
   },
 );

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { control, islandsSettled, tapControl } from './control.ts';
+import { told } from './notices.ts';
 import { BUNDLE, hold, MANIFEST, openPhone, SCRIPTS } from './updating-phone.ts';
 
 test('a tap during a check is answered, and a store build renews its bundle but never its package', async () => {
@@ -35,7 +36,7 @@ test('a tap during a check is answered, and a store build renews its bundle but 
   const answer = await hold(phone, MANIFEST);
   await page.evaluate(() => void window.LmrNativeOta!.checkOtaHotUpdate({ force: true }));
   await tapControl(page, 'btn-check-update');
-  await page.getByText('正在检查更新').waitFor();
+  await told(page, '正在检查更新');
   answer();
   await page.getByRole('dialog', { name: '有新内容' }).waitFor();
   expect(phone.fetched()).toContain(`${BUNDLE}${revision}/${SCRIPTS[0]}`);
@@ -49,14 +50,14 @@ test('an older shell is offered a package, a retired one must take it, and never
   await phone.check();
   const answer = await hold(phone, 'version_lumora.php');
   await page.getByRole('dialog', { name: '有新的安装包' }).getByRole('button', { name: '安装' }).click();
-  await page.getByText('正在准备安装包').waitFor();
+  await told(page, '正在准备安装包');
   answer();
   await expect.poll(outside).toBe('https://files.lumora-listen.example/lumora.apk');
 
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(true));
   await install('older');
   await phone.check();
-  await page.getByText('正在下载，完成后会弹出安装').waitFor();
+  await told(page, '正在下载，完成后会弹出安装');
   expect(await page.getByRole('dialog', { name: '有新的安装包' }).count()).toBe(0);
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(false));
 
@@ -73,7 +74,7 @@ test('an older shell is offered a package, a retired one must take it, and never
   };
   server.on.get('version_lumora.php', () => list);
   await page.getByRole('button', { name: '立即更新' }).click();
-  await page.getByText('下载地址无效').waitFor();
+  await told(page, '下载地址无效');
   await page.getByRole('dialog', { name: '当前版本已停止服务' }).waitFor();
   expect(await outside()).toBe('');
 });
@@ -81,9 +82,9 @@ test('an older shell is offered a package, a retired one must take it, and never
 test('every tap on 检查更新 is answered, and brings the installer back that the user has dismissed', async () => {
   const phone = await openPhone();
   const { page, server, picture } = phone;
-  const taps = async (...words: string[]) => {
+  const taps = async (answer: string) => {
     await tapControl(page, 'btn-check-update');
-    for (const word of words) await page.getByText(word).waitFor();
+    await told(page, answer);
   };
   const comeBack = () => page.evaluate(() => window.__shell!.phone.comeBack());
   await phone.install('older');
@@ -97,7 +98,7 @@ test('every tap on 检查更新 is answered, and brings the installer back that 
   const demand = page.getByRole('dialog', { name: '当前版本已停止服务' });
   const agree = async (answer: string) => {
     await demand.getByRole('button', { name: '立即更新' }).click();
-    await page.getByText(answer).waitFor();
+    await told(page, answer);
     await comeBack();
   };
   await agree('正在下载，完成后会弹出安装');
@@ -109,7 +110,8 @@ test('every tap on 检查更新 is answered, and brings the installer back that 
   await phone.openSettings();
   server.weather.set('version_lumora.php', 'slow', { ms: 60_000 });
   const since = Date.now();
-  await taps('正在检查更新', '检查更新失败');
+  await taps('正在检查更新');
+  await page.getByText('检查更新失败').waitFor();
   await picture('no version list');
   expect(Date.now() - since).toBeLessThan(50_000);
 });
@@ -133,7 +135,7 @@ test('a list of shells that fails does not make the installed one the newest', a
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await page.locator('#btn-profile-download').click();
   await page.locator('#profile-download-apk').click();
-  await page.getByText('已是最新壳').waitFor();
+  await told(page, '已是最新壳');
   await page.getByText('已是最新壳').waitFor({ state: 'hidden' });
   server.weather.set('version_lumora.php', 'fail');
   await page.locator('#profile-download-apk').click();

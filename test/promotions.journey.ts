@@ -2,6 +2,7 @@ import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { control, tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { hold, MANIFEST, ON_DEMAND, openPhone } from './updating-phone.ts';
 import { postAs } from './users.ts';
 
@@ -12,12 +13,12 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await phone.openSettings();
   server.weather.set(MANIFEST, 'vanish');
   await tapControl(page, 'btn-check-update');
-  await page.getByText('网络异常，请检查网络后重试').waitFor();
+  await told(page, '网络异常，请检查网络后重试');
 
   await tapControl(page, 'btn-about-app');
   await page.route(`**/${ON_DEMAND}`, route => route.abort(), { times: 1 });
   await page.locator('#about-row-stable').click();
-  await page.getByText('确认框未载入').waitFor();
+  await told(page, '确认框未载入');
   await page.locator('#about-row-stable').click();
   const confirm = () => page.locator('#promote-stable-ok').click();
   await confirm();
@@ -39,7 +40,7 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
   await page.locator('#promote-stable-modal').waitFor({ state: 'hidden' });
   answer();
   // In place of the reload, which would take away what the owner is doing by now.
-  await page.getByRole('status').getByText('已转为正式版').waitFor();
+  await told(page, '已转为正式版');
 
   const { revision } = await phone.release('new');
   await page.locator('#about-row-stable').click();
@@ -68,13 +69,13 @@ test('neither a promotion nor a block takes away the work that sounds', async ()
   // The owner runs another one, and is asked about this.
   await page.getByText('内测版本有变化，请核对').waitFor();
   await page.locator('#promote-stable-ok').click();
-  await page.getByRole('status').getByText('已转为正式版').waitFor();
+  await told(page, '已转为正式版');
 
   await page.evaluate(() => window.switchToPersonalHomePage!(9));
   await page.locator('#userGroupMenuBtn').tap();
   await page.locator('#personalHomeBlockMenuItem').tap();
   await page.locator('#confirmDialogConfirm').tap();
-  await page.getByRole('status').getByText('拉黑成功').waitFor();
+  await told(page, '拉黑成功');
   expect(await page.locator('body[data-same]').count()).toBe(1);
   expect(await page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(true);
 });
@@ -90,7 +91,7 @@ test('a member hears nothing of a release that only the staff may have', async (
   expect(Number(offered)).toBeLessThan(Number(revision));
   await phone.openSettings();
   await tapControl(page, 'btn-check-update');
-  await page.getByText('已是最新').waitFor();
+  await told(page, '已是最新');
   expect(await control(page, 'btn-check-update').locator('.lmr-update-dot:visible').count()).toBe(0);
 });
 

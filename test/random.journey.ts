@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { NO_NETWORK } from '../src/kernel/request/request.ts';
 import { type AppOptions, openApp, serve } from './journey.ts';
+import { takeNotices, told } from './notices.ts';
 import { switchAccount } from './users.ts';
 
 const ROADS = [{ shell: false }, { shell: true }];
@@ -239,23 +240,26 @@ test('without a network the first random work says so in words, and sounds when 
   await page.waitForFunction(() =>
     window.LumoraAudioAccess!.prefetchTrackUrl(window.LmrPlaySlots!.slotRandom().items[0] ?? null),
   );
-  await page.evaluate(() => {
-    const told: string[] = [];
-    document.addEventListener('lmr-toast', event => told.push((event as CustomEvent).detail));
-    Object.assign(window, { told });
-  });
+  takeNotices(page);
   await page.context().setOffline(true);
   await tapRandom(page);
   await page.locator('.panel-player.is-random.is-expanded').waitFor();
-  const told = () => page.evaluate(() => [...new Set((window as unknown as { told: string[] }).told)]);
-  await expect.poll(told, SOON).toEqual([NO_NETWORK]);
+  expect(await told(page, NO_NETWORK)).toEqual([NO_NETWORK]);
   await page.context().setOffline(false);
   await sounds(page, OWN.id);
-  expect(await told()).toEqual([NO_NETWORK]);
+  expect(takeNotices(page).filter(text => text !== NO_NETWORK)).toEqual([]);
 });
 
 test('tags that were chosen without a network hold: nothing of the old choice follows', async () => {
-  const { page, errors } = await paused();
+  const server = await serve();
+  const real = server.on.find('GET', POOL)!.handler;
+  // The first work must not end by itself meanwhile.
+  server.on.get(POOL, async exchange => {
+    const answer = (await real(exchange)) as { items: { duration_label: string }[] };
+    const long = answer.items.filter(({ duration_label }) => !duration_label.startsWith('0:'));
+    return long.length ? { ...answer, items: long } : answer;
+  });
+  const { page, errors } = await paused({ server });
   errors.expect(/Failed to load resource/);
   await enter(page);
   const before = await state(page);
@@ -265,7 +269,7 @@ test('tags that were chosen without a network hold: nothing of the old choice fo
   await chip.tap();
   await page.context().setOffline(true);
   await page.locator('#random-pick-close').tap();
-  await page.getByText(NO_NETWORK).waitFor();
+  await told(page, NO_NETWORK);
   await page.evaluate(() => window.__lmrMiniCore!.next());
   expect(await state(page)).toMatchObject({ id: before.id, ids: [before.id] });
 
@@ -403,7 +407,7 @@ test('tags narrow what plays at once; tags without works leave it playing', asyn
   await page.locator('#full-btn-random-pick').tap();
   await page.getByRole('button', { name: '清空' }).tap();
   await page.locator('#random-pick-close').tap();
-  await page.getByText('这些标签下没有更多作品了').waitFor();
+  await told(page, '这些标签下没有更多作品了');
   expect([await authors(), (await state(page)).playing]).toEqual([[key], true]);
   await page.goBack();
   await ownIsBack(page);
@@ -434,7 +438,7 @@ test('without the pool the own queue stays; the next tap asks again', async () =
   server.on.get(POOL, () => ({ items: 'rubbish' }));
   const { page } = await paused({ server });
   await tapRandom(page);
-  await page.getByText('还没有可播的随机作品').waitFor();
+  await told(page, '还没有可播的随机作品');
   await ownIsBack(page);
   server.on.get(POOL, real);
   await expect

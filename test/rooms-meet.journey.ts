@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { publishChange } from '../scripts/release.ts';
 import { tapControl } from './control.ts';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 import { lightBundle, serveReleases } from './releases.ts';
 import { recordAloud } from './study.ts';
 import { postAs, signIn } from './users.ts';
@@ -32,7 +33,7 @@ test('a message and an update that arrive during a recording wait for it, and Ba
 
   await back(page);
   await save(page);
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
   await offer.waitFor();
   await back(page);
   await offer.waitFor({ state: 'hidden' });
@@ -55,7 +56,7 @@ test('in a browser a take whose upload fails outlasts signing out and in', async
   await save(page);
   await signIn(page, 'demo');
   await page.locator('#loginAgreeDialogOk').tap();
-  await page.getByText('录音已保存').waitFor();
+  await told(page, '录音已保存');
 });
 
 test.each([{ shell: false }, { screen: true }])(

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { control, tapControl } from './control.ts';
+import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
 import { signIn } from './users.ts';
 
@@ -78,8 +79,9 @@ test.each([false, true])('the owner runs the place, in the shell: %s', async she
   const promoter = page.locator('#promotersTableBody tr', { hasText: '陈老师' });
   await page.locator('#promotersTableBody').getByText('沈先生').waitFor();
   await look('promoters');
-  server.weather.set('api/promoter-payout.php', 'slow', { ms: 300 });
+  const payout = await hold(page, /promoter-payout\.php/);
   await promoter.getByRole('button').dblclick();
+  await payout.release();
   await promoter.getByText('0.00', { exact: true }).and(page.locator('td:nth-child(4)')).waitFor();
   expect(server.log.filter(({ path }) => path.includes('promoter-payout'))).toHaveLength(1);
   await back(page, 'promoters');

@@ -20,7 +20,7 @@ test('the first start asks for consent, later ones go straight to the home page'
   await gate(page).waitFor();
   await picture('consent');
   await page.getByRole('button', { name: '暂不使用' }).click();
-  expect((await phoneState(page)).outside).toContain('退出');
+  await expect.poll(async () => (await phoneState(page)).outside).toContain('退出');
   await page.getByRole('button', { name: '我同意' }).click();
   await seeHome(page);
   await picture('home-in-shell');

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openApp } from './journey.ts';
+import { told } from './notices.ts';
 
 const CARD = '[data-mode-block] [data-store-id="shuimo"]';
 const USE = '#full-player-mode-preview-use';
@@ -39,7 +40,7 @@ test.each(['the phone', 'the page'])('%s downloads a theme at the second try, an
   await openStyles(page);
   await page.locator(CARD, { hasText: '未下载' }).tap();
   await page.locator(USE).tap();
-  await page.getByText('下载失败，请重试').waitFor();
+  await told(page, '下载失败，请重试');
   expect(await modeOf(page)).toBe('color');
   await page.locator(USE).tap();
   await page.locator(`${USE}:not(.is-progress)`).tap();

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { control, tapControl } from './control.ts';
+import { told } from './notices.ts';
 import { growOld } from './older-web-view.ts';
 import { BUNDLE, hold, MANIFEST, ON_DEMAND, offerArchive, openPhone, SCRIPTS } from './updating-phone.ts';
 
@@ -10,7 +11,7 @@ test.each(['files', 'archive'])(
     const { page, picture } = phone;
     await phone.openSettings();
     await tapControl(page, 'btn-check-update');
-    await page.getByText('已是最新').waitFor();
+    await told(page, '已是最新');
     expect(phone.fetched()).toEqual([]);
 
     if (way === 'archive') await offerArchive(phone);

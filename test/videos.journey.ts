@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { Refusal } from '../dev/server/exchange.ts';
 import { hold } from './hold.ts';
 import { openApp, serve } from './journey.ts';
+import { told } from './notices.ts';
 
 const ROADS = [{ shell: false }, { shell: true }];
 const SOON = { timeout: 20_000 };
@@ -306,7 +307,7 @@ test.each(ROADS)(
     await expect.poll(() => sounding(page), SOON).toEqual([String(FIRST)]);
 
     await page.evaluate(() => window.LmrSleepTimer!.active!.setSeconds(1));
-    await page.getByText('已停止播放').waitFor();
+    await told(page, '已停止播放');
     await expect.poll(() => sounding(page), SOON).toEqual([]);
     if (!options.shell) return;
 
@@ -341,7 +342,7 @@ test('a video stays while its guest signs in', async () => {
 });
 
 test('a like goes to the video that is seen, and a second tap waits for its answer', async () => {
-  const { page, server } = await openApp({ user: 'demo' });
+  const { page } = await openApp({ user: 'demo' });
   await page.locator('[data-home-page="video"]').tap();
   await page.locator('.home-video-card').first().tap();
   await settles(page, '');
@@ -350,12 +351,12 @@ test('a like goes to the video that is seen, and a second tap waits for its answ
     if (request.url().includes('work-like.php'))
       liked.push(new URLSearchParams(request.postData()!).get('id'));
   });
-  server.weather.set('api/work-like.php', 'slow', { ms: 1500 });
   // A video that isn't known yet would come into view after both taps.
   await page.waitForFunction(() => {
     const { infos, state } = window.__lmrVideoPager!;
     return infos.known(state.feed[state.index + 1]!.id);
   });
+  const answer = await hold(page, /work-like\.php/);
   const next = await page.evaluate(async () => {
     const { nav, state } = window.__lmrVideoPager!;
     const { id } = state.feed[state.index + 1]!;
@@ -366,6 +367,7 @@ test('a like goes to the video that is seen, and a second tap waits for its answ
     }
     return String(id);
   });
+  await answer.release();
   await settles(page, '');
   await page.locator('#lmr-vp-like[aria-pressed="true"]').waitFor();
   expect(liked).toEqual([next]);

@@ -2,6 +2,7 @@
 import { isNativeApp } from '../kernel/native-bridge';
 import { onPageEvent } from '../kernel/page-events';
 import { readText, removeStored, writeText } from '../kernel/storage/storage';
+import { toast } from '../kernel/toast';
 
 /** The bubble has times of its own. */
 const LINE_MS = 2600;
@@ -35,7 +36,7 @@ export function bindToasts(): void {
   if (isNativeApp()) return;
   // A browser's page loads anew after signing in or out, perhaps before the user has read what it says.
   const [entry] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (entry?.type === 'reload') say(readText(KEPT_KEY, '', 'session'));
+  if (entry?.type === 'reload') toast(readText(KEPT_KEY, '', 'session'));
   removeStored(KEPT_KEY, 'session');
   window.addEventListener('pagehide', ({ persisted }) => {
     if (said && !persisted) writeText(KEPT_KEY, said, 'session');

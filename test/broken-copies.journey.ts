@@ -49,6 +49,35 @@ test('whoever leaves each start early keeps the copy', async () => {
   await phone.sees('good');
 });
 
+test('whoever leaves on the first page, start after start, keeps a good copy and gets rid of a broken one', async () => {
+  const phone = await openRestless();
+  const { startAnew, take, sees } = phone;
+  const leaveFirstPage = async () => {
+    const next = await phone.page().context().newPage();
+    // The copy takes its time.
+    await next.route('**/lumora-ota/current/index.html', () => {});
+    await next.goto(`${phone.server.url}/lumora/boot.html`);
+    await next.waitForTimeout(1000);
+    await next.evaluate(async () => {
+      window.__shell!.tell('Lifecycle', 'pause', undefined);
+      await new Promise(done => setTimeout(done, 200));
+    });
+    await next.close();
+  };
+  await phone.release('good');
+  await take();
+  for (let start = 0; start < 4; start++) await leaveFirstPage();
+  await startAnew();
+  await sees('good');
+
+  await phone.publish({ [PAGE]: () => '' });
+  await take();
+  await startAnew();
+  await leaveFirstPage();
+  for (const _ of [2, 3]) await startAnew();
+  await sees('good');
+}, 200_000);
+
 test.each(['js/lumoraNativeOta.js', 'js/in-shell.js'])(
   'a copy whose %s is broken is given up, so that a mended one can come',
   async script => {

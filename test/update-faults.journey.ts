@@ -134,14 +134,16 @@ test('a kill between the two moves, a cut archive and a bundle that throws leave
   await phone.runs('mended');
 }, 400_000);
 
-test('what has failed is not downloaded again for an hour, unless the user asks', async () => {
+test('what has failed is not downloaded again for an hour, unless the user asks or a newer one is there', async () => {
   const phone = await openPhone();
   const { page } = phone;
   await page.clock.install();
-  await page.evaluate(() => {
-    for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
-      window.__shell!.fail(call, 'unzip: disk full');
-  });
+  const fillUp = () =>
+    page.evaluate(() => {
+      for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
+        window.__shell!.fail(call, 'unzip: disk full');
+    });
+  await fillUp();
   await offerArchive(phone);
   await phone.release('new');
   await phone.check();
@@ -153,9 +155,17 @@ test('what has failed is not downloaded again for an hour, unless the user asks'
       await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
     }
   };
-  await pass(56);
+  await pass(26);
+  await phone.coldStart();
+  await fillUp();
+  await pass(26);
   expect(phone.fetched()).toHaveLength(once);
   await phone.openSettings();
   await tapControl(page, 'btn-check-update');
   await expect.poll(() => phone.fetched().length).toBeGreaterThan(once);
+
+  await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
+  const { revision } = await phone.release('newer');
+  await pass(6);
+  expect(phone.fetched().some(path => path.includes(String(revision)))).toBe(true);
 });

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 import { press } from './control.ts';
 import { hold } from './hold.ts';
 import { type App, openApp } from './journey.ts';
@@ -116,6 +117,31 @@ test('what a guest wanted to hear plays once they have signed in, not after they
   await told(page, '登录成功');
   expect(await page.evaluate(() => window.__lmrMiniCore!.wantsPlaying())).toBe(false);
 });
+
+test.each([{ shell: false }, { shell: true }])(
+  'who presses a work when the session has ended signs in, and hears it, %o',
+  async options => {
+    const { page, server } = await openApp({ user: 'demo', ...options });
+    const works = page.locator('#home-work-grid .home-work-item');
+    const sounding = () =>
+      page.evaluate(() => {
+        const { track, playing, currentTime } = window.__lmrMiniCore!.getState();
+        return playing && currentTime > 0 ? track!.title : '';
+      });
+    await works.first().waitFor();
+    const session = await page.evaluate(key => localStorage.getItem(key)!, SESSION_KEY);
+    await fetch(`${server.url}/lumora/api/logout.php`, {
+      method: 'POST',
+      headers: { 'X-Lumora-Session': session },
+    });
+    const title = await works.nth(2).locator('.home-work-title').innerText();
+    await works.nth(2).tap();
+    await signIn(page, 'demo');
+    await page.getByRole('button', { name: '同意' }).click();
+    await expect.poll(sounding, { timeout: 15_000 }).toBe(title);
+    expect(await page.locator('#loginModal').isVisible()).toBe(false);
+  },
+);
 
 test('who types the next number while a sign-out is still on its way keeps the dialog', async () => {
   const { page } = await openApp({ user: 'demo' });

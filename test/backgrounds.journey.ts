@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { MODES, WATCH } from '../scripts/bench/backgrounds.ts';
 import { type AppOptions, listenTo, openApp } from './journey.ts';
 
 const PATIENT = { timeout: 20_000 };
@@ -91,6 +92,31 @@ test('fog, fire and ink draw, a lost context comes back, and switching leaves no
   expect(await page.locator(`${HOST} > *`).evaluateAll(all => all.map(({ id }) => id))).toEqual([
     'divine-pond-layer',
   ]);
+});
+
+test('nothing moves while the page is hidden or the player closed, though the voice goes on', async () => {
+  const { page } = await openSky();
+  await page.evaluate(WATCH);
+  const hide = (isHidden: boolean) =>
+    page.evaluate(value => {
+      Object.defineProperty(document, 'hidden', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, isHidden);
+  const spent = async () => {
+    await page.waitForTimeout(1000);
+    await page.evaluate('spent.requestAnimationFrame = spent.setTimeout = 0');
+    await page.waitForTimeout(4000);
+    return page.evaluate('[spent.requestAnimationFrame, spent.setTimeout]');
+  };
+  for (const mode of MODES) {
+    await show(page, mode);
+    await hide(true);
+    expect(await spent(), mode).toEqual([0, 0]);
+    await hide(false);
+  }
+  await page.waitForSelector('#full-lyrics-body .active[data-divine-wrapped]');
+  await page.tap('#full-player-close');
+  expect(await spent()).toEqual([0, 0]);
 });
 
 test('without its 3D script the fireplace keeps picture and sound, and without WebGL the fog a plain ground', async () => {

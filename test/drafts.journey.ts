@@ -14,15 +14,6 @@ interface Field {
   places: [number, number?];
 }
 
-const ACCOUNT = ['btn-profile-settings', 'btn-settings-account'];
-
-const profileText = (name: string): Field => ({
-  input: `#edit-${name}-input`,
-  send: `#edit-${name}-submit`,
-  open: page => press(page, ...ACCOUNT, `btn-edit-${name}`),
-  places: [0],
-});
-
 async function openFeed(page: Page): Promise<void> {
   await page.evaluate(() => void window.LmrContentApp!.switchTab('moments'));
   await page.locator('.moment-item').first().waitFor({ state: 'attached' });
@@ -61,6 +52,19 @@ const FIELDS: Record<string, Field> = {
       page.evaluate(id => window.LmrFullPlayerView!.active!.openCommentsForWork(id, '乐游原'), work),
     places: [12, 13],
   },
+};
+
+const ACCOUNT = ['btn-profile-settings', 'btn-settings-account'];
+
+const profileText = (name: string): Field => ({
+  input: `#edit-${name}-input`,
+  send: `#edit-${name}-submit`,
+  open: page => press(page, ...ACCOUNT, `btn-edit-${name}`),
+  places: [0],
+});
+
+/** Whoever closes their page has given them up. */
+const SETTINGS: Record<string, Field> = {
   nickname: profileText('nickname'),
   signature: profileText('signature'),
 };
@@ -115,6 +119,28 @@ test('what is written waits for its account and its place, also when the app end
   expect(await found(page)).toEqual(all(written));
 });
 
+test.for(Object.entries(SETTINGS))(
+  'a new %s waits for its account when the app ends, and goes with its page',
+  async ([name, field]) => {
+    const { page, server } = await openApp({ user: 'demo', shell: true });
+    const found = async () => {
+      await show(page, field);
+      return page.locator(field.input).inputValue();
+    };
+    const leave = () => page.locator(`#profile-edit-${name}-close`).tap();
+    await show(page, field);
+    await write(page, field, written(name));
+    await page.reload();
+    await switchAccount(page, 2, server.signIn('demo2'));
+    expect(await found()).not.toBe(written(name));
+    await leave();
+    await switchAccount(page, 1, server.signIn('demo'));
+    expect(await found()).toBe(written(name));
+    await leave();
+    expect(await found()).not.toBe(written(name));
+  },
+);
+
 test('a guest goes on with all that they have written when they sign in, and nobody after them', async () => {
   const { page, server } = await openApp({ shell: true });
   const comment = FIELDS['comment on a work']!;
@@ -143,7 +169,7 @@ test('whoever sends when the session has ended signs in, and goes on with the sa
   const { page, server } = await openApp({ user: 'demo', shell: true });
   // One of each kind of request.
   for (const name of ['message', 'moment', 'comment on a moment', 'comment on a work', 'signature']) {
-    const field = FIELDS[name]!;
+    const field = FIELDS[name] ?? SETTINGS[name]!;
     await show(page, field);
     await write(page, field, written(name));
     const session = await page.evaluate(key => localStorage.getItem(key)!, SESSION_KEY);
@@ -157,7 +183,7 @@ test('whoever sends when the session has ended signs in, and goes on with the sa
     await signIn(page, 'demo');
     await page.waitForFunction(() => window.UserHeader!.isLoggedIn());
     await page.locator('#loginModal').waitFor({ state: 'hidden' });
-    await show(page, field);
+    if (name in FIELDS) await show(page, field);
     expect(await page.locator(field.input).first().inputValue(), name).toBe(written(name));
   }
 });

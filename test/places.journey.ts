@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { DevServer } from '../dev/server/server.ts';
-import { tapControl } from './control.ts';
-import { type App, openApp, serve } from './journey.ts';
+import { control, tapControl } from './control.ts';
+import { type App, listenTo, openApp, serve } from './journey.ts';
 import { recordAloud, study } from './study.ts';
-import { switchAccount } from './users.ts';
+import { postAs, switchAccount } from './users.ts';
 
 /** 离骚: 18 minutes that nobody hears at one go. */
 const WORK = 540;
@@ -197,18 +197,65 @@ test('two members who share a phone have a place each', async () => {
 
   await switchAccount(app.page, 1, server.signIn('demo'));
   for (const act of [plays, hears(305)]) await act(app);
+  await app.page.goBack();
+  await control(app.page, 'mini-play').waitFor();
   await switchAccount(app.page, 2, server.signIn('demo2'));
   await reaches(() => inCloud(server), 305, 'the first member, who has just left');
   await app.page.waitForTimeout(2 * SAVED_MS);
   expect(await app.page.evaluate(() => window.__lmrMiniCore!.getState().playing)).toBe(false);
   await reaches(() => inCloud(server, 'demo2'), 700, 'the second member, who has come back');
-  await plays(app);
+  await app.page.waitForFunction(work => Number(window.__lmrMiniCore!.track?.id) === work, WORK);
+  // The work of the first member sounded until then: one tap is enough all the same.
+  await tapControl(app.page, 'mini-play');
+  await isPlaying(app);
   await reaches(() => inPlayer(app), 700, 'the second member goes on');
 
   await switchAccount(app.page, 1, server.signIn('demo'));
   await plays(app);
   await reaches(() => inPlayer(app), 305, 'the first member, who has come back, goes on');
 });
+
+/** Another phone has heard the work up to there, while this one sounds something else. */
+async function isHeardElsewhere({ page, server }: App, seconds: number): Promise<void> {
+  // The phone asks the cloud no more than every five seconds.
+  await page.waitForTimeout(6000);
+  const payload = { work_id: WORK, progress: seconds };
+  const op = { client_op_id: `prog_${WORK}_${Date.now()}`, entity: 'play_progress', payload };
+  await postAs(server, 'demo', '../sync/api/push.php', { ops: [op] });
+}
+
+test.for([
+  ['the shell', true],
+  ['a browser', false],
+] as const)(
+  'a long work that begins before %s has heard of its place goes there if it was picked',
+  async ([, shell]) => {
+    const app = await listenTo(124, { shell });
+    const { page, server } = app;
+    const picks = (id: number) =>
+      page.evaluate(work => void window.LmrContentApp!.playQueue([{ id: work }], 0), id);
+    await ready(app);
+    await isHeardElsewhere(app, 600);
+    await picks(WORK);
+    await reaches(() => inPlayer(app), 600, 'picked');
+
+    await picks(124);
+    await isHeardElsewhere(app, 900);
+    await page.evaluate(work => {
+      const core = window.__lmrMiniCore!;
+      core.submitQueue([core.track!, { id: work }], 0);
+      void core.next();
+    }, WORK);
+    await page.waitForFunction(work => window.LumoraSync!.knownPlace(work)?.t === 900, WORK);
+    await isPlaying(app);
+    for (const act of [pauses, plays]) {
+      await act(app);
+      await page.waitForTimeout(SAVED_MS);
+      await reaches(() => inPlayer(app), 0, 'came along');
+    }
+    await reaches(() => inCloud(server), 900, 'heard for less than a minute elsewhere');
+  },
+);
 
 /** Some six seconds; whoever has recorded something answers what becomes of it. */
 const readsAlong: Act = async ({ page }) => {

@@ -388,14 +388,45 @@ test('whoever leaves each start early keeps the copy', async () => {
   await phone.sees('good');
 });
 
-test('what has failed is not downloaded again for an hour, unless the user asks', async () => {
+test('whoever leaves on the first page, start after start, keeps a good copy and gets rid of a broken one', async () => {
+  const phone = await openRestless();
+  const { startAnew, take, sees } = phone;
+  const leaveFirstPage = async () => {
+    const next = await phone.page().context().newPage();
+    // The copy takes its time.
+    await next.route('**/lumora-ota/current/index.html', () => {});
+    await next.goto(`${phone.server.url}/lumora/boot.html`);
+    await next.waitForTimeout(1000);
+    await next.evaluate(async () => {
+      window.__shell!.tell('Lifecycle', 'pause', undefined);
+      await new Promise(done => setTimeout(done, 200));
+    });
+    await next.close();
+  };
+  await phone.release('good');
+  await take();
+  for (let start = 0; start < 4; start++) await leaveFirstPage();
+  await startAnew();
+  await sees('good');
+
+  await phone.publish({ [PAGE]: () => '' });
+  await take();
+  await startAnew();
+  await leaveFirstPage();
+  for (const _ of [2, 3]) await startAnew();
+  await sees('good');
+}, 200_000);
+
+test('what has failed is not downloaded again for an hour, unless the user asks or a newer one is there', async () => {
   const phone = await openPhone();
   const { page } = phone;
   await page.clock.install();
-  await page.evaluate(() => {
-    for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
-      window.__shell!.fail(call, 'unzip: disk full');
-  });
+  const fillUp = () =>
+    page.evaluate(() => {
+      for (const call of ['Files.write', 'LumoraBoot.unzipOtaZip'])
+        window.__shell!.fail(call, 'unzip: disk full');
+    });
+  await fillUp();
   await offerArchive(phone);
   await phone.release('new');
   await phone.check();
@@ -407,11 +438,19 @@ test('what has failed is not downloaded again for an hour, unless the user asks'
       await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
     }
   };
-  await pass(56);
+  await pass(26);
+  await phone.coldStart();
+  await fillUp();
+  await pass(26);
   expect(phone.fetched()).toHaveLength(once);
   await phone.openSettings();
   await tapControl(page, 'btn-check-update');
   await expect.poll(() => phone.fetched().length).toBeGreaterThan(once);
+
+  await page.waitForFunction(() => !window.LmrNativeOta!.isOtaHotChecking());
+  const { revision } = await phone.release('newer');
+  await pass(6);
+  expect(phone.fetched().some(path => path.includes(String(revision)))).toBe(true);
 });
 
 test('a page that stays on its copy through two updates still loads its own scripts', async () => {

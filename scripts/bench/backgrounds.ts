@@ -2,20 +2,27 @@ import type { Page } from 'playwright-core';
 import { type Bench, type Figure, newPhone } from './bench';
 import { longestText } from './lyrics';
 
-const MODES = ['cloud', 'starfield', 'wave', 'fireplace', 'pond'];
+export const MODES = ['cloud', 'starfield', 'wave', 'fireplace', 'pond'];
 const WATCH_MS = 3000;
 
-/** Counts the frames and timers that the backgrounds' script asks for, and the contexts. */
-const WATCH = `{
+/**
+ * Counts the frames and timers that the backgrounds' script asks for, and the contexts. When the crash log sends
+ * what they report is its own affair.
+ */
+export const WATCH = `{
   const spent = (window.spent = { requestAnimationFrame: 0, setTimeout: 0, contexts: new Set() });
   let inside = false;
   for (const name of ['requestAnimationFrame', 'setTimeout']) {
     const ask = window[name];
-    window[name] = (run, ...rest) => !inside && !new Error().stack.includes('divineModeEarlyInit.js') ? ask(run, ...rest) : ask(now => {
-      inside = true;
-      try { run(now); } finally { inside = false; }
-      spent[name]++;
-    }, ...rest);
+    window[name] = (run, ...rest) => {
+      const { stack } = new Error();
+      const isTheirs = (inside || stack.includes('divineModeEarlyInit.js')) && !stack.includes('lumora-crash-log.js');
+      return !isTheirs ? ask(run, ...rest) : ask(now => {
+        inside = true;
+        try { run(now); } finally { inside = false; }
+        spent[name]++;
+      }, ...rest);
+    };
   }
   const { getContext } = HTMLCanvasElement.prototype;
   HTMLCanvasElement.prototype.getContext = function (kind, options) {

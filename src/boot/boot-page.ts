@@ -6,6 +6,8 @@ import {
   listedPluginNames,
   lookUpPlugin,
   nativePlugin,
+  onNative,
+  type Removable,
 } from '../kernel/native-bridge';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { messageOf } from '../kernel/request/message-of';
@@ -13,13 +15,18 @@ import { within } from '../kernel/request/within';
 import { writeText } from '../kernel/storage/storage';
 import { ENTRY_KEY } from '../kernel/storage/stored-keys';
 import { undoUpdate } from '../updates/failed-start';
-import { countStart } from '../updates/start-count';
+import { countStart, leaveUncounted } from '../updates/start-count';
 import { reportBoot } from './boot-probe';
 import { bindGate, closeGate, hasConsent, isGateOpen, openGate } from './privacy-gate';
 
 const NAMES_LENGTH = 240;
 /** Until then the splash covers "重试". */
 const ANSWER_MS = 15_000;
+/** Whoever leaves after a longer wait for the copy may well have met a broken one. */
+const IMPATIENT_MS = 3000;
+
+let leaving: Removable | null = null;
+const countAll = () => leaving?.remove();
 
 const error = () => neededElement('boot-error');
 
@@ -42,6 +49,7 @@ function showSplash(): void {
 }
 
 function fail(): void {
+  countAll();
   hideSplash();
   error().querySelector('p')!.textContent = '进入应用失败，请完全退出后再打开';
   error().hidden = false;
@@ -74,6 +82,7 @@ async function enterApp(): Promise<void> {
   showSplash();
   writeText(ENTRY_KEY, 'privacy', 'session');
   if (await countStart()) return undoUpdate();
+  setTimeout(countAll, IMPATIENT_MS);
   try {
     await within(ANSWER_MS, found.plugin.openLivingRoom());
   } catch (cause) {
@@ -106,6 +115,7 @@ async function boot(): Promise<void> {
 
 export function startBootPage(): void {
   drawUnderStatusBar().catch(() => {});
+  leaving = onNative('Lifecycle', 'pause', leaveUncounted);
   oncePageParsed(() => {
     bindGate(acceptAndEnter);
     neededElement('boot-retry').addEventListener('click', boot);

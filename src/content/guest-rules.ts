@@ -2,7 +2,7 @@
 
 import { isMember, viewerLevel } from '../kernel/account';
 import { isNativeApp } from '../kernel/native-bridge';
-import { onPageEvent } from '../kernel/page-events';
+import { onceSignedIn } from '../kernel/once-signed-in';
 import { probe } from '../kernel/probe';
 import { readText, writeText } from '../kernel/storage/storage';
 import { GUEST_PLAYER_KEY } from '../kernel/storage/stored-keys';
@@ -25,17 +25,11 @@ export interface GuestRules {
 
 const isWeChat = () => /MicroMessenger/i.test(navigator.userAgent);
 
-/** Who signs in there hears the work; who closes the dialog has let go of it. */
 function playOnceSignedIn(hub: Hub, work: WorkTrack): void {
-  const settled = new AbortController();
-  const once = { once: true, signal: settled.signal };
-  const play = () => {
+  onceSignedIn(() => {
     const isLinked = new URLSearchParams(location.search).get('id') === String(work.id);
     void (isLinked ? showLinkedWork(hub, work) : hub.playHomeWork(work));
-  };
-  onPageEvent('lumora-login-success', play, once);
-  // The dialog closes just before it tells of the new user.
-  onPageEvent('lmr-login-modal-close', () => setTimeout(() => settled.abort()), once);
+  });
 }
 
 export function guestRules(hub: Hub): GuestRules {

@@ -15,6 +15,7 @@ function setUp(kept = 0) {
   const state = { currentTime: 0, duration: LENGTH, playing: false };
   const player = {
     track: null as { id: number } | null,
+    lastPick: null as { id: number } | null,
     playbackSource: 'work',
     _playUrlKind: 'work',
     end: { isHeld: false },
@@ -28,10 +29,11 @@ function setUp(kept = 0) {
     load: (track: { id: number } | null) => tell('trackchange', (player.track = track)),
   };
   const written: number[] = [];
+  let at = 0;
   const saveProgress = (_id: number, seconds: number) => written.push(Math.round(seconds)) > 0;
   window.LumoraSync = {
     loadProgress: async () => kept,
-    knownPlace: () => kept || undefined,
+    knownPlace: () => (kept ? { t: kept, at } : undefined),
     askForNews: async () => {},
   } as never;
   keepPlaces({ player, saveProgress, closeFullPlayer() {} } as unknown as Hub);
@@ -43,10 +45,10 @@ function setUp(kept = 0) {
     for (let second = from; second <= to; second++) tell('timeupdate', (state.currentTime = second), LENGTH);
   }
   /** Another tab has gone on. */
-  const keeps = (place: number) => void (kept = place);
+  const keeps = (place: number, when = Date.now()) => void ([kept, at] = [place, when]);
   /** Another phone has. */
-  function hears(place: number): void {
-    keeps(place);
+  function hears(place: number, when?: number): void {
+    keeps(place, when);
     emitPageEvent('lmr-positions-pulled');
   }
   return { player, state, written, runs, keeps, hears };
@@ -103,6 +105,27 @@ test.each([
   await new Promise(resolve => setTimeout(resolve, 50));
   expect(run.state.currentTime).toBe(place);
   expect(run.written).toHaveLength(before);
+});
+
+test.each([
+  { how: 'has come along', isPicked: false, isLate: false, place: 13 },
+  { how: 'has come along and was paused', isPicked: false, isLate: true, place: 13 },
+  { how: 'was picked', isPicked: true, isLate: false, place: 600 },
+  { how: 'was picked and paused', isPicked: true, isLate: true, place: 600 },
+])('the cloud remembers an old place when a work $how: it goes on at $place', async given => {
+  const { player, state, runs, hears } = setUp();
+  runs(10, 10);
+  const next = { id: 8 };
+  if (given.isPicked) player.lastPick = next;
+  player.load(next);
+  runs(0, 13);
+  if (given.isLate) runs(13, 13, false);
+  hears(600, 1);
+  for (const playing of [!given.isLate, false, true]) {
+    runs(state.currentTime, state.currentTime, playing);
+    await new Promise(resolve => setTimeout(resolve, 50));
+    expect(state.currentTime, `playing: ${playing}`).toBe(given.place);
+  }
 });
 
 test('who goes back to the start and pauses at once is there, until another phone goes on', async () => {

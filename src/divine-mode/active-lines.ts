@@ -63,7 +63,7 @@ export function checkAndTriggerEarlyFadeOut(): void {
       !isPaused && currentTime >= Number.parseFloat(line.getAttribute(ATTR.END) ?? '') - FADE_LEAD_S;
     const hasFaded = line.hasAttribute(ATTR.EARLY_FADE_TRIGGERED);
     if (hasFaded && !isDue) wrapSingleLine(line);
-    if (hasFaded || !isDue) continue;
+    if (hasFaded || !isDue || document.hidden) continue;
     line.setAttribute(ATTR.EARLY_FADE_TRIGGERED, 'true');
     line.querySelectorAll<HTMLElement>(`.${CLASS.DIVINE_CHAR}`).forEach((character, at) => {
       setTimeout(fadeOut, at * FADE_STEP_MS, character);

@@ -73,16 +73,19 @@ export class DivineModeManager {
     return this._pluginManagerInstance;
   }
 
-  /** Wraps the lines that are active in the next frame. Calls until then are dropped. */
+  /** Wraps the lines that are active in the next frame that somebody can see. Calls until then are dropped. */
   wrapCharactersForWave(): void {
     if (this._isWrapping || (this._isActivating && this._hasInitialWrapped)) return;
     this._isWrapping = true;
-    requestAnimationFrame(() => {
+    const wrap = () => {
       this._isWrapping = false;
       const lines = getActiveLyricLines({ excludeModeSwitching: true });
       this._hasInitialWrapped = this._isActivating && lines.length > 0;
       lines.forEach(wrapSingleLine);
-    });
+    };
+    const inNextFrame = () => void requestAnimationFrame(wrap);
+    if (document.hidden) document.addEventListener('visibilitychange', inNextFrame, { once: true });
+    else inNextFrame();
   }
 
   createFloatingLightPoints(baseColor: string): void {

@@ -69,3 +69,10 @@ export function watchAccount(): () => boolean {
 
 /** The stored key of what waits on the phone until the account comes back. */
 export const ownKey = (name: string, account = accountId()): string => `${name}:${account}`;
+
+/** After a failure. The session may have ended elsewhere: then no second try will do. */
+export async function askToSignIn(isWanted = () => true): Promise<void> {
+  if (!isMember()) return;
+  await window.LumoraNativeApp?.bootstrap?.(true);
+  if (!isMember() && isWanted()) window.UserHeader?.showLoginModal();
+}

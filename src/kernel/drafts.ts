@@ -2,7 +2,7 @@
  * What is written and not yet sent. It waits on the phone for its account, and for what it is about: its place.
  * It comes back with its field, and goes when the server has it.
  */
-import { accountId, isMember, ownKey } from './account';
+import { accountId, askToSignIn, isMember, ownKey } from './account';
 import { isPlainObject } from './is-plain-object';
 import { emitPageEvent, onAccountChange, onPageEvent } from './page-events';
 import { readJson, removeStored, writeText } from './storage/storage';
@@ -11,6 +11,9 @@ import { throwLater } from './throw-later';
 
 /** The text, and what was chosen with it: a title, a picture, and `to`, whom it answers, which alone is nothing. */
 export type Draft<More = object> = { text: string } & Partial<More>;
+
+/** `writtenAt`: when the user has changed it last, 0 if this page doesn't know. */
+type Post<More> = (draft: Draft<More>, writtenAt: number) => Promise<unknown>;
 
 interface DraftField<More> {
   /** Shows what was written there. Without a place the field is nobody's, and empty. */
@@ -22,7 +25,7 @@ interface DraftField<More> {
    * True when the server has it; what is written or chosen meanwhile stays. A `post` that fails rejects, or gives
    * false when it has said why. Nobody hears of it when the account has changed.
    */
-  send(post: (draft: Draft<More>) => Promise<unknown>, tell?: (error: unknown) => void): Promise<boolean>;
+  send(post: Post<More>, tell?: (error: unknown) => void): Promise<boolean>;
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -38,7 +41,7 @@ declare global {
   }
 }
 
-/** One for all scripts: each has its own copy of this file. */
+/** One for all scripts: the social pages carry their own copy of this file. */
 const held = () => (window.__lmrDrafts ??= new Map());
 
 const holderOf = (place: string, account: number) => `${account} ${place}`;
@@ -112,6 +115,8 @@ function forget(place: string, account: number, draft: Draft, { text, isThere }:
 
 /** By holder. */
 const underWay = new Map<string, Sent>();
+/** By holder. */
+const writtenAt = new Map<string, number>();
 
 /** Where another tab has written, or sent what this one still holds. */
 function changedPlaces({ key, oldValue, newValue }: StorageEvent): string[] {
@@ -119,13 +124,6 @@ function changedPlaces({ key, oldValue, newValue }: StorageEvent): string[] {
   const [before, now] = [oldValue, newValue].map(drafts => JSON.parse(drafts ?? '{}'));
   const textAt = (drafts: Record<string, Draft>, place: string) => JSON.stringify(drafts[place]);
   return Object.keys({ ...before, ...now }).filter(place => textAt(before, place) !== textAt(now, place));
-}
-
-/** The session may have ended elsewhere: then no second try will do. */
-export async function askToSignIn(): Promise<void> {
-  if (!isMember()) return;
-  await window.LumoraNativeApp?.bootstrap?.(true);
-  if (!isMember()) window.UserHeader?.showLoginModal();
 }
 
 /**
@@ -154,10 +152,12 @@ export function keepDraft<More extends object>(
     if (sent && !field.value.trimStart().startsWith(sent.text)) sent.isThere = false;
   }
 
-  async function send(
-    post: (draft: Draft<More>) => Promise<unknown>,
-    tell: (error: unknown) => void = throwLater,
-  ): Promise<boolean> {
+  function write(): void {
+    writtenAt.set(holder(), Date.now());
+    keep();
+  }
+
+  async function send(post: Post<More>, tell: (error: unknown) => void = throwLater): Promise<boolean> {
     const [sentFrom, account, key] = [place, accountId(), holder()];
     if (!place || underWay.has(key)) return false;
     keep();
@@ -165,7 +165,7 @@ export function keepDraft<More extends object>(
     const sent = { text: draft.text.trim(), isThere: true };
     underWay.set(key, sent);
     emitPageEvent('lmr-draft-sent', key);
-    const outcome = await post(draft).then(
+    const outcome = await post(draft, writtenAt.get(key) ?? 0).then(
       answer => ({ isSent: answer !== false }),
       (error: unknown) => ({ isSent: false, error }),
     );
@@ -188,7 +188,7 @@ export function keepDraft<More extends object>(
     else if (isMeant) show();
   }
 
-  field.addEventListener('input', keep);
+  field.addEventListener('input', write);
   onPageEvent('lmr-draft-sent', at => follow(at === holder()), whileThere);
   onAccountChange(() => {
     underWay.clear();
@@ -204,7 +204,7 @@ export function keepDraft<More extends object>(
     whileThere,
   );
   return {
-    keep,
+    keep: write,
     send,
     isUnderWay: () => underWay.has(holder()),
     turnTo(next) {

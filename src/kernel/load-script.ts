@@ -1,6 +1,6 @@
 /**
- * Loads a script once for the whole page. The marks live on `window`, because every
- * script list carries its own copy of this file.
+ * Loads a script once for the whole page. The marks live on `window`, because scripts that load on
+ * demand carry their own copies of this file.
  */
 declare global {
   interface Window {

@@ -41,8 +41,6 @@ const CHECKS: SelfCheck<HTMLElement>[] = [
 ];
 
 let draft: ReturnType<typeof keepDraft> | undefined;
-/** The peers to whom something was typed since the last try. */
-const typedTo = new Set<number>();
 
 /** With a reason the box is locked and shows it. */
 export function lockComposer(reason: string): void {
@@ -89,7 +87,6 @@ function setRaised(isRaised: boolean): void {
 function onInput(event: Event): void {
   // Cutting while pinyin is being composed would break the keyboard's word.
   if (!(event as InputEvent).isComposing) keepLimit();
-  typedTo.add(currentThread()?.peer ?? 0);
   adjustHeight();
 }
 
@@ -104,8 +101,7 @@ async function submit(): Promise<void> {
   const thread = currentThread();
   if (!thread || sendButton().disabled || checkUserLogin() !== thread.viewer) return;
   keepLimit();
-  const isAnew = typedTo.delete(thread.peer);
-  await draft!.send(({ text }) => sendMessage(thread, text.trim(), isAnew));
+  await draft!.send(({ text }, writtenAt) => sendMessage(thread, text.trim(), writtenAt));
   if (thread === currentThread()) box().focus({ preventScroll: true });
 }
 

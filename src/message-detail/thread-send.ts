@@ -22,14 +22,11 @@ class NoAnswer extends Error {
   }
 }
 
-/**
- * True when the server has the message. Otherwise the user has read why not. `isAnew`: it was typed since, and is not
- * what a failed try has left in the box.
- */
-export async function sendMessage(thread: Thread, content: string, isAnew = false): Promise<boolean> {
+/** True when the server has the message. Otherwise the user has read why not. */
+export async function sendMessage(thread: Thread, content: string, writtenAt = 0): Promise<boolean> {
   const { viewer, peer } = thread;
   const sameAccount = watchAccount();
-  const outcome = await deliver(thread, content, isAnew).catch(
+  const outcome = await deliver(thread, content, writtenAt).catch(
     (error: unknown): Outcome =>
       error instanceof NoAnswer ? error.outcome : { answer: {}, failure: 'network' },
   );
@@ -53,7 +50,7 @@ export async function sendMessage(thread: Thread, content: string, isAnew = fals
   return true;
 }
 
-function deliver(thread: Thread, content: string, isAnew: boolean): Promise<Outcome> {
+function deliver(thread: Thread, content: string, writtenAt: number): Promise<Outcome> {
   const { viewer, peer } = thread;
   const known = { newest: greatestId(thread.messages), isWhole: thread.isUpToDate };
   const arrived = ({ known: { newest, isWhole }, at }: Before<typeof known>) =>
@@ -84,7 +81,8 @@ function deliver(thread: Thread, content: string, isAnew: boolean): Promise<Outc
       const message = arrived(before);
       return message ? { answer: { success: true, message_id: message.id } } : null;
     },
-    isSeen: before => isAnew && arrived(before) !== undefined,
+    writtenAt,
+    isSeen: before => arrived(before) !== undefined,
   });
 }
 

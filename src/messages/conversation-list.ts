@@ -9,7 +9,7 @@ import { toast } from '../kernel/toast';
 import { whenIdle } from '../kernel/when-idle';
 import { avatarSources, mendBrokenAvatars } from './avatar-cache';
 import { prefetchListed, prefetchPushed } from './conversation-prefetch';
-import { renewRows } from './conversation-rows';
+import { renewConversations } from './conversation-rows';
 import { paintEmpty, paintFailure, paintLoading } from './list-states';
 import { ask, checkUserLogin } from './message-api';
 import { type CachedList, getCachedConversationList, saveConversationList } from './message-cache';
@@ -85,7 +85,7 @@ function renderMessageList(): void {
   if (!wasOpened) return;
   const { owner, isLoaded, rows } = list();
   if (rows.length) {
-    if (!renewRows(host(), rows, avatarSources(owner)))
+    if (!renewConversations(host(), rows, avatarSources(owner)))
       void whenIdle(IDLE_LIMIT_MS, 0).then(renderMessageList);
   } else if (isLoaded) paintEmpty(host(), '暂无消息', '📬');
   else paintLoading(host(), '正在加载消息...');

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { renewRows } from './conversation-rows';
+import { renewConversations } from './conversation-rows';
 import { toRows } from './records';
 
 const row = (id: number, last_message: string) => ({ conversation_id: id, user_id: id, last_message });
@@ -9,7 +9,7 @@ test('a conversation stays the same element, and gets its news in place', () => 
   const host = document.createElement('div');
   document.body.append(host);
   onTestFinished(() => host.remove());
-  const show = (...rows: object[]) => renewRows(host, rowsOf(...rows), () => '/face.png');
+  const show = (...rows: object[]) => renewConversations(host, rowsOf(...rows), () => '/face.png');
   show(row(1, '甲'), row(2, '乙'), row(3, '丙'));
   const [first, second, third] = host.querySelectorAll<HTMLElement>('button');
   const face = second!.querySelector('img');
@@ -29,7 +29,7 @@ test('hundreds of conversations are drawn bit by bit, in their order', () => {
   const host = document.createElement('div');
   const rows = rowsOf(...Array.from({ length: 300 }, (_, at) => row(at + 1, '')));
   let calls = 1;
-  while (!renewRows(host, rows, () => '')) calls++;
+  while (!renewConversations(host, rows, () => '')) calls++;
   expect(calls).toBeGreaterThan(2);
   expect([...host.children].map(item => Number((item as HTMLElement).dataset['userId']))).toEqual(
     rows.map(({ user_id }) => user_id),

@@ -16,7 +16,7 @@ const painted = new WeakMap<HTMLElement, string>();
  * A conversation that stays keeps its element, and with it the focus and the finger that rests there.
  * Of hundreds of new ones only the first are drawn: false asks for another call.
  */
-export function renewRows(
+export function renewConversations(
   host: HTMLElement,
   rows: readonly ConversationRow[],
   sourceOf: (avatar: string) => string,

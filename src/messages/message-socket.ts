@@ -2,6 +2,7 @@
 import { accountId, viewerAvatar, viewerName } from '../kernel/account';
 import { buildSettings } from '../kernel/build-settings';
 import { isPlainObject } from '../kernel/is-plain-object';
+import { onNative } from '../kernel/native-bridge';
 import { onReturn } from '../kernel/on-return';
 import { oncePageParsed } from '../kernel/once-page-parsed';
 import { onAccountChange, onPageEvent } from '../kernel/page-events';
@@ -45,12 +46,17 @@ declare global {
 
 const FIRST_DELAY_MS = 1000;
 const LONGEST_DELAY_MS = 15_000;
+/** After so long in the background a socket may call itself open and be dead. */
+const TRUSTED_MS = 60_000;
 
 const listeners: SocketListener[] = [];
 let socket: WebSocket | null = null;
 let owner = { id: 0, session: '' };
 let timer = 0;
 let delay = FIRST_DELAY_MS;
+let openedAt = Infinity;
+/** When the user has left the app; Infinity while they are in it. */
+let leftAt = Infinity;
 
 /** The badge shows on the first screen, so it doesn't wait for the pages. */
 const refreshBadge = () => void window.LmrSocialMessage!.pollUnread();
@@ -62,6 +68,7 @@ function connect(): void {
   close();
   owner = { id, session };
   if (!id) return;
+  openedAt = Infinity;
   try {
     socket = new WebSocket(socketUrl());
   } catch {
@@ -69,7 +76,7 @@ function connect(): void {
     return;
   }
   socket.onopen = () => {
-    delay = FIRST_DELAY_MS;
+    openedAt = Date.now();
     const payload = { user_id: id, username: viewerName() || `u${id}`, avatar: viewerAvatar(), session };
     socket!.send(JSON.stringify({ type: 'auth', payload }));
     probe('message.ws.up', { reason: 'open', uid: id, key: `u-${id}` });
@@ -77,7 +84,11 @@ function connect(): void {
     refreshBadge();
   };
   socket.onmessage = ({ data }) => accountId() === id && receive(data);
-  socket.onclose = () => retry('close');
+  socket.onclose = () => {
+    // A server that takes each socket and drops it at once isn't asked every second.
+    if (Date.now() - openedAt > LONGEST_DELAY_MS) delay = FIRST_DELAY_MS;
+    retry('close');
+  };
 }
 
 function socketUrl(): string {
@@ -126,6 +137,10 @@ function receive(data: string): void {
   setTimeout(probe, 0, 'message.ws.push', { reason: 'fanout', cid, mid: push.message_id, key: `c-${cid}` });
 }
 
+function leave(): void {
+  leftAt = Math.min(leftAt, Date.now());
+}
+
 export function installMessageSocket(): void {
   window.LmrMessageSocket = {
     listen: listener => void listeners.push(listener),
@@ -139,9 +154,13 @@ export function installMessageSocket(): void {
   oncePageParsed(connect);
   onAccountChange(connectNow);
   onPageEvent('lmr-user-confirmed', connect);
+  document.addEventListener('visibilitychange', () => document.hidden && leave());
+  onNative('Lifecycle', 'pause', leave);
   onReturn(() => {
-    // An attempt from before the phone slept may hang for minutes.
-    if (socket?.readyState !== WebSocket.OPEN) close();
+    const awayMs = Date.now() - leftAt;
+    leftAt = Infinity;
+    // An attempt from before the phone slept may hang for minutes. One that this very return has begun stays.
+    if (awayMs > TRUSTED_MS || (awayMs >= 0 && socket?.readyState !== WebSocket.OPEN)) close();
     connectNow();
   });
   window.addEventListener('online', () => {

@@ -11,7 +11,7 @@ import { deleteComment, tellerOf } from './moment-actions';
 import { avatar, levelBadge, onAction, paintFailure, paintNote } from './moment-parts';
 import { mayDelete, needMember } from './moment-rules';
 import { isGone, type Moment, type MomentComment, readComments, reasonOf } from './moments-api';
-import { sendComment } from './send-once';
+import { sendComment } from './publish-once';
 
 export function createCardComments(
   section: HTMLElement,
@@ -82,7 +82,7 @@ export function createCardComments(
     const content = section.querySelector('input')!.value.trim();
     if (!content) return tell('请输入评论内容');
     const isSent = await draft!.send(
-      () => sendComment({ moment_id: moment.id, content }),
+      (_, writtenAt) => sendComment({ moment_id: moment.id, content }, writtenAt),
       error => tell(reasonOf(error, '评论失败', '评论失败，请重试')),
     );
     if (isSent) onAdded(1);

@@ -13,7 +13,15 @@ import { installSocialPages } from '../personal-home/social-pages';
 
 const GONE = '动态不存在或已被删除';
 
-type Row = { id: number; user_id?: number; like_count?: number; is_liked?: boolean; comment_count?: number };
+type Row = {
+  id: number;
+  user_id?: number;
+  content?: string;
+  created_at?: string;
+  like_count?: number;
+  is_liked?: boolean;
+  comment_count?: number;
+};
 
 /** What the server has; a test changes it, or holds an answer back. */
 let rows: Row[];
@@ -30,7 +38,7 @@ const toMoment = (row: Row) => ({ user_id: 7, username: '林深', content: text(
 
 function pageOf(url: string): Row[] {
   const query = new URL(url).searchParams;
-  const from = (Number(query.get('page')) - 1) * 10;
+  const from = (Number(query.get('page') ?? 1) - 1) * 10;
   return query.get('action') === 'list' ? rows.slice(from, from + 10) : rows;
 }
 
@@ -323,7 +331,10 @@ test.each([
   expect((bodyOf('action=publish') as FormData).get('content')).toBe(published);
 });
 
-test('a reply stays one when its writer has read on in between', async () => {
+test.each([
+  ['goes to whom the bar names', false, '回复 读者：', '5'],
+  ['is a comment of its own once theirs is deleted', true, '', null],
+])('a reply whose writer has read on in between %s', async (_, isDeleted, named, parent) => {
   comments = [{ id: 5, user_id: 7, username: '读者', content: '好' }];
   window.__lmrSocialPages!.openMoment(3);
   const area = document.getElementById('momentContentArea')!;
@@ -333,11 +344,40 @@ test('a reply stays one when its writer has read on in between', async () => {
   field.value = '谢谢';
   field.dispatchEvent(new Event('input'));
   area.click();
+  if (isDeleted) comments = [];
+  window.__lmrSocialPages!.openMoment(3);
+  await expect.poll(() => area.textContent).toContain(isDeleted ? '暂无评论' : '读者');
   document.getElementById('bottomInputCompact')!.click();
-  expect(field.placeholder).toBe('回复 读者：');
+  const line = document.getElementById('bottomReplyTo')!;
+  expect([line.textContent, line.hidden]).toEqual([named, isDeleted]);
   document.getElementById('bottomSendBtn')!.click();
   await expect.poll(() => field.value).toBe('');
-  expect((bodyOf('action=comment') as FormData).get('parent_id')).toBe('5');
+  expect((bodyOf('action=comment') as FormData).get('parent_id')).toBe(parent);
+});
+
+test.each([
+  ['what a lost answer has left in the field is no second one', [], 1],
+  ['what is written anew is a second one', ['', '打卡'], 2],
+])('once the feed shows that a moment has arrived after all, %s', async (_, typed, posts) => {
+  await openAt('list');
+  const post = document.querySelector<HTMLTextAreaElement>('#publishTextarea')!;
+  const write = (words: string) => {
+    post.value = words;
+    post.dispatchEvent(new Event('input'));
+  };
+  const send = () => document.getElementById('sendBtn')!.click();
+  write('打卡');
+  underWay = Promise.reject(new TypeError('Failed to fetch'));
+  send();
+  await expect.poll(said).toContain('发布失败');
+  underWay = undefined;
+  // Greater than any that the page has heard of.
+  rows = [{ id: 1000 + posts, user_id: 1, content: '打卡', created_at: new Date().toISOString() }, ...rows];
+  await openAt('list');
+  for (const words of typed) write(words);
+  send();
+  await expect.poll(() => post.value).toBe('');
+  expect(sent.filter(({ url }) => url.includes('action=publish'))).toHaveLength(posts);
 });
 
 test('a post that takes its time leaves the user where they write by then', async () => {

@@ -40,9 +40,6 @@ export function confirmDialog(message: string, title = '确认删除', wording: 
   overlay.onclick = ({ target }) => {
     if (choices.has(target)) settle(choices.get(target)!);
   };
-  overlay.onkeydown = ({ key }) => {
-    if (key === 'Escape') dismissQuestion();
-  };
   layer.show();
   return new Promise(resolve => {
     settle = choice => {

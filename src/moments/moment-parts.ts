@@ -52,10 +52,6 @@ export function onAction(host: Element, actions: Record<string, (button: HTMLEle
   });
 }
 
-export function onEscape(host: HTMLElement, close: () => void): void {
-  host.addEventListener('keydown', ({ key }) => key === 'Escape' && close());
-}
-
 export const visit = (button: HTMLElement) => window.switchToPersonalHomePage!(button.dataset['user']!);
 
 export function playWork({ work }: Moment): void {

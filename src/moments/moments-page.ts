@@ -6,7 +6,6 @@ import { createDialogLayer } from '../native/layers/dialog-layer';
 import { createAuthorFilter } from './author-filter';
 import { bindComposer } from './composer/moment-composer';
 import { isInView } from './hold-still';
-import { onEscape } from './moment-parts';
 import { createMomentsList } from './moments-list';
 
 declare global {
@@ -21,7 +20,6 @@ function bindImageViewer(): void {
   const image = neededElement<HTMLImageElement>('imageModalImg');
   const layer = createDialogLayer(modal, 'moment-image', { focus: '#imageModalClose' });
   modal.addEventListener('click', ({ target }) => target !== image && layer.hide());
-  onEscape(modal, layer.hide);
   window.showImageModal = url => {
     image.src = url;
     layer.show();

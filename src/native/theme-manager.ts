@@ -1,4 +1,7 @@
-/** Day and night. The theme follows the system until the user chooses one. */
+/**
+ * Day and night. The theme follows the system until the user chooses one. Before this has loaded,
+ * `boot/app-page/early-look.ts` decides by the same rule.
+ */
 import { readText, removeStored, writeText } from '../kernel/storage/storage';
 import { THEME_KEY } from '../kernel/storage/stored-keys';
 

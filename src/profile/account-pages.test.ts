@@ -623,4 +623,21 @@ test('a name that is refused after its page was left is refused aloud', async ()
   $('profile-edit-nickname-close').click();
   answer({ success: false, message: '用户名已被占用' });
   await vi.waitFor(() => expect(toasts).toEqual(['用户名已被占用']));
+  $('btn-edit-nickname').click();
+  expect($('edit-nickname-input').value).toBe('新名');
+});
+
+test.each<[string, () => unknown]>([
+  ['its own ←', () => $('profile-edit-signature-close').click()],
+  ['Back', () => history.back()],
+])('a signature that is given up with %s leaves the real one in its place', async (_, leave) => {
+  await open('btn-edit-signature', { ...BOUND, signature: '山中人' });
+  const input = $('edit-signature-input');
+  await vi.waitFor(() => expect(input.value).toBe('山中人'));
+  input.value = '说到一半';
+  input.dispatchEvent(new Event('input'));
+  leave();
+  await vi.waitFor(() => expect(shown('profile-edit-signature')).toBe(false));
+  $('btn-edit-signature').click();
+  await vi.waitFor(() => expect(input.value).toBe('山中人'));
 });

@@ -169,8 +169,12 @@ function bindText({ name, key, wrong, saved }: TextSetting): void {
     close();
   }
 
-  input.addEventListener('input', () => input.value === given && writeDraft(name, { text: '' }));
-  bindOverlay(`btn-edit-${name}`, page, () => void fill());
+  const drop = () => writeDraft(name, { text: '' });
+
+  input.addEventListener('input', () => input.value === given && drop());
+  // Whoever leaves has given it up, unless it is being saved. An app that ends closes no page.
+  const leave = () => draft.isUnderWay() || drop();
+  bindOverlay(`btn-edit-${name}`, page, () => void fill(), leave);
   onTap(`edit-${name}-submit`, () => void save());
 }
 

@@ -1,5 +1,5 @@
-import { accountId, watchAccount } from '../kernel/account';
-import { askToSignIn, readDraft, writeDraft } from '../kernel/drafts';
+import { accountId, askToSignIn, watchAccount } from '../kernel/account';
+import { readDraft, writeDraft } from '../kernel/drafts';
 import { sentenceOf } from '../kernel/request/message-of';
 import type { Fields, ServerAnswer } from '../kernel/request/request';
 import { sendOnce } from '../kernel/request/send-once';

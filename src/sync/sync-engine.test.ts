@@ -228,12 +228,14 @@ test('a cloud that only repeats what this phone has told takes nothing from what
   sync().saveProgress(7, 70);
   await sync().flushOutbox();
   const updated_at = new Date(readMap()[7]!.at).toISOString();
+  let meanwhile: number | undefined;
   pull = () => {
     sync().saveProgress(7, 75);
+    meanwhile = sync().knownPlace(7)?.t;
     return { ...done, play_progress: [{ work_id: 7, progress: 70, updated_at }] };
   };
   await sync().init();
-  expect(await sync().loadProgress(7)).toBe(75);
+  expect([meanwhile, await sync().loadProgress(7)]).toEqual([75, 75]);
 });
 
 test('a work that sounds on is told to the cloud every minute, also where no timer runs', async () => {

@@ -20,7 +20,15 @@ import {
   storedOutbox,
   writeCursors,
 } from './outbox';
-import { keepMode, loadOne, mergeMany, type PulledPosition, readMap, saveLocal } from './play-progress';
+import {
+  keepMode,
+  loadOne,
+  mergeMany,
+  type PlayProgressEntry,
+  type PulledPosition,
+  readMap,
+  saveLocal,
+} from './play-progress';
 import { forgetPlaylists, type PlaylistLists, setCachedPlaylists, watchPlaylists } from './playlists';
 
 interface LibrarySync {
@@ -34,7 +42,7 @@ interface LibrarySync {
   saveProgress(workId: WorkId, seconds: number, isChosen?: boolean): void;
   loadProgress(workId: WorkId): Promise<number>;
   /** The page's own copy of it, at once. */
-  knownPlace(workId: WorkId): number | undefined;
+  knownPlace(workId: WorkId): PlayProgressEntry | undefined;
   /** The phone forgets the user's library. */
   clearOnLogout(): void;
 }
@@ -100,10 +108,8 @@ async function dropOvertaken(taken: Set<string>): Promise<void> {
   if (overtaken.length) await removeFromOutbox(overtaken);
 }
 
-interface Save {
+interface Save extends PlayProgressEntry {
   workId: WorkId;
-  seconds: number;
-  at: number;
 }
 
 export function createSyncEngine(): LibrarySync {
@@ -223,14 +229,14 @@ export function createSyncEngine(): LibrarySync {
     return asking;
   }
 
-  function save({ workId, seconds, at }: Save): void {
-    saveLocal(workId, seconds);
+  function save({ workId, t, at }: Save): void {
+    saveLocal(workId, t);
     const op: OutboxOp = {
       client_op_id: `prog_${workId}_${at}`,
       entity: 'play_progress',
       op: 'UPDATE',
       local_id: String(workId),
-      payload: { work_id: workId, progress: seconds },
+      payload: { work_id: workId, progress: t },
     };
     void addToOutbox(op);
     waitsSince ||= performance.now();
@@ -254,6 +260,9 @@ export function createSyncEngine(): LibrarySync {
     await flushOutbox();
   }
 
+  /** Of a work that sounds while the cloud is asked. */
+  const heldPlace = (id: string) => (beaten.has(id) || keepMode() === '0' ? undefined : held.get(id));
+
   return {
     async init() {
       if (!followsReturns) {
@@ -273,7 +282,7 @@ export function createSyncEngine(): LibrarySync {
     flushOutbox,
     saveProgress(workId, seconds, isChosen = false) {
       if (!claimLibrary()) return;
-      const saved = { workId, seconds, at: Date.now() };
+      const saved = { workId, t: seconds, at: Date.now() };
       held.delete(String(workId));
       const isAsked = asking !== null && performance.now() - askingSince < ANSWER_MS;
       if (isAsked && !isChosen) held.set(String(workId), saved);
@@ -281,13 +290,11 @@ export function createSyncEngine(): LibrarySync {
     },
     async loadProgress(workId) {
       claimLibrary();
-      const id = String(workId);
-      const late = beaten.has(id) || keepMode() === '0' ? undefined : held.get(id);
-      return late?.seconds ?? loadOne(workId);
+      return heldPlace(String(workId))?.t ?? loadOne(workId);
     },
     knownPlace(workId) {
       claimLibrary();
-      return readMap()[workId]?.t;
+      return heldPlace(String(workId)) ?? readMap()[workId];
     },
     clearOnLogout() {
       forgotten++;

@@ -37,6 +37,9 @@ export interface ProgressEvent {
 
 export type OnProgress = (event: ProgressEvent) => void;
 
+/** The phase of a run that has left alone what failed a moment ago. */
+export const RESTING = 'resting';
+
 export const BACKGROUND_READY = 'lumora-ota-background-ready';
 export const OTA_SKIP_REASON = 'ota_skip_network';
 export const TIMED_OUT = `${OTA_SKIP_REASON}:timeout`;

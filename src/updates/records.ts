@@ -13,6 +13,11 @@ const BAD_REVISIONS_KEY = 'lumora_ota_bad_revisions_v1';
 const SECOND_CHANCE_MS = 7 * 24 * 60 * 60_000;
 const PREFERENCE_MS = 2000;
 
+/** The revision whose download failed last, and when. */
+const FAILED_DOWNLOAD_KEY = 'lmr_failed_download_v1';
+/** It may bring the whole archive, and fail for good: on a full phone, or after a damaged release. */
+const FAILED_REST_MS = 60 * 60_000;
+
 // For the session only
 
 export const NEED_RELOAD_KEY = 'lumora_ota_need_reload_v1';
@@ -88,4 +93,14 @@ export function noteBadRevisions(...revisions: number[]): void {
     revision in before ? Number.MAX_SAFE_INTEGER : Date.now() + SECOND_CHANCE_MS;
   const now = Object.fromEntries(revisions.map(revision => [revision, until(revision)]));
   writeJson(BAD_REVISIONS_KEY, { ...before, ...now });
+}
+
+export const noteFailedDownload = (revision: number): void =>
+  void writeJson(FAILED_DOWNLOAD_KEY, { revision, at: Date.now() });
+
+/** Whether this revision is left alone for now, also by the next starts of the app. */
+export function restsAfterFailure(revision: number): boolean {
+  const failed = readJson<{ revision?: number; at?: number }>(FAILED_DOWNLOAD_KEY, {}, isPlainObject);
+  const age = Date.now() - (failed.at ?? 0);
+  return failed.revision === revision && age >= 0 && age < FAILED_REST_MS;
 }

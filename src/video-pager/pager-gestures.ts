@@ -108,12 +108,8 @@ function bindKeys({ layer: { root }, share, nav, playback }: Pager): void {
     ArrowRight: () => playback.surface().seekBy(SWIPE.seconds),
     ArrowLeft: () => playback.surface().seekBy(-SWIPE.seconds),
   };
-  root.addEventListener('keydown', ({ key, target, isComposing }) => {
-    if (share.sheetKind()) {
-      // Whoever writes may only mean the word that is offered.
-      if (key === 'Escape' && !isComposing) share.dismissSheets();
-      return;
-    }
+  root.addEventListener('keydown', ({ key, target }) => {
+    if (share.sheetKind()) return;
     if (key === ' ' && target === root) playback.togglePlay();
     else keys[key]?.();
   });

@@ -94,14 +94,24 @@ export function sceneSvg({ id = 0, scene = '', side = 1 } = {}) {
   return svg(400, c, r, SCENES[wanted](r, c, side));
 }
 
-/** A hanging scroll behind the player, 400 x 866: sky above, the scene where it grows from. */
-export function landscapeSvg({ id = 0 } = {}) {
+/**
+ * A hanging scroll behind the player, 400 x 866: sky above, the scene where it grows from.
+ * A lower one keeps the part with the scene.
+ */
+export function landscapeSvg({ id = 0, height = 866 } = {}) {
   const r = random(`${id}|landscape`);
   const [scene, place] = r.pick(LANDSCAPES);
   const c = r.pick(PAPERS);
   const far = wash(r, ridge(r, { base: 60, height: 90, peaks: 3, lean: -1 }), c.tint, 0.3, 130);
   const body = place === GROUND && r.bool(0.6) ? far : '';
-  return svg(400, c, r, `<g transform="${place}">${body}${SCENES[scene](r, c, 1)}</g>`, 866);
+  const top = place === HANGING ? 0 : height - 866;
+  return svg(
+    400,
+    c,
+    r,
+    `<g transform="translate(0 ${top}) ${place}">${body}${SCENES[scene](r, c, 1)}</g>`,
+    height,
+  );
 }
 
 export function avatarSvg({ id = 0, name = '' } = {}) {

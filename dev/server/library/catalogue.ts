@@ -57,12 +57,14 @@ function authors(texts: Text[]): Entity[] {
     );
 }
 
+/** The texts carry some 200 tags, many of them on one poem, or twice in other words: only the common ones. */
 function types(texts: Text[]): Entity[] {
   const names = [...new Set(texts.flatMap(text => text.types))];
   return names
     .map((name, index) =>
       entity('type', index + 1, name, { works: texts.filter(text => text.types.includes(name)) }),
     )
+    .filter(({ works }) => works.length >= 5)
     .sort((a, b) => b.works.length - a.works.length);
 }
 

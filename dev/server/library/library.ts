@@ -1,3 +1,4 @@
+import { BEST_LOVED } from '../../library/shelves';
 import { splitSentences } from '../speech/sentences';
 import { type Cue, timelineOf, toSrt } from '../speech/timeline';
 import type { Store } from '../store';
@@ -89,7 +90,7 @@ export class Library {
 
   /** Counters of a work, to be changed in place. */
   countsOf(id: number): Counts {
-    return (this.counts[id] ??= { fav: (id * 7919) % 240, like: (id * 104_729) % 860 });
+    return (this.counts[id] ??= firstCounts(id, BEST_LOVED.indexOf(this.text(id)?.title ?? '')));
   }
 
   /** A work as every list shows it. */
@@ -155,6 +156,12 @@ export class Library {
     }
   }
 }
+
+/** `place` is that among the best-loved, below 0 for none. */
+const firstCounts = (id: number, place: number): Counts =>
+  place < 0
+    ? { fav: (id * 7919) % 240, like: (id * 104_729) % 860 }
+    : { fav: 1200 - place * 31, like: 3700 - place * 93 };
 
 export function durationLabel(seconds: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;

@@ -15,9 +15,15 @@ export function discoverRoutes({ on, library, listening, playlists }: Server): v
     [...library.texts].sort((a, b) => countOf(b) - countOf(a)).slice(0, RANKED);
 
   const entities = (kind: Kind, likes: (text: Text) => number) => {
-    const popular = ({ works }: Entity) => works.reduce((total, text) => total + likes(text), 0);
+    // By their best works: many chapters make no book popular, nor nobody a poet.
+    const popular = ({ works }: Entity) =>
+      works
+        .map(likes)
+        .sort((a, b) => b - a)
+        .slice(0, 5)
+        .reduce((total, count) => total + count, 0);
     return library.catalogue[kind]
-      .filter(entity => entity.works.length && entity.level !== 3)
+      .filter(entity => entity.works.length && entity.level !== 3 && entity.name !== '佚名')
       .map(entity => ({ entity, likes: popular(entity) }))
       .sort((a, b) => b.likes - a.likes)
       .slice(0, RANKED)

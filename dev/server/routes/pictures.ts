@@ -71,6 +71,6 @@ function toneOf(svg: string): string {
   return `#${Buffer.from(under!.map((channel, i) => (channel + over![i]!) / 2)).toString('hex')}`;
 }
 
-function picture(svg: string): Reply {
+export function picture(svg: string): Reply {
   return new Reply(svg, { type: 'image/svg+xml', headers: { 'cache-control': 'public, max-age=86400' } });
 }

@@ -1,12 +1,16 @@
 import { fileURLToPath } from 'node:url';
+import { landscapeSvg } from '../../library/pictures/covers.mjs';
 import { CLIPS, clipFile } from '../../library/videos/clips';
 import { type Exchange, Refusal } from '../exchange';
 import type { Server } from '../server';
 import { shuffled } from '../shuffle';
 import { staticFile } from '../static-files';
+import { picture } from './pictures';
 
 const FOLDER = fileURLToPath(new URL('../../library/videos', import.meta.url));
 const ENTRIES = 48;
+/** Over a width of 400. */
+const COVER_HEIGHT = { portrait: 532, landscape: 225 };
 
 /** Short videos. Each is about a work of the library; beyond the first six they borrow those works' clips. */
 export function videoRoutes({ on, library }: Server): void {
@@ -14,18 +18,19 @@ export function videoRoutes({ on, library }: Server): void {
   const others = library.texts.filter(text => !filmed.includes(text) && text.genre === '五言绝句');
   const rest = library.texts.filter(text => text.genre === '七言绝句');
   const videos = [...filmed, ...others, ...rest].slice(0, ENTRIES).map((text, at) => {
-    const { scene, wide } = CLIPS[at % CLIPS.length]!;
+    const clip = CLIPS[at % CLIPS.length]!;
+    const scene = at < CLIPS.length ? clip.scene : text.id;
     const row = {
       id: text.id,
       title: `${text.author}《${text.title}》`,
       cover: `/lumora/background/${scene}.svg`,
       cover_key: `${scene}.svg`,
-      orient: wide ? 'landscape' : 'portrait',
+      orient: clip.wide ? ('landscape' as const) : ('portrait' as const),
     };
     return { row, file: clipFile(at % CLIPS.length), author: library.row(text).zid };
   });
 
-  /** Covers, likes and comments are those of other routes. */
+  /** Likes and comments are those of other routes. */
   const answerOf = (path: string, exchange: Exchange) => {
     const route = on.find('GET', path)!;
     return route.handler({ ...exchange, path, rest: route.rest });
@@ -34,7 +39,9 @@ export function videoRoutes({ on, library }: Server): void {
   on.get('api/get-videos.php', ({ query }) => {
     const [offset, seed] = [Math.max(0, query.number('offset')), query.number('seed') || 1];
     const end = offset + query.number('limit', 20);
-    const items = shuffled(videos, String(seed))
+    // Those with a clip of their own come first.
+    const items = [videos.slice(0, CLIPS.length), videos.slice(CLIPS.length)]
+      .flatMap(part => shuffled(part, String(seed)))
       .slice(offset, end)
       .map(({ row }) => row);
     return { success: true, items, has_more: end < videos.length, seed, offset };
@@ -64,7 +71,13 @@ export function videoRoutes({ on, library }: Server): void {
     };
   });
 
-  on.get('api/video-cover.php', exchange => answerOf(`background/${exchange.query.text('k')}`, exchange));
+  /** In the shape of its card. */
+  on.get('api/video-cover.php', ({ query }) => {
+    const row = videos.map(video => video.row).find(({ cover_key }) => cover_key === query.text('k'));
+    return row
+      ? picture(landscapeSvg({ id: Number.parseInt(row.cover_key, 10), height: COVER_HEIGHT[row.orient] }))
+      : null;
+  });
   on.get('videos/*', exchange =>
     exchange.rest.endsWith('.mp4') ? staticFile(FOLDER, exchange.rest, exchange) : null,
   );

@@ -2,7 +2,7 @@ import { readText } from '../../kernel/storage/storage';
 import { THEME_KEY } from '../../kernel/storage/stored-keys';
 import { showTopInset, storedTopInset } from '../../native/status-bar/top-inset';
 
-/** Room for the status bar and the theme, before anything is drawn. */
+/** Room for the status bar, and day or night as `native/theme-manager.ts` will decide, before anything is drawn. */
 export function applyEarlyLook(): void {
   const inset = storedTopInset();
   if (inset > 0) showTopInset(inset);

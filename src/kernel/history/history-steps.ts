@@ -5,7 +5,7 @@
  */
 declare global {
   interface Window {
-    /** Every script list carries its own copy of this file; they share one queue. */
+    /** Scripts that load on demand carry their own copies of this file; all share one queue. */
     __lmrHistorySteps?: Queue;
   }
 }

@@ -26,8 +26,9 @@ async function ask<Answer>(act: () => Answer): Promise<Answer> {
   return answer;
 }
 
-const say = (text: string) =>
+const say = (text: string, seen: { writtenAt?: number; isSeen?(): boolean } = {}) =>
   sendOnce({
+    ...seen,
     what: ['test', text],
     known: held.length,
     post: () => ask(() => held.push(text)),
@@ -59,6 +60,17 @@ test.each<[string, typeof line, string[], string[]]>([
   const told: string[] = [];
   for (const _try of outcomes) told.push(await say('hi'));
   expect([told, held]).toEqual([outcomes, there]);
+});
+
+test.each([
+  ['what a lost answer has left', 0, true, 1],
+  ['what is written anew by somebody who cannot know that the first has arrived', 1, false, 1],
+  ['what is written anew by somebody who sees the first', 1, true, 2],
+])('%s is there as often as its writer means it', async (_, later, isSeen, times) => {
+  line = ['loses the answer', 'away'];
+  await say('hi');
+  expect(await say('hi', { writtenAt: later && Date.now() + later, isSeen: () => isSeen })).toBe('sent');
+  expect(held).toHaveLength(times);
 });
 
 test('what is in doubt leaves no words on the phone', async () => {

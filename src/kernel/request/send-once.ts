@@ -16,7 +16,7 @@ function isRefusal(error: unknown): boolean {
   return error instanceof Refusal || (httpStatus >= 400 && httpStatus < 500);
 }
 
-/** How things stood when it went out first. */
+/** How things stood when it went out first, and when it went out last. */
 export interface Before<Known> {
   known: Known;
   at: number;
@@ -31,7 +31,9 @@ interface Errand<Answer, Known> {
   post(): Promise<Answer>;
   /** What stands for the answer when the server has it by now. Rejects when the server can't be asked. */
   find(before: Before<Known>): Promise<Answer | null>;
-  /** The user can see that the first has arrived: who sends the same again means it. */
+  /** When something was last changed in its field. What a failed try has left there is older than that. */
+  writtenAt?: number;
+  /** The user can see that the first has arrived: who writes the same anew means it. */
   isSeen?(before: Before<Known>): boolean;
 }
 
@@ -72,7 +74,7 @@ function note(key: string, mark: string, before?: Before<unknown>): void {
 }
 
 async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): Promise<Answer> {
-  const { known, post, isSeen } = errand;
+  const { known, post, writtenAt = 0, isSeen } = errand;
   const key = ownKey(UNANSWERED_KEY);
   const isMine = watchAccount();
   // The next user isn't told that it is late.
@@ -82,14 +84,14 @@ async function run<Answer, Known>(errand: Errand<Answer, Known>, mark: string): 
   let earlier = [inMemory.get(key + mark), readUnanswered(key)[mark]].find(isRecent) as
     | Before<Known>
     | undefined;
-  if (earlier && isSeen?.(earlier)) earlier = undefined;
+  if (earlier && writtenAt > earlier.at && isSeen?.(earlier)) earlier = undefined;
   const found = earlier && (await find(earlier));
   if (!isMine()) throw new Error('account changed');
   if (found) {
     note(key, mark);
     return found;
   }
-  const before = earlier ?? { known, at: Date.now() };
+  const before = { known: earlier ? earlier.known : known, at: Date.now() };
   note(key, mark, before);
   try {
     const answer = await inTime(post());

@@ -5,7 +5,7 @@ import { neededElement } from '../../kernel/element';
 import { probe } from '../../kernel/probe';
 import { toast } from '../../kernel/toast';
 import { BadAnswer, momentsOf, publish, read, reasonOf, uploadImage } from '../moments-api';
-import { publishOnce } from '../send-once';
+import { publishOnce } from '../publish-once';
 import { bindComposerLayout } from './composer-layout';
 import { bindEmojis, bindPicture, paintCounter } from './field-tools';
 import { bindWorkSearch, type ChosenWork } from './work-title-search';
@@ -70,11 +70,15 @@ export function bindComposer(onPublished: () => void): void {
     const [content, title, track_id] = [work.endSearch().trim(), titleField.value.trim(), work.chosen()?.id];
     const complaint = complaintAbout(content, title, Boolean(track_id));
     if (complaint) return toast(complaint);
-    const isSent = await draft.send(async written => {
+    const isSent = await draft.send(async (written, writtenAt) => {
       const image = await uploadImage(written.picture);
-      await publishOnce('moment', JSON.stringify([title, track_id]), content, ownMoments, () =>
-        publish('publish', { content, title: title || undefined, image, track_id }),
-      );
+      await publishOnce('moment', {
+        place: JSON.stringify([title, track_id]),
+        text: content,
+        writtenAt,
+        list: ownMoments,
+        post: () => publish('publish', { content, title: title || undefined, image, track_id }),
+      });
     }, tellFailure);
     if (!isSent) return;
     layout.rest();

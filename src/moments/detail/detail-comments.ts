@@ -99,10 +99,11 @@ interface TabsHost {
   /** The moment that is painted. */
   moment(): Moment | null;
   reply(comment: Entry): void;
+  onLoaded(comments: Entry[]): void;
   onDeleted(momentId: number, comments: number): void;
 }
 
-export function createDetailTabs({ area, moment, reply, onDeleted }: TabsHost) {
+export function createDetailTabs({ area, moment, reply, onLoaded, onDeleted }: TabsHost) {
   const latest = { comments: createLatest(), likes: createLatest() };
   let comments: MomentComment[] = [];
   let blocked = new Set<number>();
@@ -134,6 +135,7 @@ export function createDetailTabs({ area, moment, reply, onDeleted }: TabsHost) {
     const list = neededElement('commentsList');
     if (!found) return paintFailure(list, '评论加载失败', reloadLists);
     [comments, blocked] = [found, marks];
+    onLoaded(found);
     const known = rows;
     rows = new Map(
       found.map(comment => {

@@ -16,7 +16,6 @@ import { addToCommentCount, changeCards } from '../moment-card';
 import {
   authorButton,
   onAction,
-  onEscape,
   paintLiked,
   paintNote,
   picture,
@@ -63,6 +62,7 @@ export function createMomentDetail(): (id: string | number) => void {
     area,
     moment: () => moment,
     reply: bar.replyTo,
+    onLoaded: bar.commentsAre,
     onDeleted: countComments,
   });
   const share = createDialogLayer(neededElement('sharePanel'), 'moment-share', {
@@ -70,8 +70,6 @@ export function createMomentDetail(): (id: string | number) => void {
     focus: '#shareOptionCopy',
   });
   const hideShare = () => void share.hide();
-
-  onEscape(neededElement('sharePanel'), hideShare);
 
   function setLikes(liked: boolean, disabled: boolean): void {
     for (const button of likeButtons) {

@@ -8,7 +8,7 @@ import { toast } from '../../kernel/toast';
 import { bindEmojis, bindPicture, onTapOutside, paintCounter } from '../composer/field-tools';
 import { needMember } from '../moment-rules';
 import { type Entry, reasonOf, uploadImage } from '../moments-api';
-import { sendComment } from '../send-once';
+import { sendComment } from '../publish-once';
 
 /** `moment-detail.html` shows it too, before the first letter. */
 const MOST = 500;
@@ -31,10 +31,13 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
   const bar = part('InputBar');
   const compact = part<HTMLInputElement>('InputCompact');
   const field = part<HTMLTextAreaElement>('InputExpanded');
+  const replyTo = part('ReplyTo');
   const send = part<HTMLButtonElement>('SendBtn');
   let momentId = 0;
   let place = '';
   let target: Target | undefined;
+  /** The ids of the moment's comments, once they are known. */
+  let answerable: Set<number> | undefined;
   const picture = bindPicture(part('ImageBtn'), part('ImageInput'), part('PreviewImage'), alertUser, () =>
     draft.keep(),
   );
@@ -45,8 +48,11 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
       picture.show(written.picture);
       paintBar();
     },
-    () => ({ to: target, picture: picture.file() }),
+    () => ({ to: answered(), picture: picture.file() }),
   );
+
+  /** Under a comment that was deleted nobody would read it: then it is a comment of its own. */
+  const answered = () => (target && answerable?.has(target.id) !== false ? target : undefined);
 
   function paintBar(): void {
     const isSending = draft.isUnderWay();
@@ -56,7 +62,12 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     send.textContent = isSending ? '发送中...' : '发送';
     compact.value = field.disabled ? '' : shorten(field.value.trim(), PREVIEW_LENGTH);
     compact.placeholder = field.disabled ? BLOCKED : WRITE;
-    field.placeholder = target && !field.disabled ? `回复 ${target.name}：` : compact.placeholder;
+    const to = answered();
+    const naming = to && !field.disabled ? `回复 ${to.name}：` : '';
+    field.placeholder = naming || compact.placeholder;
+    // The first letter takes the placeholder's room.
+    replyTo.textContent = naming;
+    replyTo.hidden = !naming || !field.value;
     field.style.height = 'auto';
     if (!field.value || !bar.matches('.is-expanded')) return;
     const most = MOST_LINES * Number.parseFloat(getComputedStyle(field).lineHeight);
@@ -86,15 +97,10 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
     if (!content) return toast('请输入评论内容');
     if (content.length > MOST) return toast('评论内容不能超过500字');
     const isSent = await draft.send(
-      async ({ to, picture: file }) => {
+      async ({ to, picture: file }, writtenAt) => {
         const image = await uploadImage(file);
-        await sendComment({
-          moment_id: about,
-          content,
-          image,
-          parent_id: to?.id,
-          reply_to_user_id: to?.userId,
-        });
+        const target = { parent_id: to?.id, reply_to_user_id: to?.userId };
+        await sendComment({ moment_id: about, content, image, ...target }, writtenAt);
       },
       error => {
         const why = reasonOf(error, '评论失败', '评论失败，请重试');
@@ -128,8 +134,13 @@ export function createReplyBar({ page, onSent }: ReplyBarHost) {
 
   return {
     setBlocked,
+    commentsAre(found: readonly Entry[]): void {
+      answerable = new Set(found.map(({ id }) => id));
+      paintBar();
+    },
     turnTo(id: number): void {
       momentId = id;
+      answerable = undefined;
       bar.classList.remove('is-expanded');
       turnToNewest();
     },

@@ -110,3 +110,30 @@ test('one Back closes one layer, also when the history is full', async () => {
   stack.closeTop();
   await rest();
 });
+
+test('Escape closes one layer for each press, unless something else has answered it', async () => {
+  for (const key of ['player', 'sheet', 'dialog', 'menu']) open(key);
+  const press = (more: KeyboardEventInit = {}) => {
+    const event = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true, ...more });
+    return document.body.dispatchEvent(event);
+  };
+  press();
+  press({ repeat: true });
+  // Only the word that is being chosen goes.
+  press({ isComposing: true });
+  await rest();
+  expect(closed).toEqual(['menu']);
+
+  document.body.addEventListener('keydown', () => stack.closeTop(), { once: true });
+  press();
+  document.body.addEventListener('keydown', event => event.preventDefault(), { once: true });
+  press();
+  await rest();
+  expect(closed).toEqual(['menu', 'dialog']);
+
+  // What the page has used is no Back for the phone, too.
+  expect([press(), press(), press()]).toEqual([false, false, true]);
+  await rest();
+  expect(closed).toEqual(['menu', 'dialog', 'sheet', 'player']);
+  expect(history.state).toEqual({ page: 1 });
+});

@@ -105,6 +105,17 @@ export function installLayers(): void {
     while (stack.isStranded()) stack.back(true);
   }
 
+  let aimedAt = stack.top();
+
+  /** Escape does what Back does, once for each press. */
+  function onKey(event: KeyboardEvent): void {
+    const { key, isComposing, defaultPrevented, repeat } = event;
+    if (key !== 'Escape' || isComposing || defaultPrevented || !aimedAt) return;
+    // A phone may take the key for its Back button, too, when the page has no use for it.
+    event.preventDefault();
+    if (!repeat && aimedAt === stack.top()) stack.back(false);
+  }
+
   function onBackButton(canGoBack: boolean): void {
     if (stack.top()) {
       probe('overlay-stack.hwback', {
@@ -117,6 +128,9 @@ export function installLayers(): void {
     } else if (canGoBack) pressBack();
   }
 
+  // What lay on top may answer Escape itself. It is gone by the time the key gets to the window's end.
+  window.addEventListener('keydown', () => (aimedAt = stack.top()), true);
+  window.addEventListener('keydown', onKey);
   window.LmrShellDoor?.register('shell.overlay', window.LmrOverlayStack!);
   window.addEventListener('popstate', onPop);
   window.addEventListener('pageshow', event => {

@@ -61,10 +61,10 @@ export function bindBackButton(name: string): void {
 }
 
 /** A tap on the element opens the page; `onOpen` fills it. */
-export function bindOverlay(openerId: string, name: string, onOpen?: () => void): void {
+export function bindOverlay(openerId: string, name: string, onOpen?: () => void, onHide?: () => void): void {
   bindBackButton(name);
   element(openerId)?.addEventListener('click', () => {
-    showOverlay(name);
+    showOverlay(name, onHide);
     onOpen?.();
   });
 }

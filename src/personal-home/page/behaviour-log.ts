@@ -8,7 +8,7 @@ import { createLatest } from '../../kernel/request/latest';
 import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { retryLine } from '../../kernel/retry-line';
 import { textOf } from '../../kernel/text/ragged';
-import { onAction, onEscape, paintNote } from '../../moments/moment-parts';
+import { onAction, paintNote } from '../../moments/moment-parts';
 import { readPage } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/layers/dialog-layer';
 
@@ -102,7 +102,6 @@ export function createBehaviourLog(userId: () => number) {
     close();
     window.switchToPersonalHomePage!(uid);
   });
-  onEscape(sheet, close);
   sheet.addEventListener('keydown', ({ key, target }) => {
     const all = [...tabs.querySelectorAll('button')];
     const at = all.indexOf(target as HTMLButtonElement);

@@ -9,7 +9,7 @@ import { retryLine } from '../../kernel/retry-line';
 import { flagOf, rowsOf, textOf } from '../../kernel/text/ragged';
 import { wholeNumber } from '../../kernel/text/whole-number';
 import { toast } from '../../kernel/toast';
-import { avatar, onAction, onEscape, paintNote, visit } from '../../moments/moment-parts';
+import { avatar, onAction, paintNote, visit } from '../../moments/moment-parts';
 import { isViewer } from '../../moments/moment-rules';
 import { postFields, type Raw, Refused, read, reasonOf, toEntry } from '../../moments/moments-api';
 import { createDialogLayer } from '../../native/layers/dialog-layer';
@@ -71,7 +71,6 @@ function createFollowList(target: () => TargetUser) {
       visit(button);
     },
   });
-  onEscape(sheet, close);
   return { close };
 }
 

@@ -6,7 +6,7 @@ import { toast } from '../../kernel/toast';
 import { onTapOutside } from '../../moments/composer/field-tools';
 import { confirmAction } from '../../moments/confirm-dialog';
 import { blockQuestion, blockWord, flipBlock } from '../../moments/moment-actions';
-import { onAction, onEscape } from '../../moments/moment-parts';
+import { onAction } from '../../moments/moment-parts';
 import { isViewer } from '../../moments/moment-rules';
 import { blockState, postFields, Refused } from '../../moments/moments-api';
 import type { TargetUser } from './home-hero';
@@ -57,7 +57,9 @@ export function createUserMenu(target: () => TargetUser, renew: () => void) {
     if (!menu.hidden) void isBlocked(target());
   });
   onTapOutside([button, menu], () => show(false));
-  onEscape(menu.parentElement!, () => {
+  menu.parentElement!.addEventListener('keydown', event => {
+    if (event.key !== 'Escape' || menu.hidden) return;
+    event.preventDefault();
     show(false);
     button.focus();
   });

@@ -8,7 +8,7 @@ import { loadElement, stripHtmlAudio } from './html-engine';
 import { noteFailedStart, noteRecordingPlayed } from './play-probes';
 import type { PlayerCore } from './player-core';
 import type { LoadOptions, LoadRun } from './player-types';
-import { goOn, NOT_BY_ITSELF, wantSound } from './transport';
+import { goOn, NOT_BY_ITSELF, silence, wantSound } from './transport';
 
 const PLUGIN_WAIT_MS = 1200;
 
@@ -43,6 +43,8 @@ function unload(core: PlayerCore): boolean {
   // The next work may come to wait there.
   core._wantPlaying = false;
   if (core._usingNative) core.engine.leave();
+  // An engine that is left tells nothing more, and its keys would go on showing a sound.
+  void silence(core);
   stripHtmlAudio(core.audio);
   core.emit('trackchange', null);
   return false;

@@ -1,3 +1,5 @@
+import { askToSignIn, isMember } from '../../kernel/account';
+import { onceSignedIn } from '../../kernel/once-signed-in';
 import { messageOf, sentenceOf } from '../../kernel/request/message-of';
 import { NO_NETWORK } from '../../kernel/request/request';
 import { withinOrNull } from '../../kernel/request/within';
@@ -12,6 +14,7 @@ import { silence, wantSound } from './transport';
 /** For so long after a failure the sound comes back by itself with the connection. */
 const RECONNECT_MS = 180_000;
 const SERVER_FAULT = 500;
+const SIGN_IN_FIRST = 'LOGIN_REQUIRED';
 const REACH_MS = 3000;
 const NEEDS_PRESS = '浏览器限制自动播放，请点击播放';
 
@@ -36,8 +39,12 @@ export class PlayFailure {
   private renewedFor = '';
   /** The server was reached, and doesn't give this work out. */
   private refused: WorkTrack | null = null;
+  /** Whether the last press has had its answer: what fails after that has begun by itself, and opens no dialog. */
+  private isAnswered: () => boolean;
 
-  constructor(private readonly core: PlayerCore) {}
+  constructor(private readonly core: PlayerCore) {
+    this.isAnswered = core.wishes.watch();
+  }
 
   /** Sound that the connection has cost comes back with it. */
   bind(): void {
@@ -79,6 +86,23 @@ export class PlayFailure {
     if (isRefusal(error)) this.refused = track;
     this.keepCopy(track);
     this.core.emit('error', sentenceOf(error, isConnection(error) ? NO_NETWORK : '音频加载失败'));
+    const isAnswer = !this.isAnswered();
+    this.isAnswered = this.core.wishes.watch();
+    if (isAnswer && Object(error).code === SIGN_IN_FIRST) void this.offerSignIn(track);
+  }
+
+  /** A session may end on the server while the page still looks signed in. */
+  private async offerSignIn(track: WorkTrack): Promise<void> {
+    const { core } = this;
+    const isWanted = core.wishes.watch();
+    if (isMember()) await askToSignIn(isWanted);
+    else window.UserHeader?.showLoginModal();
+    if (isMember() || !isWanted()) return;
+    onceSignedIn(() => {
+      if (!isWanted()) return;
+      core.stampClick(track);
+      void core.playAt(core.index);
+    });
   }
 
   /** What was given as the track's address can't be played. */
@@ -144,6 +168,7 @@ export class PlayFailure {
   heard(): void {
     const { core } = this;
     this.renewedFor = '';
+    this.isAnswered = core.wishes.watch();
     // Whoever has started it again, it goes on from here. A load under way still needs its own start.
     if (!core.inFlight && heldBy(core, core.track) !== 'no') core.dueStart = null;
     const { track } = core;
@@ -220,7 +245,7 @@ function isConnection(error: unknown): boolean {
 /** The server's word on this one work. Without a session, or with the server down, the next fares no better. */
 function isRefusal(error: unknown): boolean {
   const { code, payload } = Object(error) as { code?: string; payload?: { _httpStatus?: number } };
-  return Boolean(payload) && code !== 'LOGIN_REQUIRED' && (payload?._httpStatus ?? 0) < SERVER_FAULT;
+  return Boolean(payload) && code !== SIGN_IN_FIRST && (payload?._httpStatus ?? 0) < SERVER_FAULT;
 }
 
 declare module '../../kernel/work' {

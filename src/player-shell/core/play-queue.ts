@@ -111,6 +111,7 @@ async function playSlot(core: PlayerCore, index: number, options: LoadOptions): 
   const generation = ++core._playAtGeneration;
   const standby = window.LmrAudioStandby?.drop();
   const pressed = takeClickIntent(core);
+  core.lastPick = pressed?.track ?? null;
   const loadWhenFree = async (track: WorkTrack) => {
     if (standby) await standby;
     if (core._playAtGeneration !== generation) return false;

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
+import { becomeUser, setUser } from '../../../test/become-user';
 import { NO_NETWORK } from '../../kernel/request/request';
 import { MODE_KEY } from '../../kernel/storage/stored-keys';
 import { idOf, type WorkTrack } from '../../kernel/work';
+import type { UserHeader } from '../../native/account/viewer-context';
 import { chooseList, nextIndex } from './next-track';
 import type { PlayerCore } from './player-core';
 import { heard, setUpPlayer, tone, works } from './player-fixture';
@@ -389,12 +391,13 @@ test('"next" goes on from the recording that plays, also among several of one wo
   expect(core.audio.src).toContain('#myRead-2');
 });
 
-test('an emptied player stays silent when the address comes after all', async () => {
+test('an emptied player says so, and stays silent when the address comes after all', async () => {
   const server = heldBack();
-  const { core } = setUpPlayer(server.address);
+  const { core, told } = setUpPlayer(server.address);
   const playing = playList(core, works(1));
   const asked = await server.to(1);
   await core.load(null);
+  expect(told).toContainEqual(['playstate', false]);
   asked.give();
   expect([await playing, core.audio.getAttribute('src')]).toEqual([false, null]);
 });
@@ -628,4 +631,36 @@ test('whoever goes on by itself ends only its own pause', async () => {
   await core.pause('reading');
   core.endPause('reading');
   await heard(core, 1);
+});
+
+test.for<{ name: string; act(core: PlayerCore): unknown; asked: number }>([
+  { name: 'a press', act: core => core.next(), asked: 1 },
+  { name: 'two presses', act: async core => [await core.next(), await core.next()], asked: 1 },
+  { name: 'a press, then silence', act: async core => [await core.next(), await core.pause()], asked: 0 },
+  { name: 'a work that follows by itself', act: core => core._onTrackEnded(), asked: 0 },
+])('once the session has ended, $name: the dialog opens $asked times', async ({ act, asked }) => {
+  let hasEnded = false;
+  const { core, told } = setUpPlayer(() => {
+    if (hasEnded) throw Object.assign(new Error('请先登录后再播放'), { code: 'LOGIN_REQUIRED' });
+  });
+  let tellGuest = () => {};
+  const answer = new Promise<void>(resolve => (tellGuest = resolve)).then(() => becomeUser(0));
+  setUser(7);
+  Object.assign(window.LumoraNativeApp!, { bootstrap: () => answer });
+  const showLoginModal = vi.fn();
+  window.UserHeader = { showLoginModal } as Partial<UserHeader> as UserHeader;
+  onTestFinished(() => {
+    setUser(0);
+    window.UserHeader = undefined;
+  });
+  await playList(core, works(1, 2, 3));
+  await heard(core, 1);
+
+  hasEnded = true;
+  await act(core);
+  await vi.waitFor(() => expect(told.map(([event]) => event)).toContain('error'));
+  tellGuest();
+  await answer;
+  await soon();
+  expect(showLoginModal).toHaveBeenCalledTimes(asked);
 });

@@ -76,6 +76,8 @@ export class PlayerCore {
   _playWantAt = 0;
   /** The work that the user has picked, until it sounds. */
   picked: WorkTrack | null = null;
+  /** The same, also once it sounds. Null when another work has come along by itself. */
+  lastPick: WorkTrack | null = null;
   /** When a pick last began to load its work, then to sound. */
   pickedAt = -Infinity;
   /** Token of the newest list play; activations with an older one are dropped. */

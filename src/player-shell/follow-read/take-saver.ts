@@ -67,6 +67,8 @@ type Turn =
   | 'owner'
   | 'stranger'
   | 'done'
+  /** The phone's recorder keeps its reader waiting. It goes on by itself. */
+  | 'late'
   | 'failed';
 
 /**
@@ -77,7 +79,7 @@ const ROADS: Record<Stage, Partial<Record<Turn, Stage>>> = {
   counted: { sound: 'asked', silence: 'dropped', stranger: 'left' },
   asked: { save: 'sent', saveUnsigned: 'unsigned', drop: 'dropped', stranger: 'left' },
   unsigned: { save: 'sent', saveUnsigned: 'unsigned', owner: 'sent', drop: 'dropped', stranger: 'left' },
-  sent: { done: 'kept', failed: 'asked', stranger: 'kept' },
+  sent: { done: 'kept', late: 'kept', failed: 'asked', stranger: 'kept' },
   kept: {},
   left: {},
   dropped: {},
@@ -91,7 +93,6 @@ interface Waiting extends Take {
   row?: SpokenRow;
 }
 
-/** So long the phone's recorder may keep its reader waiting. It goes on by itself. */
 const PATIENCE_MS = 30_000;
 /** A sign-in has a word of its own to say, which would cover any other. */
 const GREETING_MS = 3000;
@@ -278,7 +279,7 @@ export function createTakeSaver(
     if (recorder.keepsTakes()) {
       // First of all, so that the take is found whatever ends the app.
       library().stageRead(take.row, owner);
-      void pause(PATIENCE_MS).then(() => go(take, 'done') && reportSlow(workId));
+      void pause(PATIENCE_MS).then(() => go(take, 'late') && reportSlow(workId));
     }
     try {
       const saved = await library().sendRead(take.row, {

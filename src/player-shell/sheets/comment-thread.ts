@@ -118,10 +118,10 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     }
   }
 
-  async function post(text: string): Promise<void> {
+  async function post(text: string, writtenAt: number): Promise<void> {
     const [about, to] = [work, answered];
     const sameAccount = watchAccount();
-    const thread = await addComment({ work: about, text, to }, shown);
+    const thread = await addComment({ work: about, text, to, writtenAt }, shown);
     if (thread.success !== true) throw new Error(thread.message);
     probe('work-comment.send', { reason: 'ok', key: 'cmt-send' });
     if (!sameAccount()) return;
@@ -142,7 +142,7 @@ export function createCommentThread(host: ThreadHost): CommentThread {
     if (!text) return;
     if (text.length > MOST) return onToast(`评论内容不能超过${MOST}字`);
     await draft.send(
-      () => post(text),
+      (_, writtenAt) => post(text, writtenAt),
       error => {
         const reason = sentenceOf(error, '提交失败');
         onToast(reason);

@@ -38,6 +38,7 @@ interface NewComment {
   text: string;
   /** The comment that it answers. */
   to?: WorkComment;
+  writtenAt?: number;
 }
 
 /** How often the user has said the same there. An answer names its writer, and has no id. */
@@ -65,6 +66,8 @@ export async function addComment(comment: NewComment, known: ThreadAnswer | null
   return sendOnce({
     what: ['work comment', work.id, to?.sjid ?? 0, text],
     known: heard,
+    writtenAt: comment.writtenAt,
+    isSeen: before => known !== null && heard > before.known,
     async post() {
       const thread = await commentsApi('', { method: 'POST', body });
       if (!thread) throw new Error();

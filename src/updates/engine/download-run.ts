@@ -22,6 +22,8 @@ export interface DownloadRun {
   /** What differs from the copy in use or, without one, from the package. */
   todo: FileRow[];
   netTimeoutMs: number;
+  /** Also what has failed a moment ago. */
+  force?: boolean;
   onProgress: OnProgress;
   reports: Reports;
 }

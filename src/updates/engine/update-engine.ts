@@ -28,6 +28,8 @@ export interface UpdateOptions {
   hotUpdate?: boolean;
   /** A manifest that came at this time or later is not fetched again. */
   manifestSince?: number;
+  /** Also downloads what has failed a moment ago. */
+  force?: boolean;
 }
 
 /** None of these rejects: in the last resort the entry is the package's. */
@@ -83,7 +85,7 @@ function createUpdateEngine(): UpdateEngine {
   }
 
   async function update(options: UpdateOptions, onProgress: OnProgress): Promise<RunEnd> {
-    const { bootFast, hotUpdate } = options;
+    const { bootFast, hotUpdate, force } = options;
     const netTimeoutMs = hotUpdate ? OTA_HOT_UPDATE_TIMEOUT_MS : OTA_NET_TIMEOUT_MS;
     const reports = await (reporting ??= resolveInstallKind().then(createReports));
     const local = await repairLocalState();
@@ -108,7 +110,7 @@ function createUpdateEngine(): UpdateEngine {
       onProgress({ phase: 'skip-network', reason: 'manifest-timeout' });
       return conclude(local, 'skip-weak-net', { detail: 'manifest' });
     }
-    return updateTo({ local, remote, reports, netTimeoutMs, onProgress });
+    return updateTo({ local, remote, reports, netTimeoutMs, onProgress, force });
   }
 
   async function ensureUpdated(options: UpdateOptions): Promise<RunEnd> {

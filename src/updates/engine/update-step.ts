@@ -3,8 +3,8 @@ import { flag, probe } from '../../kernel/probe';
 import { sha256Hex } from '../../kernel/text/sha256';
 import { type FileRow, isSafePath, listFilesToDownload, PAGE_FILE, wantOtaRow } from '../bundle-files';
 import { isOnOffer, type Manifest } from '../manifest';
-import { bundleError, type RunEnd } from '../outcome';
-import { persistOtaDebug } from '../records';
+import { bundleError, RESTING, type RunEnd } from '../outcome';
+import { noteFailedDownload, persistOtaDebug, restsAfterFailure } from '../records';
 import { revNum } from '../revision';
 import { type DownloadRun, runOtaDownload } from './download-run';
 import { type LocalState, readLocalState, resolveEntry, setAppliedRevision } from './entry-choice';
@@ -64,7 +64,13 @@ export async function updateTo(run: Omit<DownloadRun, 'todo'>, prefix = ''): Pro
     await setAppliedRevision(remote.revision);
     return conclude({ ...local, revision: revNum(remote.revision) }, phase, revisions);
   }
-  if (await runOtaDownload({ ...run, todo })) {
+  const revision = revNum(remote.revision);
+  if (!run.force && restsAfterFailure(revision)) return conclude(local, RESTING, revisions);
+  const downloading = runOtaDownload({ ...run, todo }).catch(error => {
+    noteFailedDownload(revision);
+    throw error;
+  });
+  if (await downloading) {
     return {
       ...(await conclude(await readLocalState(), `${prefix}downloaded`, revisions)),
       didDownload: true,

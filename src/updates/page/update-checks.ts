@@ -8,7 +8,7 @@ import { messageOf } from '../../kernel/request/message-of';
 import type { UpdateEngine } from '../engine/update-engine';
 import { leaveBrokenCopy } from '../failed-start';
 import { forgetManifest } from '../manifest';
-import { type CheckOutcome, outcomeOf, type ProgressEvent } from '../outcome';
+import { type CheckOutcome, outcomeOf, type ProgressEvent, RESTING } from '../outcome';
 import { forgetOffers, persistOtaDebug } from '../records';
 import { diskRevision } from '../revision';
 import type { BuildInfo } from '../settings/version-line';
@@ -31,7 +31,6 @@ export interface CheckOptions {
 }
 
 const PAUSE_MS = 60_000;
-/** A check may bring the whole archive, and fail for good: on a full phone, or after a damaged release. */
 const LONGEST_PAUSE_MS = 60 * 60_000;
 
 const nothing = () => {};
@@ -117,10 +116,9 @@ export function createUpdateChecks() {
     if (event.phase !== 'done') refreshOtaDownloadUi();
   }
 
-  /** A weak network may cut every download short, so it is left alone a little longer each time. */
+  /** A weak network may cut every download short, so what fails is left alone a little longer each time. */
   function pauseAfter(outcome: CheckOutcome): number {
-    if (outcome === 'failed') return LONGEST_PAUSE_MS;
-    if (outcome !== 'offline') return PAUSE_MS;
+    if (outcome !== 'offline' && outcome !== 'failed') return PAUSE_MS;
     return Math.min(LONGEST_PAUSE_MS, 2 * otaHotState.minIntervalMs);
   }
 
@@ -131,12 +129,21 @@ export function createUpdateChecks() {
     return 'failed';
   }
 
-  async function update({ from = 'check', hasAskedShell, reloadAfter }: CheckOptions): Promise<CheckOutcome> {
+  async function update({
+    from = 'check',
+    force,
+    hasAskedShell,
+    reloadAfter,
+  }: CheckOptions): Promise<CheckOutcome> {
     try {
       if ((await offerShell(from, !hasAskedShell)) && from !== 'settings-tap') return 'shell';
       const engine = await loadOtaEngine();
       const onProgress = updateOtaDownloadProgress;
-      const end = await engine.ensureUpdated({ hotUpdate: true, onProgress, manifestSince });
+      const run = () =>
+        engine.ensureUpdated({ hotUpdate: true, onProgress, manifestSince, force: force || isAsked });
+      let end = await run();
+      // The user may have asked while it ran.
+      if (end.phase === RESTING && isAsked) end = await run();
       reload.stageOtaHotReload(end, from, reloadAfter);
       const outcome = outcomeOf(end);
       return outcome === 'failed' ? fail(end.error ?? '') : outcome;

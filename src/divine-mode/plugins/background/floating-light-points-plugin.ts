@@ -10,22 +10,29 @@ export class FloatingLightPointsPlugin extends LayerPlugin {
   );
 
   baseColor: string | null = null;
-  private observer: ResizeObserver | null = null;
+  private life = new AbortController();
 
   protected build(manager: DivineModeManager, context: DivinePluginContext): void {
     const colour = (this.baseColor = baseColourOf(manager, context));
     manager.createFloatingLightPoints(colour);
     const layer = manager.divineLightPointsContainer!;
     // A closed player keeps its plugins, but leaves their layers no box.
-    this.observer = new ResizeObserver(() => {
-      if (layer.clientWidth) manager.createFloatingLightPoints(manager.divineBaseColor || colour);
+    const settle = () => {
+      const isShown = layer.clientWidth > 0 && !document.hidden;
+      if (isShown) manager.createFloatingLightPoints(manager.divineBaseColor || colour);
       else if (layer.isConnected) manager.clearTimer('lightGenerationInterval');
-    });
-    this.observer.observe(layer);
+    };
+    const observer = new ResizeObserver(settle);
+    observer.observe(layer);
+    this.life = new AbortController();
+    const { signal } = this.life;
+    signal.addEventListener('abort', () => observer.disconnect());
+    document.addEventListener('visibilitychange', settle, { signal });
+    if (document.hidden) settle();
   }
 
   cleanup(manager?: DivineModeManager): void {
-    this.observer?.disconnect();
+    this.life.abort();
     manager?.removeFloatingLightPoints();
   }
 }

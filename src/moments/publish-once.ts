@@ -14,16 +14,26 @@ const RECENT_MS = 6 * 3_600_000;
 /** A form sends its line ends as two characters. */
 const plain = (text: string) => text.replaceAll('\r\n', '\n');
 
+interface Publication {
+  /** What it stands under or belongs to. */
+  place: string;
+  text: string;
+  writtenAt: number;
+  /** Those among which it will be. */
+  list(): Promise<Entry[]>;
+  post(): Promise<unknown>;
+}
+
 export function publishOnce(
   kind: keyof typeof newestId,
-  place: string,
-  text: string,
-  list: () => Promise<Entry[]>,
-  post: () => Promise<unknown>,
+  { place, text, writtenAt, list, post }: Publication,
 ): Promise<unknown> {
   return sendOnce({
     what: [kind, place, text],
     known: newestId[kind],
+    writtenAt,
+    // The lists that tell of newer ones hold it, too.
+    isSeen: ({ known }) => newestId[kind] > known,
     post,
     async find({ known, at }) {
       const isSent = ({ id, userId, content, time }: Entry) =>
@@ -45,12 +55,13 @@ interface Comment {
   reply_to_user_id?: number;
 }
 
-export function sendComment(comment: Comment): Promise<unknown> {
-  const { moment_id, parent_id, content } = comment;
+export function sendComment(comment: Comment, writtenAt: number): Promise<unknown> {
+  const { moment_id, parent_id, content: text } = comment;
+  const place = `${moment_id} ${parent_id ?? 0}`;
   const list = async () =>
     parent_id
       ? rowsOf((await read('moment-replies.php', { parent_id }))['replies']).map(toEntry)
       : readComments(moment_id);
   const post = () => aboutMoment(moment_id, publish('comment', { ...comment }));
-  return publishOnce('comment', `${moment_id} ${parent_id ?? 0}`, content, list, post);
+  return publishOnce('comment', { place, text, writtenAt, list, post });
 }

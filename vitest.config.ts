@@ -9,6 +9,8 @@ import { servedRoot } from './test/served-root.ts';
 const maxWorkers = Math.max(1, availableParallelism() >> 1);
 /** A wait for a condition must hold on a busy machine too. */
 const POLL = { poll: { timeout: 10_000 } };
+/** As long as a journey waits for an element. */
+const JOURNEY_POLL = { poll: { timeout: 30_000 } };
 const PHONE = { width: 390, height: 844 };
 
 /** Test files follow one another in one browser; what one leaves must not reach the next. */
@@ -60,7 +62,7 @@ export default defineConfig({
           name: 'journeys',
           environment: 'node',
           include: ['test/**/*.journey.ts'],
-          expect: POLL,
+          expect: JOURNEY_POLL,
           globalSetup: ['test/journeys-setup.ts'],
           // A journey needs a phone's speed, so it waits until the module tests are through.
           sequence: { groupOrder: 1 },

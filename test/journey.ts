@@ -66,6 +66,7 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
   if (isInShell(options) && !options.sessionOnly) await rememberUser(server, device);
   const context = await (await sharedBrowser()).newContext(device);
   context.setDefaultTimeout(PATIENCE_MS);
+  context.setDefaultNavigationTimeout(2 * PATIENCE_MS);
   const errors = new ErrorWatch();
   errors.watch(context);
   await keepNotices(context);

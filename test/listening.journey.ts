@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { islandsSettled } from './control.ts';
+import { islandsSettled, tapControl } from './control.ts';
 import { listenTo, openApp } from './journey.ts';
 import { takeNotices, told } from './notices.ts';
 import { disagreement, hearAll } from './storm.ts';
@@ -133,6 +133,11 @@ test('a downloaded work is heard and read without a network, also after a restar
   await page.evaluate(() => window.__shell!.phone.engine.stop());
   await page.reload();
   await page.locator('[data-tab="profile"]').tap();
+  await page.locator('#btn-profile-settings').tap();
+  await tapControl(page, 'btn-settings-playback');
+  await page.getByText('已缓存 1 首').waitFor();
+  await page.locator('#profile-playback-close').tap();
+  await page.locator('#profile-settings-close').tap();
   await page.getByRole('button', { name: '浏览历史' }).tap();
   await islandsSettled(page);
   await page.locator('#profile-history-overlay li:visible').getByText(title).tap();

@@ -124,6 +124,9 @@ test('the owner visits a member, follows them, reads their log and gives them a 
   await page.goBack();
 
   await page.locator('#userGroupMenuBtn').tap();
+  await page.keyboard.press('Escape');
+  await page.locator('#userMenu').waitFor({ state: 'hidden' });
+  await page.locator('#userGroupMenuBtn').tap();
   await page.locator('[data-ug="admin"]').tap();
   await page.locator('#confirmDialogConfirm').tap();
   await page.locator('#heroUserGroup', { hasText: '管理员' }).waitFor();

@@ -169,9 +169,23 @@ test.each(ROADS)(
     await card.tap();
     await page.waitForFunction(() => window.__lmrVideoPager?.state.open);
     await page.waitForTimeout(800);
+    // A tap acts only when it can't become a double tap any more. Here that is when the video shows.
+    const taps = await page.evaluateHandle(tapMs => {
+      const { setTimeout } = window;
+      const waiting: (() => void)[] = [];
+      const wait = (run: () => void, ms: number) => (ms === tapMs ? -waiting.push(run) : setTimeout(run, ms));
+      window.setTimeout = wait as typeof setTimeout;
+      return {
+        act() {
+          window.setTimeout = setTimeout;
+          for (const run of waiting) run();
+        },
+      };
+    }, 300);
     await page.touchscreen.tap(150, 300);
     await address.release();
     await page.waitForFunction(() => window.__lmrVideoPager!.state.phase === 'showing');
+    await taps.evaluate(({ act }) => act());
     await page.waitForTimeout(600);
     await expect.poll(() => sounding(page)).toHaveLength(1);
     expect(await page.locator('#lmr-vp-play').isVisible()).toBe(false);

@@ -67,7 +67,7 @@ export function bindHub(hub: Hub): void {
   onTap('full-btn-add-playlist', hub.addCurrentToPlaylist);
   bindFavouriteButton(hub);
   bindDownloadPage(hub);
-  bindOfflinePanel();
+  bindOfflinePanel(hub);
 }
 
 export function followAccount(hub: Hub): void {

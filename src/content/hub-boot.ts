@@ -125,7 +125,7 @@ export function bootHub(hub: Hub): void {
   // The home page asks for its first blocks while it starts; only the page in view need not wait.
   window.LmrFetchLane?.setFocus('home');
   startHome(hub);
-  window.LumoraAudioCache?.init().then(hub.refreshOfflinePanel, () => {});
+  window.LumoraAudioCache?.init().catch(() => {});
   window.LumoraLibrary?.init();
   void hub.refreshProfile().then(startSync);
   void loadCategories(hub);

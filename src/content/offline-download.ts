@@ -103,7 +103,8 @@ export function offlineDownload(hub: Hub): OfflineDownload {
   };
 }
 
-export function bindOfflinePanel(): void {
+export function bindOfflinePanel(hub: Hub): void {
+  byId('btn-settings-playback')?.addEventListener('click', () => void hub.refreshOfflinePanel());
   const wifiOnly = byId<HTMLInputElement>('offline-wifi-only');
   wifiOnly?.addEventListener('change', () => window.LumoraAudioCache?.setWifiOnly(wifiOnly.checked));
 }

@@ -1,7 +1,7 @@
 /** The user's lists as the phone keeps them. Each account has its own; the plays are the phone's owner's. */
 
 import { accountId, ownKey } from '../kernel/account';
-import { readAnswer, readJson, readText, writeJson } from '../kernel/storage/storage';
+import { readAnswer, readJson, readText, writeJson, writeText } from '../kernel/storage/storage';
 import { PLAYS_KEY } from '../kernel/storage/stored-keys';
 import { rowsOf } from '../kernel/text/ragged';
 import { type HistorySnapshot, type ListRow, type MyReadRow, rowId } from './user-lists';
@@ -22,7 +22,11 @@ export interface Marks {
 function storedList<Row extends ListRow>(key: string): StoredList<Row> {
   return {
     read: () => rowsOf(readAnswer<Row[]>(key, [], Array.isArray)),
-    write: rows => void writeJson(key, rows),
+    write(rows) {
+      const text = JSON.stringify(rows);
+      // There may be thousands, and each start brings the same.
+      if (text !== readText(key)) writeText(key, text);
+    },
     exists: () => readText(key) !== '',
   };
 }

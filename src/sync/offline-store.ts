@@ -246,6 +246,11 @@ export function createOfflineStore() {
       write('audio_meta', { ...copy, work_id: String(copy.work_id), synced_at: Date.now() }),
     getAudioMeta: (workId: WorkId) => read<AudioCacheMeta>('audio_meta', workId),
     listAudioMeta: () => readAll<AudioCacheMeta>('audio_meta'),
+    /** Without the texts that lie beside the sounds. */
+    async listAudioIds(): Promise<string[]> {
+      const request = await transact(['audio_meta'], 'readonly', stores => stores('audio_meta').getAllKeys());
+      return request.result.map(String);
+    },
     removeAudio: (workId: WorkId) =>
       change(['audio_meta', 'audio_blob'], stores => {
         stores('audio_meta').delete(String(workId));

@@ -128,6 +128,19 @@ test('a play that the cloud has not counted yet stays first, and gets there in t
   expect([plays(), recorded()], 'a refused one is no longer first').toEqual([[8, 1, 4, 2, 3, 9], ['9']]);
 });
 
+test('hearts that the cloud only confirms are not written again', async () => {
+  cloud = [5, 6];
+  await lists().loadFavorites(true);
+  const write = vi.spyOn(Storage.prototype, 'setItem');
+  onTestFinished(() => write.mockRestore());
+  const written = () => write.mock.calls.filter(([key]) => key.startsWith('lumora_favorites')).length;
+  await lists().loadFavorites(true);
+  expect(written()).toBe(0);
+  cloud = [6, 5];
+  await lists().loadFavorites(true);
+  expect([written(), loved()]).toEqual([1, [6, 5]]);
+});
+
 test('a heart taken back while the cloud counts does not return', async () => {
   cloud = [1, 2];
   await lists().syncQuiet(true);

@@ -227,7 +227,11 @@ function rowsMove(list: Element): void {
   // Who taps now has seen what lay there before the first of several changes.
   if (move?.host === host && isResting(move.rest, performance.now())) return void prolong(move.rest);
   const isInView = ({ top, bottom, width }: DOMRect) => width > 0 && bottom > 0 && top < innerHeight;
-  const inView = [...host.querySelectorAll(KEYS)].filter(key => isInView(key.getBoundingClientRect()));
+  // Whoever measures a row that the browser has left out makes it lay that row out.
+  const isLaidOut = (key: Element) => key.checkVisibility?.({ contentVisibilityAuto: true }) !== false;
+  const inView = [...host.querySelectorAll(KEYS)].filter(
+    key => isLaidOut(key) && isInView(key.getBoundingClientRect()),
+  );
   move = { host, lay: inView.map(placeOf), rest: newRest() };
 }
 

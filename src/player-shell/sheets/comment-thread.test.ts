@@ -91,6 +91,26 @@ test('a comment that waits for its thread to load goes out in nobody else’s na
   expect(posts).toEqual([]);
 });
 
+test.each([
+  ['what a lost answer has left in the field is no second comment', 0, 1],
+  ['what is written anew is one', 1, 2],
+])('once the first is seen to have arrived, %s', async (text, later, times) => {
+  setUser(1);
+  const comment = { work: { id: 7, title: '' }, text };
+  const held = { success: true, comments: [{ sjid: 9, uid: 1, time: '', neirong: text }] };
+  let posts = 0;
+  let isAway = true;
+  window.LumoraNativeApp!.fetchJson = async (_: string, request?: { body?: unknown }) => {
+    if (request?.body) posts++;
+    if (isAway) throw new TypeError('Failed to fetch');
+    return held as never;
+  };
+  await expect(addComment(comment, THREAD)).rejects.toThrow();
+  isAway = false;
+  await addComment({ ...comment, writtenAt: later && Date.now() + later }, held);
+  expect(posts).toBe(times);
+});
+
 test('each work keeps its own text, and whom it answers', async () => {
   const { field, thread } = await openThread(() => Promise.reject(new Error('太快了')));
   thread.turnTo({ id: 8, title: '' });

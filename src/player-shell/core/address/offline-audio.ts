@@ -60,8 +60,8 @@ const store = () => window.LumoraOfflineStore;
 
 async function readCopied(): Promise<void> {
   await whenIdle(IDLE_LIMIT_MS, IDLE_LIMIT_MS);
-  const copies = await store()?.listAudioMeta();
-  if (copies) copied = new Set(copies.map(copy => copy.work_id));
+  const ids = await store()?.listAudioIds();
+  if (ids) copied = new Set(ids);
 }
 
 async function keep(copy: AudioCacheMeta): Promise<void> {

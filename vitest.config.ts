@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import type { BrowserCommand } from 'vitest/node';
+import { BaseSequencer, type BrowserCommand, type TestSpecification } from 'vitest/node';
 import { CHROMIUM_FLAGS, findChromium } from './scripts/chromium.mjs';
 import { servedRoot } from './test/served-root.ts';
 
@@ -12,6 +12,17 @@ const POLL = { poll: { timeout: 10_000 } };
 /** As long as a journey waits for an element. */
 const JOURNEY_POLL = { poll: { timeout: 30_000 } };
 const PHONE = { width: 390, height: 844 };
+
+/** Journeys that take minutes in few lines. A machine that has never run them would begin them last, and wait. */
+const LONG = ['broken-releases', 'places', 'packages', 'nights', 'layers'];
+
+class LongFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId }: TestSpecification) =>
+      LONG.some(name => moduleId.endsWith(`/${name}.journey.ts`));
+    return (await super.sort(files)).sort((a, b) => Number(isLong(b)) - Number(isLong(a)));
+  }
+}
 
 /** Test files follow one another in one browser; what one leaves must not reach the next. */
 const forgetEverything: BrowserCommand<[]> = async ({ context, page }) => {
@@ -24,6 +35,7 @@ const forgetEverything: BrowserCommand<[]> = async ({ context, page }) => {
 export default defineConfig({
   test: {
     maxWorkers,
+    sequence: { sequencer: LongFirst },
     browser: { connectTimeout: 180_000 },
     projects: [
       {

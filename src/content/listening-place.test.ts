@@ -128,6 +128,28 @@ test.each([
   }
 });
 
+test('a work that was picked begins anew when the list has gone round', () => {
+  const { player, state, runs, hears } = setUp();
+  const picked = { id: 8 };
+  player.lastPick = picked;
+  for (const work of [picked, { id: 9 }, picked]) {
+    player.load(work);
+    runs(0, 4);
+  }
+  hears(600);
+  expect(state.currentTime).toBe(4);
+});
+
+test('the work that waits for the next member goes on where they were, also when the cloud answers late', () => {
+  const { player, state, runs, hears } = setUp();
+  runs(10, 10);
+  player.load(null);
+  player.load({ id: 8 });
+  runs(0, 4);
+  hears(600);
+  expect(state.currentTime).toBe(600);
+});
+
 test('who goes back to the start and pauses at once is there, until another phone goes on', async () => {
   const { player, state, written, runs, hears } = setUp(300);
   runs(300, 310);

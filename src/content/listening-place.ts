@@ -83,7 +83,11 @@ export function keepPlaces(hub: Hub): void {
     if (id === workId) return false;
     workId = id;
     owner = id ? accountId() || owner : 0;
+    // Whoever comes to an emptied player has touched nothing yet.
+    if (!id) isTouched = false;
     stage = !isTouched || sameWork(player.lastPick, player.track) ? 'waits' : 'rests';
+    // In a list that goes round it comes again, then by itself.
+    player.lastPick = null;
     kept = keptFor(id)?.t ?? 0;
     stoppedAt = 0;
     behindFrom = null;

@@ -110,6 +110,8 @@ interface Merged {
 export async function mergeMany(rows: PulledPosition[], isWanted = () => true): Promise<Merged> {
   const news = new Set<string>();
   const writes: Promise<unknown>[] = [];
+  // Another tab may hear the same at the same time, and each has to drop what it waits to tell.
+  const before = readMap();
   const known = rows.length && keepMode() !== '0' ? await rowsInStore() : null;
   if (!known || !isWanted()) return { news, isStored: Promise.resolve() };
   const map = readMap();
@@ -119,7 +121,7 @@ export async function mergeMany(rows: PulledPosition[], isWanted = () => true): 
     const id = String(work_id);
     if (savedAt(known[id], map[id]) > at) continue;
     // The cloud repeats this phone's own too, perhaps in whole seconds and with a time of its own.
-    if (Math.abs(progress - (map[id]?.t ?? 0)) >= 1) news.add(id);
+    if (Math.abs(progress - (before[id]?.t ?? 0)) >= 1) news.add(id);
     map[id] = { t: progress, at };
     if (progress !== (known[id]?.t ?? 0)) writes.push(keepInStore(id, progress));
   }

@@ -96,6 +96,7 @@ test.each([
   { how: 'has just begun to sound', to: 310, playing: true, told: 900, place: 900 },
   { how: 'has sounded for long', to: 400, playing: true, told: 900, place: 400 },
   { how: 'sounds on from what the cloud repeats', to: 310, playing: true, told: 299, place: 310 },
+  { how: 'sounds on a little behind it', to: 310, playing: true, told: 308, place: 310 },
 ])('another phone has told of $told: a work that $how stands at $place', async given => {
   const { to, playing, told, place } = given;
   const run = setUp(300);
@@ -108,17 +109,18 @@ test.each([
 });
 
 test.each([
-  { how: 'has come along', isPicked: false, isLate: false, place: 13 },
-  { how: 'has come along and was paused', isPicked: false, isLate: true, place: 13 },
-  { how: 'was picked', isPicked: true, isLate: false, place: 600 },
-  { how: 'was picked and paused', isPicked: true, isLate: true, place: 600 },
+  { how: 'has come along', isPicked: false, from: 0, isLate: false, place: 13 },
+  { how: 'has come along while the page slept', isPicked: false, from: 10, isLate: false, place: 13 },
+  { how: 'has come along and was paused', isPicked: false, from: 0, isLate: true, place: 13 },
+  { how: 'was picked', isPicked: true, from: 0, isLate: false, place: 600 },
+  { how: 'was picked and paused', isPicked: true, from: 0, isLate: true, place: 600 },
 ])('the cloud remembers an old place when a work $how: it goes on at $place', async given => {
   const { player, state, runs, hears } = setUp();
   runs(10, 10);
   const next = { id: 8 };
   if (given.isPicked) player.lastPick = next;
   player.load(next);
-  runs(0, 13);
+  runs(given.from, 13);
   if (given.isLate) runs(13, 13, false);
   hears(600, 1);
   for (const playing of [!given.isLate, false, true]) {
@@ -126,6 +128,28 @@ test.each([
     await new Promise(resolve => setTimeout(resolve, 50));
     expect(state.currentTime, `playing: ${playing}`).toBe(given.place);
   }
+});
+
+test('a work that was picked begins anew when the list has gone round', () => {
+  const { player, state, runs, hears } = setUp();
+  const picked = { id: 8 };
+  player.lastPick = picked;
+  for (const work of [picked, { id: 9 }, picked]) {
+    player.load(work);
+    runs(0, 4);
+  }
+  hears(600);
+  expect(state.currentTime).toBe(4);
+});
+
+test('the work that waits for the next member goes on where they were, also when the cloud answers late', () => {
+  const { player, state, runs, hears } = setUp();
+  runs(10, 10);
+  player.load(null);
+  player.load({ id: 8 });
+  runs(0, 4);
+  hears(600);
+  expect(state.currentTime).toBe(600);
 });
 
 test('who goes back to the start and pauses at once is there, until another phone goes on', async () => {

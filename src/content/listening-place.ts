@@ -12,6 +12,8 @@ import type { Hub } from './hub-box';
 type Stage =
   /** Silent, and wanted where it was left: its listener has picked it, or stopped it after a moment. */
   | 'waits'
+  /** Yet to be heard, and nobody has picked it: it comes along by itself, also while the page sleeps. */
+  | 'comes'
   /** Silent, after it has come along by itself, or was heard for long. */
   | 'rests'
   /** Its listener has gone on with it a moment ago. Its place is written as it sounds. */
@@ -38,6 +40,7 @@ type Turn =
  */
 const ROADS: Record<Stage, Partial<Record<Turn, Stage>>> = {
   waits: { begin: 'goesOn', resume: 'goesOn', move: 'moved', overtaken: 'waits' },
+  comes: { begin: 'sounds', resume: 'sounds', move: 'moved', overtaken: 'rests' },
   rests: { begin: 'sounds', resume: 'goesOn', move: 'moved', overtaken: 'rests' },
   goesOn: { minute: 'sounds', silence: 'waits', move: 'moved', overtaken: 'goesOn' },
   sounds: { silence: 'rests', move: 'moved' },
@@ -68,7 +71,7 @@ export function keepPlaces(hub: Hub): void {
 
   /** Nothing when the phone knows none. */
   const keptFor = (id: string) => window.LumoraSync?.knownPlace(id);
-  const isSilent = () => stage === 'waits' || stage === 'rests';
+  const isSilent = () => !ROADS[stage].silence;
 
   /** False when the work doesn't go that way. */
   function go(turn: Turn): boolean {
@@ -83,7 +86,11 @@ export function keepPlaces(hub: Hub): void {
     if (id === workId) return false;
     workId = id;
     owner = id ? accountId() || owner : 0;
-    stage = !isTouched || sameWork(player.lastPick, player.track) ? 'waits' : 'rests';
+    // Whoever comes to an emptied player has touched nothing yet.
+    if (!id) isTouched = false;
+    stage = !isTouched || sameWork(player.lastPick, player.track) ? 'waits' : 'comes';
+    // In a list that goes round it comes again, then by itself.
+    player.lastPick = null;
     kept = keptFor(id)?.t ?? 0;
     stoppedAt = 0;
     behindFrom = null;
@@ -130,7 +137,9 @@ export function keepPlaces(hub: Hub): void {
   /** The phone may know of a later place: from the cloud, or from another tab. True: the work goes there. */
   function lookUp(): boolean {
     const known = keptFor(workId);
-    if (!known || known.t === kept || stage === 'moved' || !isHeard()) return false;
+    // The cloud may only repeat, a little rounded, what this phone has told.
+    const isNews = known && Math.abs(known.t - kept) >= WORTH_SEEKING_S;
+    if (!isNews || stage === 'moved' || !isHeard()) return false;
     // One that is about to sound looks again as it does.
     if (isSilent() && player.wantsPlaying()) return false;
     kept = known.t;
@@ -142,7 +151,6 @@ export function keepPlaces(hub: Hub): void {
   function takeTo(goal: number): boolean {
     const { track } = player;
     const { currentTime, duration } = player.getState();
-    // The cloud may only repeat, a little rounded, what this phone has told.
     if (Math.abs(goal - (isSilent() ? currentTime : from)) < WORTH_SEEKING_S) return false;
     const before = { stage, kept };
     if (duration > 0 && !player.dueStart) player.seek(goal);

@@ -27,7 +27,7 @@ export const storedOutbox = () => rowsOf(readJson<OutboxOp[]>(OUTBOX_KEY, []));
 export const storedCursors = () => readJson<Cursors>(CURSORS_KEY, {}, isPlainObject);
 
 /** Each id ends in the time of its operation. */
-const timeOf = ({ client_op_id }: OutboxOp) => Number(String(client_op_id).split('_').at(-1)) || 0;
+export const timeOf = ({ client_op_id }: OutboxOp) => Number(String(client_op_id).split('_').at(-1)) || 0;
 
 /**
  * The oldest first. The database may lack what was added just before the page ended, and the page's

@@ -99,23 +99,34 @@ function savedAt(row?: PlayProgressEntry, entry?: PlayProgressEntry): number {
   return Math.max(row?.at ?? 0, entry?.at ?? 0);
 }
 
+interface Merged {
+  /** The works with which another phone has gone on. The page knows their places by now. */
+  news: Set<string>;
+  /** A slow phone may take longer. */
+  isStored: Promise<unknown>;
+}
+
 /** Takes over what was saved later than the phone's own. */
-export async function mergeMany(rows: PulledPosition[], isWanted = () => true): Promise<void> {
-  if (!rows.length || keepMode() === '0') return;
-  const known = await rowsInStore();
-  if (!isWanted()) return;
-  const map = readMap();
+export async function mergeMany(rows: PulledPosition[], isWanted = () => true): Promise<Merged> {
+  const news = new Set<string>();
   const writes: Promise<unknown>[] = [];
+  // Another tab may hear the same at the same time, and each has to drop what it waits to tell.
+  const before = readMap();
+  const known = rows.length && keepMode() !== '0' ? await rowsInStore() : null;
+  if (!known || !isWanted()) return { news, isStored: Promise.resolve() };
+  const map = readMap();
   for (const { work_id, progress, updated_at } of rows) {
     const at = updated_at ? Date.parse(updated_at) || 0 : Date.now();
     if (!work_id || !isAlive(at)) continue;
     const id = String(work_id);
     if (savedAt(known[id], map[id]) > at) continue;
+    // The cloud repeats this phone's own too, perhaps in whole seconds and with a time of its own.
+    if (Math.abs(progress - (before[id]?.t ?? 0)) >= 1) news.add(id);
     map[id] = { t: progress, at };
     if (progress !== (known[id]?.t ?? 0)) writes.push(keepInStore(id, progress));
   }
   writeJson(PROGRESS_KEY, map);
-  await Promise.all(writes);
+  return { news, isStored: Promise.all(writes) };
 }
 
 /** Forgets what is older than the user wants it kept. */

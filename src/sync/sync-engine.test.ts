@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Answer, SentRequest } from '../../test/fake-server';
 import { holdTimers, setUpLibrary, signIn } from './library-fixture';
-import type { OutboxOp } from './outbox';
+import { type OutboxOp, storedOutbox } from './outbox';
 import { readMap } from './play-progress';
 
 const sync = () => window.LumoraSync!;
@@ -241,6 +241,25 @@ test.each([
     };
     await sync().init();
     expect([meanwhile, await sync().loadProgress(7)]).toEqual([75, 75]);
+  },
+);
+
+test.each([
+  ['has sounded on', false],
+  ['was moved', true],
+])(
+  'a work that %s after the answer of a slow phone has told its place has its own',
+  async (_what, isChosen) => {
+    holdTimers();
+    const updated_at = new Date().toISOString();
+    pull = () => ({ ...done, play_progress: [{ work_id: 7, progress: 700, updated_at }] });
+    vi.spyOn(window.LumoraOfflineStore!, 'getOutbox').mockImplementationOnce(async () => {
+      sync().saveProgress(7, 720, isChosen);
+      return storedOutbox();
+    });
+    await sync().init();
+    await sync().flushOutbox();
+    expect([await sync().loadProgress(7), pushes().flat()]).toEqual([720, [[7, 720]]]);
   },
 );
 

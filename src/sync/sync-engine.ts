@@ -18,6 +18,7 @@ import {
   readOutbox,
   removeFromOutbox,
   storedOutbox,
+  timeOf,
   writeCursors,
 } from './outbox';
 import {
@@ -90,24 +91,10 @@ const reportPull = (reason: string, empty: 0 | 1) =>
 const reportPush = (reason: string, n: number, empty: 0 | 1 = 0) =>
   probe('sync.outbox', { reason, empty, n, key: 'outbox' });
 
-/** The works whose position another phone has told later than this one. The cloud repeats this one's, too. */
-function takenFrom(rows: PulledPosition[], before: ReturnType<typeof readMap>): Set<string> {
-  const map = readMap();
-  const taken = rows.filter(({ work_id, progress, updated_at = '' }) => {
-    const known = map[work_id];
-    const at = Date.parse(updated_at);
-    const own = before[work_id];
-    // The cloud may only repeat, a little rounded, what this phone has told.
-    const isNews = own?.at !== at && !(Math.abs(Number(own?.t) - progress) < 1);
-    return known?.t === progress && known.at === at && isNews;
-  });
-  return new Set(taken.map(({ work_id }) => String(work_id)));
-}
-
-/** The older position must not follow the later one to the cloud. */
-async function dropOvertaken(taken: Set<string>): Promise<void> {
-  const ops = taken.size ? await readOutbox() : [];
-  const overtaken = ops.filter(({ local_id }) => taken.has(local_id));
+/** The older position must not follow the later one to the cloud. What is saved after that does. */
+async function dropOvertaken(news: Set<string>, cameAt: number): Promise<void> {
+  const ops = news.size ? await readOutbox() : [];
+  const overtaken = ops.filter(op => news.has(op.local_id) && timeOf(op) < cameAt);
   if (overtaken.length) await removeFromOutbox(overtaken);
 }
 
@@ -127,8 +114,6 @@ export function createSyncEngine(): LibrarySync {
   let answeredAt = -NEWS_MS;
   /** What was saved since the cloud was asked, by work: it must not beat what the answer brings. */
   const held = new Map<string, Save>();
-  /** The works of which it has brought a later position. */
-  const beaten = new Set<string>();
   /** Rises when the phone forgets a library: answers under way are no longer for it. */
   let forgotten = 0;
 
@@ -189,12 +174,13 @@ export function createSyncEngine(): LibrarySync {
       if (!answer?.success) return false;
       const { play_progress, next_cursors, has_more, playlists } = answer;
       const rows = rowsOf(play_progress);
-      const known = readMap();
-      await mergeMany(rows, () => before === forgotten);
+      const { news, isStored } = await mergeMany(rows, () => before === forgotten);
       if (before !== forgotten) return true;
-      const taken = takenFrom(rows, known);
-      for (const id of taken) beaten.add(id);
-      await dropOvertaken(taken);
+      for (const id of news) held.delete(id);
+      // At once: whatever is saved from now on, the page saves in knowledge of it.
+      if (news.size) emitPageEvent('lmr-positions-pulled');
+      await Promise.all([isStored, dropOvertaken(news, Date.now())]);
+      if (before !== forgotten) return true;
       // Only now: a page that the phone lost between the two would never come again.
       if (next_cursors) await writeCursors((cursors = { ...cursors, ...next_cursors }));
       if (playlists && areListsNewest()) setCachedPlaylists(playlists);
@@ -249,10 +235,9 @@ export function createSyncEngine(): LibrarySync {
   }
 
   function releaseHeld(): void {
-    const saves = [...held].filter(([id]) => !beaten.has(id));
+    const saves = [...held.values()];
     held.clear();
-    beaten.clear();
-    for (const [, late] of saves) save(late);
+    for (const late of saves) save(late);
     if (saves.length && document.hidden) void flushOutbox();
   }
 
@@ -264,7 +249,7 @@ export function createSyncEngine(): LibrarySync {
   }
 
   /** Of a work that sounds while the cloud is asked. */
-  const heldPlace = (id: string) => (beaten.has(id) || keepMode() === '0' ? undefined : held.get(id));
+  const heldPlace = (id: string) => (keepMode() === '0' ? undefined : held.get(id));
 
   return {
     async init() {
@@ -304,7 +289,6 @@ export function createSyncEngine(): LibrarySync {
       asking = null;
       answeredAt = -NEWS_MS;
       held.clear();
-      beaten.clear();
       clearLibrary();
       forgetPlaylists();
     },

@@ -76,7 +76,7 @@ export class PlayerCore {
   _playWantAt = 0;
   /** The work that the user has picked, until it sounds. */
   picked: WorkTrack | null = null;
-  /** The same, also once it sounds. Null when another work has come along by itself. */
+  /** The same, also once it sounds, until `content/listening-place.ts` has met it. */
   lastPick: WorkTrack | null = null;
   /** When a pick last began to load its work, then to sound. */
   pickedAt = -Infinity;

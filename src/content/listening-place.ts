@@ -51,6 +51,8 @@ const SAVED_FROM_S = 3;
 /** Who drags a silent work to a place has arrived; and whoever begins to read goes to its start first. */
 const SETTLED_MS = 300;
 const MINUTE_S = 60;
+/** A phone that is only opened shows the place to which another has come, however near. */
+const UNTOUCHED_SLACK_S = 1;
 
 export function keepPlaces(hub: Hub): void {
   const { player } = hub;
@@ -72,6 +74,9 @@ export function keepPlaces(hub: Hub): void {
   /** Nothing when the phone knows none. */
   const keptFor = (id: string) => window.LumoraSync?.knownPlace(id);
   const isSilent = () => !ROADS[stage].silence;
+  /** The cloud may only repeat, a little rounded, what this phone has told. */
+  const isFar = (seconds: number, place: number) =>
+    Math.abs(seconds - place) >= (isTouched ? WORTH_SEEKING_S : UNTOUCHED_SLACK_S);
 
   /** False when the work doesn't go that way. */
   function go(turn: Turn): boolean {
@@ -137,9 +142,7 @@ export function keepPlaces(hub: Hub): void {
   /** The phone may know of a later place: from the cloud, or from another tab. True: the work goes there. */
   function lookUp(): boolean {
     const known = keptFor(workId);
-    // The cloud may only repeat, a little rounded, what this phone has told.
-    const isNews = known && Math.abs(known.t - kept) >= WORTH_SEEKING_S;
-    if (!isNews || stage === 'moved' || !isHeard()) return false;
+    if (!known || !isFar(known.t, kept) || stage === 'moved' || !isHeard()) return false;
     // One that is about to sound looks again as it does.
     if (isSilent() && player.wantsPlaying()) return false;
     kept = known.t;
@@ -151,7 +154,7 @@ export function keepPlaces(hub: Hub): void {
   function takeTo(goal: number): boolean {
     const { track } = player;
     const { currentTime, duration } = player.getState();
-    if (Math.abs(goal - (isSilent() ? currentTime : from)) < WORTH_SEEKING_S) return false;
+    if (!isFar(goal, isSilent() ? currentTime : from)) return false;
     const before = { stage, kept };
     if (duration > 0 && !player.dueStart) player.seek(goal);
     else void player.load(track, { autoplay: player.wantsPlaying(), force: true, from: goal });

@@ -1,4 +1,8 @@
-/** Records the sample videos anew: `npx tsx scripts/record-videos.ts`. A landscape, and a poem as it is read. */
+/**
+ * Records the sample videos whose files are missing: `npx tsx scripts/record-videos.ts`. A landscape, and a poem
+ * as it is read.
+ */
+import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { chromium } from 'playwright-core';
 import { CLIPS, clipFile } from '../dev/library/videos/clips';
@@ -35,7 +39,7 @@ async function record({ title, scene, wide }: Clip): Promise<number[]> {
     })),
   );
   const stream = new MediaStream([...canvas.captureStream(15).getTracks(), ...sound.stream.getTracks()]);
-  const quality = { videoBitsPerSecond: 160_000, audioBitsPerSecond: 24_000 };
+  const quality = { videoBitsPerSecond: 80_000, audioBitsPerSecond: 24_000 };
   const recorder = new MediaRecorder(stream, { mimeType: 'video/mp4;codecs=vp9,opus', ...quality });
   const file = new Promise<BlobEvent>(resolve => recorder.addEventListener('dataavailable', resolve));
   recorder.start();
@@ -69,8 +73,10 @@ const browser = await chromium.launch({ executablePath: findChromium(), args: CH
 const page = await browser.newPage();
 await page.goto(`${server.url}/lumora/cues?title=${CLIPS[0]!.title}`);
 for (const [index, clip] of CLIPS.entries()) {
+  const file = new URL(`../dev/library/videos/${clipFile(index)}`, import.meta.url);
+  if (existsSync(file)) continue;
   const bytes = Buffer.from(await page.evaluate(record, clip));
-  await writeFile(new URL(`../dev/library/videos/${clipFile(index)}`, import.meta.url), bytes);
+  await writeFile(file, bytes);
   console.log(`${clip.title}: ${Math.round(bytes.length / 1024)} KB`);
 }
 await browser.close();

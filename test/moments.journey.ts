@@ -178,6 +178,14 @@ test('the keyboard goes into a moment and its share panel, and comes back to the
   await page.locator('#bottomShareBtnCompact').press('Enter');
   await page.keyboard.press('Escape');
   await hasFocus('#bottomShareBtnCompact');
+  await page.locator('#bottomInputCompact').press('Enter');
+  await page.locator('#bottomEmojiBtn').press('Enter');
+  await page.locator('#bottomEmojiPicker button').first().press('Escape');
+  await hasFocus('#bottomEmojiBtn');
+  await page.locator('#commentsList [data-do="menu"]').first().press('Enter');
+  await page.keyboard.press('Escape');
+  await page.locator('#commentsList .comment-menu.show').waitFor({ state: 'hidden' });
+  await hasFocus('#commentsList [data-do="menu"]');
   await page.locator('#momentDetailBackBtn').press('Enter');
   await hasFocus('.moment-item:first-child .moment-content button');
 });

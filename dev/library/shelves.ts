@@ -70,7 +70,7 @@ export const BOOK_GROUPS: { group: string; books: { name: string; intro: string 
 
 /** Listening lists of the editors. */
 export const LISTS: Shelf[] = [
-  { name: '晨起听诗', intro: '一天从几句好诗开始', holds: says(/晓|晨|朝|早/) },
+  { name: '晨起听诗', intro: '一天从几句好诗开始', holds: says(/晓|晨|早/) },
   { name: '月下清听', intro: '夜深了，听听月亮', holds: about('月亮', '中秋', '月夜', '中秋节') },
   { name: '春天的十分钟', intro: '草长莺飞时节', holds: about('春天', '惜春', '春节') },
   { name: '秋声', intro: '一叶落而知天下秋', holds: about('秋天', '秋雨', '登高') },

@@ -73,7 +73,7 @@ function sampleDays(userId: number, library: Library): Heard[] {
   return days
     .filter(() => random() < 0.66)
     .map(day => {
-      const work = library.newest[Math.floor(random() * 60)]!;
+      const work = library.newest[Math.floor(random() * 40)]!;
       const times = 1 + Math.floor(random() * 12);
       return { userId, workId: work.id, day, seconds: library.seconds(work.id) * times };
     });

@@ -29,8 +29,8 @@ export class Playlists {
           owner: EDITOR,
           name,
           intro,
-          works: works.map(work => work.id),
-          keptBy: [],
+          works: library.newest.filter(work => works.includes(work)).map(work => work.id),
+          keptBy: accounts.all.slice(-4 - ((id * 7) % 19)).map(account => account.id),
         }),
       );
       const members = FIRST_PLAYLISTS.map(

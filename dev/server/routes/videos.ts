@@ -8,26 +8,21 @@ import { staticFile } from '../static-files';
 import { picture } from './pictures';
 
 const FOLDER = fileURLToPath(new URL('../../library/videos', import.meta.url));
-const ENTRIES = 48;
 /** Over a width of 400. */
 const COVER_HEIGHT = { portrait: 532, landscape: 225 };
 
-/** Short videos. Each is about a work of the library; beyond the first six they borrow those works' clips. */
+/** Short videos, each of a work of the library. */
 export function videoRoutes({ on, library }: Server): void {
-  const filmed = CLIPS.map(({ title }) => library.titled(title));
-  const others = library.texts.filter(text => !filmed.includes(text) && text.genre === '五言绝句');
-  const rest = library.texts.filter(text => text.genre === '七言绝句');
-  const videos = [...filmed, ...others, ...rest].slice(0, ENTRIES).map((text, at) => {
-    const clip = CLIPS[at % CLIPS.length]!;
-    const scene = at < CLIPS.length ? clip.scene : text.id;
+  const videos = CLIPS.map(({ title, scene, wide }, index) => {
+    const text = library.titled(title);
     const row = {
       id: text.id,
       title: `${text.author}《${text.title}》`,
       cover: `/lumora/background/${scene}.svg`,
       cover_key: `${scene}.svg`,
-      orient: clip.wide ? ('landscape' as const) : ('portrait' as const),
+      orient: wide ? ('landscape' as const) : ('portrait' as const),
     };
-    return { row, file: clipFile(at % CLIPS.length), author: library.row(text).zid };
+    return { row, file: clipFile(index), author: library.row(text).zid };
   });
 
   /** Likes and comments are those of other routes. */
@@ -39,9 +34,7 @@ export function videoRoutes({ on, library }: Server): void {
   on.get('api/get-videos.php', ({ query }) => {
     const [offset, seed] = [Math.max(0, query.number('offset')), query.number('seed') || 1];
     const end = offset + query.number('limit', 20);
-    // Those with a clip of their own come first.
-    const items = [videos.slice(0, CLIPS.length), videos.slice(CLIPS.length)]
-      .flatMap(part => shuffled(part, String(seed)))
+    const items = shuffled(videos, String(seed))
       .slice(offset, end)
       .map(({ row }) => row);
     return { success: true, items, has_more: end < videos.length, seed, offset };

@@ -75,6 +75,8 @@ export class ScreenView {
       this.isDragging = false;
       press('seek', this.bar.value);
     });
+    // As the keyboard of a phone does.
+    own.addEventListener('keydown', ({ key }) => key === 'Escape' && page.__shell!.back());
     const lyrics = this.one('.lyrics');
     lyrics.addEventListener('keydown', ({ key }) => key === 'Enter' && press('view', ''));
     for (const scroll of ['wheel', 'touchmove']) {

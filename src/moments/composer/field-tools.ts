@@ -24,6 +24,17 @@ export function onTapOutside(inside: Element[], run: (event: MouseEvent) => void
   );
 }
 
+/** Escape closes the menu that lies open beside its button, and not the page with it. */
+export function onEscape(host: HTMLElement, openMenu: string, close: (menu: Element) => void): void {
+  host.addEventListener('keydown', event => {
+    const menu = event.key === 'Escape' && host.querySelector(openMenu);
+    if (!menu) return;
+    event.preventDefault();
+    close(menu);
+    (menu.previousElementSibling as HTMLElement).focus();
+  });
+}
+
 export function bindEmojis(field: HTMLTextAreaElement, button: Element, picker: Element, cell: string): void {
   const show = (on?: boolean) =>
     button.setAttribute('aria-expanded', String(picker.classList.toggle('show', on)));
@@ -38,6 +49,7 @@ export function bindEmojis(field: HTMLTextAreaElement, button: Element, picker: 
     show(false);
   });
   onTapOutside([button, picker], () => show(false));
+  onEscape(picker.parentElement!, '.emoji-picker.show', () => show(false));
 }
 
 /** The preview holds the picture and the button that removes it. */

@@ -6,7 +6,7 @@ import { createLatest } from '../../kernel/request/latest';
 import { rowsOf } from '../../kernel/text/ragged';
 import { relativeTime } from '../../kernel/text/relative-time';
 import { toast } from '../../kernel/toast';
-import { onTapOutside } from '../composer/field-tools';
+import { onEscape, onTapOutside } from '../composer/field-tools';
 import { confirmDialog } from '../confirm-dialog';
 import { blockQuestion, blockWord, deleteComment, flipBlock } from '../moment-actions';
 import {
@@ -178,6 +178,7 @@ export function createDetailTabs({ area, moment, reply, onLoaded, onDeleted }: T
     justClosed = area.querySelector('.comment-menu.show');
     justClosed?.classList.remove('show');
   });
+  onEscape(area, '.comment-menu.show', menu => menu.classList.remove('show'));
 
   onAction(area, {
     reply: button => reply(commentAt(button)),

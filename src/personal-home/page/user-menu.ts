@@ -3,7 +3,7 @@ import { isMember, isOwner, isStaff } from '../../kernel/account';
 import { neededElement } from '../../kernel/element';
 import { html, paint } from '../../kernel/html';
 import { toast } from '../../kernel/toast';
-import { onTapOutside } from '../../moments/composer/field-tools';
+import { onEscape, onTapOutside } from '../../moments/composer/field-tools';
 import { confirmAction } from '../../moments/confirm-dialog';
 import { blockQuestion, blockWord, flipBlock } from '../../moments/moment-actions';
 import { onAction } from '../../moments/moment-parts';
@@ -57,12 +57,7 @@ export function createUserMenu(target: () => TargetUser, renew: () => void) {
     if (!menu.hidden) void isBlocked(target());
   });
   onTapOutside([button, menu], () => show(false));
-  menu.parentElement!.addEventListener('keydown', event => {
-    if (event.key !== 'Escape' || menu.hidden) return;
-    event.preventDefault();
-    show(false);
-    button.focus();
-  });
+  onEscape(menu.parentElement!, '#userMenu:not([hidden])', () => show(false));
   onAction(menu, {
     group({ dataset }) {
       const user_group = dataset['ug'] as keyof typeof GROUPS;

@@ -142,8 +142,8 @@ export function keepPlaces(hub: Hub): void {
   function takeTo(goal: number): boolean {
     const { track } = player;
     const { currentTime, duration } = player.getState();
-    // The cloud may only repeat, a little rounded, what this phone has told.
-    if (Math.abs(goal - (isSilent() ? currentTime : from)) < WORTH_SEEKING_S) return false;
+    // The cloud may only repeat, a little rounded, what this phone has told. One that was only opened has told nothing.
+    if (Math.abs(goal - (isSilent() ? currentTime : from)) < (isTouched ? WORTH_SEEKING_S : 1)) return false;
     const before = { stage, kept };
     if (duration > 0 && !player.dueStart) player.seek(goal);
     else void player.load(track, { autoplay: player.wantsPlaying(), force: true, from: goal });

@@ -3,9 +3,16 @@ import { expect, test } from 'vitest';
 import { SESSION_KEY } from '../src/kernel/storage/stored-keys.ts';
 import { press } from './control.ts';
 import { hold } from './hold.ts';
-import { type App, openApp } from './journey.ts';
+import { type App, listenTo, openApp } from './journey.ts';
 import { takeNotices, told } from './notices.ts';
 import { signIn } from './users.ts';
+
+/** On the server, as by another phone. The page still looks signed in. */
+async function endSession({ page, server }: App): Promise<void> {
+  const session = await page.evaluate(key => localStorage.getItem(key)!, SESSION_KEY);
+  const headers = { 'X-Lumora-Session': session };
+  await fetch(`${server.url}/lumora/api/logout.php`, { method: 'POST', headers });
+}
 
 const lastCode = ({ server }: App) => server.sms[server.sms.length - 1]!.code;
 
@@ -121,7 +128,8 @@ test('what a guest wanted to hear plays once they have signed in, not after they
 test.each([{ shell: false }, { shell: true }])(
   'who presses a work when the session has ended signs in, and hears it, %o',
   async options => {
-    const { page, server } = await openApp({ user: 'demo', ...options });
+    const app = await openApp({ user: 'demo', ...options });
+    const { page } = app;
     const works = page.locator('#home-work-grid .home-work-item');
     const sounding = () =>
       page.evaluate(() => {
@@ -129,17 +137,31 @@ test.each([{ shell: false }, { shell: true }])(
         return playing && currentTime > 0 ? track!.title : '';
       });
     await works.first().waitFor();
-    const session = await page.evaluate(key => localStorage.getItem(key)!, SESSION_KEY);
-    await fetch(`${server.url}/lumora/api/logout.php`, {
-      method: 'POST',
-      headers: { 'X-Lumora-Session': session },
-    });
+    await endSession(app);
     const title = await works.nth(2).locator('.home-work-title').innerText();
     await works.nth(2).tap();
     await signIn(page, 'demo');
     await page.getByRole('button', { name: '同意' }).click();
     await expect.poll(sounding, { timeout: 15_000 }).toBe(title);
     expect(await page.locator('#loginModal').isVisible()).toBe(false);
+  },
+);
+
+test.each(['the work that waits', 'another work', 'the work that sounds'])(
+  'who presses an own recording of %s when the session has ended is asked to sign in',
+  async work => {
+    const isSounding = work === 'the work that sounds';
+    const app = isSounding ? await listenTo(311) : await openApp({ user: 'demo' });
+    const { page } = app;
+    const row = page.locator('#profile-my-read-list .work-row-btn').nth(work === 'another work' ? 1 : 0);
+    const recording = isSounding ? page.getByRole('button', { name: '我的跟读' }) : row;
+    if (!isSounding) await press(page, 'btn-profile-my-read');
+    await recording.waitFor();
+    await endSession(app);
+    takeNotices(page);
+    await recording.tap();
+    await page.locator('#loginModal').waitFor();
+    expect(takeNotices(page)).toEqual(isSounding ? [] : ['请先登录']);
   },
 );
 

@@ -59,9 +59,12 @@ export function playerGlue(hub: Hub): PlayerGlue {
     bindLockScreen();
   }
 
-  /** The work that waits since the page opened may fail in silence: the press that plays it tries again. */
+  /**
+   * The work that waits since the page opened may fail in silence: the press that plays it tries again. To a
+   * recording only the user turns.
+   */
   function tellFailure(message: string): void {
-    hasPlayed ||= hub.player.wantsPlaying();
+    hasPlayed ||= hub.player.wantsPlaying() || hub.player.playbackSource !== 'work';
     if (hasPlayed) toast(message);
   }
 

@@ -4,15 +4,7 @@ import type { WorkTrack } from '../kernel/work';
 import { favourites } from './list-storage';
 import { type ListRow, rowId, without } from './user-lists';
 import type { UserWorksContext } from './user-works';
-import {
-  actionButton,
-  clearListPage,
-  detailsOf,
-  type ListPaint,
-  paintListPage,
-  paintWaiting,
-  workRow,
-} from './work-row';
+import { clearListPage, type ListPaint, paintListPage, paintWaiting, workRows } from './work-row';
 
 /** So long a cloud may take before the phone's own list shows. */
 const PATIENCE_MS = 1500;
@@ -53,12 +45,10 @@ function paintRows(rows: ListRow[], context: UserWorksContext): void {
 
 function paint(rows: ListRow[], context: UserWorksContext, texts: Omit<ListPaint, 'rows'>): void {
   painted = rows;
-  const play = (row: ListRow) => context.onPlay(row as WorkTrack);
-  const remove = (row: ListRow) => void removeRow(row, context);
-  const elements = rows.map(row => {
-    const element = workRow(row, detailsOf(row), () => play(row));
-    element.append(actionButton('profile-work-remove', '取消收藏', () => remove(row)));
-    return element;
+  const elements = workRows(rows, row => context.onPlay(row as WorkTrack), {
+    name: 'profile-work-remove',
+    text: '取消收藏',
+    onTap: row => void removeRow(row, context),
   });
   paintListPage('favorites', { ...texts, rows: elements, works: rows });
 }

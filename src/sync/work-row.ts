@@ -1,7 +1,7 @@
 /** How the lists of the library show works. */
 
 import { element } from '../kernel/element';
-import { html, toElement } from '../kernel/html';
+import { html, type Markup, toElement } from '../kernel/html';
 import { feedIsland, type Island } from '../kernel/open-island';
 import { renewRows } from '../kernel/renew-children';
 import { retryButton } from '../kernel/retry-line';
@@ -12,21 +12,39 @@ import type { ListRow } from './user-lists';
 /** For lists without a cover of their own. */
 export const DEFAULT_COVER = 'zanfer-assets/images/default_tingdan.png';
 
+const rowMarkup = ({ id, title, cover_url }: ListRow, meta: string, action?: Markup) => html`
+  <li class="work-row" data-id="${id}"><button class="work-row-btn" type="button">${workRowFace({ cover: cover_url, title, meta })}</button>${action}</li>`;
+
+const actionMarkup = (name: string, text: string) =>
+  html`<button class="${name} btn-ghost btn-sm" type="button">${text}</button>`;
+
 /** A tap on the row plays the work. */
-export function workRow({ id, title, cover_url }: ListRow, meta: string, onPlay: () => void): HTMLElement {
-  const face = workRowFace({ cover: cover_url, title, meta });
-  const row = toElement(html`
-    <li class="work-row" data-id="${id}"><button class="work-row-btn" type="button">${face}</button></li>`);
+export function workRow(work: ListRow, meta: string, onPlay: () => void): HTMLElement {
+  const row = toElement(rowMarkup(work, meta));
   row.querySelector('button')!.addEventListener('click', onPlay);
   return row;
 }
 
 export function actionButton(name: string, text: string, onTap: () => unknown): HTMLButtonElement {
-  const button = toElement<HTMLButtonElement>(
-    html`<button class="${name} btn-ghost btn-sm" type="button">${text}</button>`,
-  );
+  const button = toElement<HTMLButtonElement>(actionMarkup(name, text));
   runOnTap(button, onTap);
   return button;
+}
+
+/** The same for a list that may be long: thousands of rows take a third of the time when they are parsed as one. */
+export function workRows<Row extends ListRow>(
+  works: Row[],
+  onPlay: (work: Row) => void,
+  action: { name: string; text: string; onTap(work: Row): unknown },
+): Element[] {
+  const button = actionMarkup(action.name, action.text);
+  const list = toElement(html`<ul>${works.map(work => rowMarkup(work, detailsOf(work), button))}</ul>`);
+  return [...list.children].map((row, at) => {
+    const [play, act] = row.querySelectorAll('button');
+    play!.addEventListener('click', () => onPlay(works[at]!));
+    runOnTap(act!, () => action.onTap(works[at]!));
+    return row;
+  });
 }
 
 /** Length and genre, as far as they are known. */

@@ -94,6 +94,8 @@ export class PlayFailure {
   /** A session may end on the server while the page still looks signed in. */
   private async offerSignIn(track: WorkTrack): Promise<void> {
     const { core } = this;
+    // Whoever signs in may be somebody else: an own recording doesn't wait for them.
+    if (core.playbackSource === 'myRead') return askToSignIn();
     const isWanted = core.wishes.watch();
     if (isMember()) await askToSignIn(isWanted);
     else window.UserHeader?.showLoginModal();

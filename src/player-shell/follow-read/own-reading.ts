@@ -1,5 +1,5 @@
 /** The key that plays the user's latest recording of a work in place of the reader's. */
-import { isMember, watchAccount } from '../../kernel/account';
+import { askToSignIn, isMember, watchAccount } from '../../kernel/account';
 import { isOn, type NativeFlag } from '../../kernel/native-bridge';
 import { flag, probe } from '../../kernel/probe';
 import { createLatest } from '../../kernel/request/latest';
@@ -107,7 +107,12 @@ export function createOwnReading(state: PageState, isReading: () => boolean): Ow
       try {
         const takeId = await latestTake(id);
         if (!isWanted()) return;
-        if (!takeId) return onToast(NO_RECORDING);
+        if (!takeId) {
+          // Whose session has ended has none there.
+          await askToSignIn(current);
+          if (isWanted()) onToast(NO_RECORDING);
+          return;
+        }
         if (isSource() && String(core._heldTakeId) === String(takeId)) {
           if (!isPlaying()) core.toggle();
         } else {

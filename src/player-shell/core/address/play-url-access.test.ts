@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installPageConfig } from '../../../kernel/page-config';
 import { installStateWrite } from '../../../kernel/storage/state-write';
 import type { WorkTrack } from '../../../kernel/work';
@@ -116,3 +116,16 @@ test.for<[reply: Partial<PlayUrlReply>, code: string, message: string]>([
   answer = () => reply as PlayUrlReply;
   await expect(access().resolveTrackUrl({ id: 7 })).rejects.toMatchObject({ code, message });
 });
+
+test.each(['resolveFollowReadUrl', 'resolveSquareShareUrl'] as const)(
+  '%s tells that the session has ended, as a work does',
+  async resolve => {
+    const reply = { success: false, code: 'LOGIN_REQUIRED', message: '请先登录' };
+    window.LmrAbortFetch = { run: async () => reply as never };
+    onTestFinished(() => void delete window.LmrAbortFetch);
+    await expect(access()[resolve]({ id: 7, square_share_id: 3 })).rejects.toMatchObject({
+      code: reply.code,
+      message: reply.message,
+    });
+  },
+);

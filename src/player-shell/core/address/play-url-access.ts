@@ -133,6 +133,9 @@ async function prefetchTrackUrl(track: WorkTrack | null, lane?: { press?: 0 | 1 
   }
 }
 
+/** With the server's code: without a session a recording is no more to be had than a work. */
+const refusal = (message: string, { code }: PlayUrlReply) => Object.assign(new Error(message), { code });
+
 async function resolveFollowReadUrl(track: WorkTrack): Promise<string> {
   const workId = wholeNumber(track?.id);
   if (workId <= 0) throw new Error(NO_RECORDING);
@@ -142,7 +145,7 @@ async function resolveFollowReadUrl(track: WorkTrack): Promise<string> {
   const reply = await askJson<PlayUrlReply>(apiUrl('api/follow-read/audio.php', fields));
   if (reply.success && reply.url) return absolutePlayUrl(reply.url);
   const { message } = reply;
-  throw new Error(!message || message === '没有这首的录音' ? NO_RECORDING : message);
+  throw refusal(!message || message === '没有这首的录音' ? NO_RECORDING : message, reply);
 }
 
 function shareOf(track: WorkTrack): number {
@@ -167,7 +170,7 @@ async function resolveSquareShareUrl(track: WorkTrack): Promise<string> {
   if (!reply.success || !reply.url) {
     const msg = (reply.message ?? '').slice(0, 60);
     tell('bad-data', { success: reply.success ? 1 : 0, hasUrl, msg });
-    throw new Error(reply.message || NO_SHARE);
+    throw refusal(reply.message || NO_SHARE, reply);
   }
   tell('ok', { workId: reply.work_id ?? 0, hasUrl });
   if (!idOf(track) && reply.work_id) track.id = reply.work_id;

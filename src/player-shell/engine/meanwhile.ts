@@ -60,9 +60,10 @@ export class Meanwhile {
     const gone = (now - this.lookedAt) / 1000;
     // The page has sent it there.
     if (trackId !== this.id) this.seconds = 0;
-    let heard = clamp(currentTime - this.seconds, 0, gone);
-    const isLonger = this.sounded && isPlaying && gone - heard > ROUNDED_S;
-    if (isLonger && gone - heard >= this.round()) heard = Math.min(gone, UNSEEN_S);
+    const moved = currentTime - this.seconds;
+    let heard = clamp(moved, 0, gone);
+    const isLonger = this.sounded && isPlaying && gone - moved > ROUNDED_S;
+    if (isLonger && gone - moved >= this.round()) heard = Math.min(gone, UNSEEN_S);
     if (isPlaying) this.heardAt = now;
     else if (heard) this.heardAt = this.lookedAt + heard * 1000;
     Object.assign(this, { id: trackId, seconds: currentTime, sounded: isPlaying, lookedAt: now });
@@ -90,7 +91,8 @@ export class Meanwhile {
     const left = () => (now - this.lookedAt) / 1000 + ROUNDED_S;
     const before = (row: number) => (row + queue.length - 1) % queue.length;
     const rest = this.length() - this.seconds;
-    if (rest > left()) this.hear(rest, now);
+    const isBack = to < from && core.getLoopMode() !== 'list';
+    if (isBack || rest > left()) this.hear(rest, now);
     else {
       this.heardOut(now);
       core.emit('ended');
@@ -98,7 +100,7 @@ export class Meanwhile {
     const works = [queue[to]!];
     let seconds = 0;
     // Whoever has pressed a key on the lock screen has left some out: the time is too short for them.
-    for (let row = before(to); from in queue && row !== from; row = before(row)) {
+    for (let row = before(to); !isBack && from in queue && row !== from; row = before(row)) {
       const work = queue[row]!;
       if (work._isOutOfReach) continue;
       const length = lengthOf(work) || SOME_LENGTH_S;
@@ -151,12 +153,13 @@ export class Meanwhile {
     return _nativeDuration || (track ? lengthOf(track) : 0);
   }
 
-  /** How long it takes the engine to come to the same place again. */
+  /** How long it takes the engine at least to come to the same place again. */
   private round(): number {
     const { core } = this.engine;
     const mode = core.getLoopMode();
     const works: (WorkTrack | null)[] = mode === 'single' ? [core.track] : core.queue;
-    const seconds = works.reduce((sum, work) => sum + ((work && lengthOf(work)) || SOME_LENGTH_S), 0);
+    const lengths = works.map(work => ((work && lengthOf(work)) || SOME_LENGTH_S) - ROUNDED_S);
+    const seconds = lengths.reduce((sum, length) => sum + length, 0);
     return mode === 'single' || mode === 'list' ? seconds : Infinity;
   }
 }

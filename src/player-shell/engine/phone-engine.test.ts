@@ -135,6 +135,45 @@ test('a work that repeats in the dark counts for as long as it sounds, and a pau
   expect(heard.plays).toEqual([]);
 });
 
+test('a short work that repeats in the dark counts also when only its starts are heard of', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 1.6 });
+  const heard = follow(core);
+  const tell = phone.tell.bind(phone) as (...told: unknown[]) => void;
+  phone.tell = ((...told: unknown[]) => told[1] !== 'enginePcm' && tell(...told)) as typeof phone.tell;
+  onTestFinished(() => void delete (phone as Partial<typeof phone>).tell);
+  core.setLoopMode('single');
+  core.submitQueue(
+    works(1, 2).map(work => ({ ...work, duration_label: '0:02' })),
+    0,
+    'play',
+  );
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  phone.sleep();
+  await vi.waitFor(() => expect(heard.seconds).toBeGreaterThan(4), 7000);
+});
+
+test('who pauses in the dark and goes back later has not heard the rest of the list', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 20 });
+  const heard = follow(core);
+  core.submitQueue(
+    works(1, 2, 3, 4, 5, 6).map(work => ({ ...work, duration_label: '0:20' })),
+    3,
+    'play',
+  );
+  await core.playAt(3);
+  await heardAlone(phone, 4);
+  phone.sleep({ suspended: true });
+  await vi.waitFor(() => expect(phone.engine['queue']!.queue[2]!.playback_url).toBeTruthy());
+  phone.engine.pause();
+  later(1800);
+  phone.engine.skip('prev');
+  await heardAlone(phone, 3);
+  phone.wake();
+  await vi.waitFor(() => expect(heard.plays).toEqual(['3']));
+  expect(heard.seconds).toBeLessThan(21);
+});
+
 test.for([
   { name: 'a moment ago goes on', seconds: 60, sounds: 1 },
   { name: 'long ago is over', seconds: 900, sounds: 0 },
@@ -159,9 +198,10 @@ test.for([
 });
 
 test.for([
-  { left: 'runs on', gone: 0 },
-  { left: 'has run out', gone: 900 },
-])('the sleep timer outlives a page that the phone has ended: it $left', async ({ gone }) => {
+  { left: 'runs on', gone: 0, from: 0, sounds: true },
+  { left: 'has run out', gone: 700, from: 50, sounds: false },
+  { left: 'has run out, and somebody has begun anew', gone: 30_000, from: 0, sounds: true },
+])('the sleep timer outlives a page that the phone has ended: it $left', async ({ gone, from, sounds }) => {
   const { core: before, phone } = await setUpEngine({ seconds: 60 });
   publishLayers();
   installSleepTimer();
@@ -171,15 +211,20 @@ test.for([
   await heardAlone(phone, 1);
   before._setUsingNative(false);
   sessionStorage.clear();
+  const left = localStorage.getItem('lmr_native_queue_v1')!;
+  phone.engine.seek(from);
+  await heardAlone(phone, 1);
   later(gone);
 
   installPlayerCore(core => new PhoneEngine(core));
   const core = window.LmrPlayerCore!.getCore(new Audio());
   const timer = create(core);
+  localStorage.setItem('lmr_native_queue_v1', left);
   expect(timer.isActive(), 'only with the sound that it is to end').toBe(false);
   await core.tryAdoptNativeSession();
   expect(timer.isActive()).toBe(!gone);
-  await vi.waitFor(() => expect(phone.engine.state().isPlaying).toBe(!gone));
+  await polled(core, 2);
+  expect(phone.engine.state().isPlaying).toBe(sounds);
   timer.clear();
   core.engine.leave();
   core.engine.catchUp = async () => {};
@@ -204,6 +249,7 @@ test('before a sleep the engine gets the next half hour, with addresses that las
     expect(urls.filter(Boolean)).toHaveLength(11);
     expect(urls[8]).toContain('work-9');
   });
+  expect(handed.mock.calls.length, 'not each by itself').toBeLessThan(5);
   handed.mockRestore();
 });
 

@@ -58,8 +58,8 @@ export class Meanwhile {
   }: Pick<EngineState, 'trackId' | 'currentTime' | 'isPlaying'>): void {
     const now = this.now();
     const gone = (now - this.lookedAt) / 1000;
-    // The page has sent it there.
-    if (trackId !== this.id) this.seconds = 0;
+    // The page has sent it there a moment ago, perhaps to the middle of the work.
+    if (trackId !== this.id) this.seconds = Math.max(0, currentTime - ROUNDED_S);
     const moved = currentTime - this.seconds;
     let heard = clamp(moved, 0, gone);
     const isLonger = this.sounded && isPlaying && gone - moved > ROUNDED_S;

@@ -174,6 +174,18 @@ test('who pauses in the dark and goes back later has not heard the rest of the l
   expect(heard.seconds).toBeLessThan(21);
 });
 
+test('a work that goes on at its middle, long after the page was opened, counts from there', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 60 });
+  const heard = follow(core);
+  later(600);
+  core.submitQueue(works(1, 2), 0, 'play');
+  await core.load(core.queue[0]!, { autoplay: true, from: 40 });
+  await heardAlone(phone, 1);
+  await polled(core);
+  expect(phone.engine.state().currentTime).toBeGreaterThan(40);
+  expect(heard.seconds).toBeLessThan(10);
+});
+
 test.for([
   { name: 'a moment ago goes on', seconds: 60, sounds: 1 },
   { name: 'long ago is over', seconds: 900, sounds: 0 },

@@ -69,7 +69,7 @@ export class EngineSession {
       _wantPlaying: state.isPlaying,
     });
     this.engine.enter();
-    if (snapshot) meanwhile.begin(snapshot);
+    meanwhile.begin();
     if (index !== core.index) meanwhile.wentOn(core.index, index);
     meanwhile.look(state);
     core.index = index;

@@ -549,6 +549,25 @@ test('a page that starts anew takes over the engine that still sounds', async ()
   core.engine.catchUp = async () => {};
 });
 
+test('what a page has counted of a long work the next one does not count again', async () => {
+  const { core: before, phone } = await setUpEngine({ seconds: 60 });
+  await playList(before, [1, 2]);
+  await heardAlone(phone, 1);
+  const left = localStorage.getItem('lmr_native_queue_v1')!;
+  await vi.waitFor(() => expect(before.getState().currentTime).toBeGreaterThan(8), 10_000);
+  before._setUsingNative(false);
+  localStorage.setItem('lmr_native_queue_v1', left);
+
+  installPlayerCore(core => new PhoneEngine(core));
+  const core = window.LmrPlayerCore!.getCore(new Audio());
+  const heard = follow(core);
+  await core.tryAdoptNativeSession();
+  await polled(core, 2);
+  expect(heard.seconds).toBeLessThan(7);
+  core.engine.leave();
+  core.engine.catchUp = async () => {};
+});
+
 test('an own recording that could not be loaded again is not taken for the reading either', async () => {
   const { core, phone } = await setUpEngine();
   core.setLoopMode('single');

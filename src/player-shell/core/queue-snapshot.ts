@@ -25,8 +25,7 @@ export interface QueueSnapshot {
   position: number;
   queue: QueueSnapshotRow[];
   randomLive: boolean;
-  /** When it was written, and when the sleep timer ends the sound, by the phone's clock. Older ones lack both. */
-  at?: number;
+  /** When the sleep timer ends the sound, by the phone's clock. Older ones lack it. */
   sleepsAt?: number;
 }
 
@@ -103,7 +102,6 @@ function snapshotOf(core: PlayerCore, ahead: Ahead & { loop?: LoopMode }): Queue
     position: core._nativeTime,
     queue: queue.map(compactTrack).filter(row => row !== null),
     randomLive: Boolean(window.LmrRandomPage?.isRandomLive()),
-    at: Date.now(),
     sleepsAt: timer?.isActive() ? Date.now() + timer.remainingSec() * 1000 : 0,
   };
 }

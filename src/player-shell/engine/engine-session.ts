@@ -10,6 +10,8 @@ import { noteEngineTrack } from './engine-track';
 import type { PhoneEngine } from './phone-engine';
 
 const GO_BACK_FROM_S = 0.5;
+/** The last work before the end of a sleep timer may begin so much later than the lengths in its list say. */
+const BEHIND_LIST_S = 60;
 
 /** What happens when the page meets an engine that has a life of its own: after a restart, a sleep, an hour. */
 export class EngineSession {
@@ -67,7 +69,7 @@ export class EngineSession {
       _wantPlaying: state.isPlaying,
     });
     this.engine.enter();
-    if (snapshot) meanwhile.begin(snapshot);
+    meanwhile.begin();
     if (index !== core.index) meanwhile.wentOn(core.index, index);
     meanwhile.look(state);
     core.index = index;
@@ -91,9 +93,11 @@ export class EngineSession {
     const { core } = this.engine;
     const timer = window.LmrSleepTimer?.active;
     const left = (endsAt - Date.now()) / 1000;
-    if (left <= 0) {
-      if (core._nativePlaying) void core.pause('timer');
-    } else if (!timer?.isActive()) timer?.setSeconds(left, '', { toast: false });
+    // Whoever has begun another work since then wants to hear that.
+    const isMeant = core._nativePlaying && core._nativeTime > -left - BEHIND_LIST_S;
+    if (left > 0) {
+      if (!timer?.isActive()) timer?.setSeconds(left, '', { toast: false });
+    } else if (isMeant) void core.pause('timer');
   }
 
   /** The page is in sight again: follows what the engine did meanwhile. */

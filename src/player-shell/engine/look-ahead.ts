@@ -16,7 +16,10 @@ const AFTER_START_MS = 400;
 const CHECK_SPACING_MS = 5000;
 /** For how long the engine can play while the page sleeps, unless the sleep timer says how long it is to. */
 const ALONE_S = 1800;
-/** So many works are readied at once; the others one by one, for as long as the page still runs. */
+/**
+ * So many works are readied at once; the others one by one, for as long as the page still runs. The engine is
+ * handed so many at a time.
+ */
 const AT_ONCE = 5;
 /** Of a work whose length nobody knows. */
 const SHORT_S = 10;
@@ -125,7 +128,8 @@ export class LookAhead {
     const alone = timer?.isActive() ? timer.remainingSec() : ALONE_S;
     let ahead = core._nativeDuration - core._nativeTime;
     let canGoOn = false;
-    for (let at = 0; at < own.length && (ahead < alone || !at); ) {
+    let hasNews = false;
+    for (let at = 0; at < own.length; ) {
       const next = own.slice(at, at + (at ? 1 : AT_ONCE));
       at += next.length;
       ahead += next.reduce((sum, row) => sum + (lengthOf(row) || SHORT_S), 0);
@@ -137,12 +141,18 @@ export class LookAhead {
       next.forEach((row, n) => {
         row._isOutOfReach = canGoOn && !urls[n];
       });
-      const isNew = next.some(
+      hasNews ||= next.some(
         (row, n) => row.playback_url !== before[n]![0] || row._isOutOfReach !== before[n]![1],
       );
-      if (isNew || at === next.length) writeQueueSnapshot(core);
       // Addresses that live shorter than that end the reach of the engine.
-      if (!canGoOn || (urls.at(-1) && endsBefore(next.at(-1)!, ahead))) return;
+      const endsHere = !canGoOn || (urls.at(-1) !== '' && endsBefore(next.at(-1)!, ahead));
+      const isLast = endsHere || ahead >= alone || at === own.length;
+      // Handing over takes long with thousands of works.
+      if (at === next.length || (hasNews && (isLast || at % AT_ONCE === 0))) {
+        writeQueueSnapshot(core);
+        hasNews = false;
+      }
+      if (isLast) return;
     }
   }
 

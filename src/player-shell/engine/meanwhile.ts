@@ -1,8 +1,8 @@
 import { clamp } from '../../kernel/clamp';
 import type { EngineState } from '../../kernel/native-bridge';
+import { readJson, writeJson } from '../../kernel/storage/storage';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { lengthOf } from '../core/left-at';
-import type { QueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
 
 /** After so long a silence the listening is over: nothing follows by itself. */
@@ -13,6 +13,17 @@ const UNSEEN_S = 1800;
 const SOME_LENGTH_S = 60;
 /** Lengths are told in whole seconds. */
 const ROUNDED_S = 1;
+
+/** Where the engine was a moment ago, for a page that starts while it sounds on. */
+const LOOKED_KEY = 'lumora_engine_looked_v1';
+const KEPT_EVERY_MS = 5000;
+
+interface Looked {
+  id: string;
+  seconds: number;
+  /** By the phone's clock. */
+  at: number;
+}
 
 /** Goes on while the phone sleeps, as the page's own clock doesn't, and is never put back with the phone's. */
 function createClock(): () => number {
@@ -39,15 +50,19 @@ export class Meanwhile {
   private seconds = 0;
   private sounded = false;
   private lookedAt = this.now();
+  private keptAt = 0;
   /** When it was last heard, as far as that can be told. */
   private heardAt = this.lookedAt;
 
   constructor(private readonly engine: PhoneEngine) {}
 
-  /** The page before this one has left off here. */
-  begin({ trackId, position, at = Date.now() }: QueueSnapshot): void {
-    Object.assign(this, { id: trackId, seconds: position, sounded: true });
-    this.lookedAt = this.heardAt = this.timeOf(at);
+  /** Goes on where the page before this one has left off. */
+  begin(): void {
+    const looked = readJson<Looked | null>(LOOKED_KEY, null);
+    if (!looked) return;
+    const { id, seconds, at } = looked;
+    Object.assign(this, { id, seconds, sounded: true });
+    this.lookedAt = this.heardAt = this.now() - Math.max(0, Date.now() - at);
   }
 
   /** The engine tells where it is. */
@@ -58,14 +73,20 @@ export class Meanwhile {
   }: Pick<EngineState, 'trackId' | 'currentTime' | 'isPlaying'>): void {
     const now = this.now();
     const gone = (now - this.lookedAt) / 1000;
-    // The page has sent it there.
-    if (trackId !== this.id) this.seconds = 0;
-    let heard = clamp(currentTime - this.seconds, 0, gone);
-    const isLonger = this.sounded && isPlaying && gone - heard > ROUNDED_S;
-    if (isLonger && gone - heard >= this.round()) heard = Math.min(gone, UNSEEN_S);
+    const isOther = trackId !== this.id;
+    // The page has sent it there a moment ago, perhaps to the middle of the work.
+    if (isOther) this.seconds = Math.max(0, currentTime - ROUNDED_S);
+    const moved = currentTime - this.seconds;
+    let heard = clamp(moved, 0, gone);
+    const isLonger = this.sounded && isPlaying && gone - moved > ROUNDED_S;
+    if (isLonger && gone - moved >= this.round()) heard = Math.min(gone, UNSEEN_S);
     if (isPlaying) this.heardAt = now;
     else if (heard) this.heardAt = this.lookedAt + heard * 1000;
     Object.assign(this, { id: trackId, seconds: currentTime, sounded: isPlaying, lookedAt: now });
+    if (isPlaying && (isOther || now - this.keptAt >= KEPT_EVERY_MS)) {
+      this.keptAt = now;
+      writeJson(LOOKED_KEY, { id: trackId, seconds: currentTime, at: Date.now() } satisfies Looked);
+    }
     if (heard) this.engine.core.emit('listened', heard);
   }
 
@@ -90,7 +111,8 @@ export class Meanwhile {
     const left = () => (now - this.lookedAt) / 1000 + ROUNDED_S;
     const before = (row: number) => (row + queue.length - 1) % queue.length;
     const rest = this.length() - this.seconds;
-    if (rest > left()) this.hear(rest, now);
+    const isBack = to < from && core.getLoopMode() !== 'list';
+    if (isBack || rest > left()) this.hear(rest, now);
     else {
       this.heardOut(now);
       core.emit('ended');
@@ -98,7 +120,7 @@ export class Meanwhile {
     const works = [queue[to]!];
     let seconds = 0;
     // Whoever has pressed a key on the lock screen has left some out: the time is too short for them.
-    for (let row = before(to); from in queue && row !== from; row = before(row)) {
+    for (let row = before(to); !isBack && from in queue && row !== from; row = before(row)) {
       const work = queue[row]!;
       if (work._isOutOfReach) continue;
       const length = lengthOf(work) || SOME_LENGTH_S;
@@ -142,21 +164,18 @@ export class Meanwhile {
     this.engine.core.emit('listened', heard);
   }
 
-  private timeOf(date: number): number {
-    return this.now() - Math.max(0, Date.now() - date);
-  }
-
   private length(): number {
     const { _nativeDuration, track } = this.engine.core;
     return _nativeDuration || (track ? lengthOf(track) : 0);
   }
 
-  /** How long it takes the engine to come to the same place again. */
+  /** How long it takes the engine at least to come to the same place again. */
   private round(): number {
     const { core } = this.engine;
     const mode = core.getLoopMode();
     const works: (WorkTrack | null)[] = mode === 'single' ? [core.track] : core.queue;
-    const seconds = works.reduce((sum, work) => sum + ((work && lengthOf(work)) || SOME_LENGTH_S), 0);
+    const lengths = works.map(work => ((work && lengthOf(work)) || SOME_LENGTH_S) - ROUNDED_S);
+    const seconds = lengths.reduce((sum, length) => sum + length, 0);
     return mode === 'single' || mode === 'list' ? seconds : Infinity;
   }
 }

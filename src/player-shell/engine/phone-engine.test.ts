@@ -135,6 +135,57 @@ test('a work that repeats in the dark counts for as long as it sounds, and a pau
   expect(heard.plays).toEqual([]);
 });
 
+test('a short work that repeats in the dark counts also when only its starts are heard of', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 1.6 });
+  const heard = follow(core);
+  const tell = phone.tell.bind(phone) as (...told: unknown[]) => void;
+  phone.tell = ((...told: unknown[]) => told[1] !== 'enginePcm' && tell(...told)) as typeof phone.tell;
+  onTestFinished(() => void delete (phone as Partial<typeof phone>).tell);
+  core.setLoopMode('single');
+  core.submitQueue(
+    works(1, 2).map(work => ({ ...work, duration_label: '0:02' })),
+    0,
+    'play',
+  );
+  await core.playAt(0);
+  await heardAlone(phone, 1);
+  phone.sleep();
+  await vi.waitFor(() => expect(heard.seconds).toBeGreaterThan(4), 7000);
+});
+
+test('who pauses in the dark and goes back later has not heard the rest of the list', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 20 });
+  const heard = follow(core);
+  core.submitQueue(
+    works(1, 2, 3, 4, 5, 6).map(work => ({ ...work, duration_label: '0:20' })),
+    3,
+    'play',
+  );
+  await core.playAt(3);
+  await heardAlone(phone, 4);
+  phone.sleep({ suspended: true });
+  await vi.waitFor(() => expect(phone.engine['queue']!.queue[2]!.playback_url).toBeTruthy());
+  phone.engine.pause();
+  later(1800);
+  phone.engine.skip('prev');
+  await heardAlone(phone, 3);
+  phone.wake();
+  await vi.waitFor(() => expect(heard.plays).toEqual(['3']));
+  expect(heard.seconds).toBeLessThan(21);
+});
+
+test('a work that goes on at its middle, long after the page was opened, counts from there', async () => {
+  const { core, phone } = await setUpEngine({ seconds: 60 });
+  const heard = follow(core);
+  later(600);
+  core.submitQueue(works(1, 2), 0, 'play');
+  await core.load(core.queue[0]!, { autoplay: true, from: 40 });
+  await heardAlone(phone, 1);
+  await polled(core);
+  expect(phone.engine.state().currentTime).toBeGreaterThan(40);
+  expect(heard.seconds).toBeLessThan(10);
+});
+
 test.for([
   { name: 'a moment ago goes on', seconds: 60, sounds: 1 },
   { name: 'long ago is over', seconds: 900, sounds: 0 },
@@ -159,9 +210,10 @@ test.for([
 });
 
 test.for([
-  { left: 'runs on', gone: 0 },
-  { left: 'has run out', gone: 900 },
-])('the sleep timer outlives a page that the phone has ended: it $left', async ({ gone }) => {
+  { left: 'runs on', gone: 0, from: 0, sounds: true },
+  { left: 'has run out', gone: 700, from: 50, sounds: false },
+  { left: 'has run out, and somebody has begun anew', gone: 30_000, from: 0, sounds: true },
+])('the sleep timer outlives a page that the phone has ended: it $left', async ({ gone, from, sounds }) => {
   const { core: before, phone } = await setUpEngine({ seconds: 60 });
   publishLayers();
   installSleepTimer();
@@ -171,15 +223,20 @@ test.for([
   await heardAlone(phone, 1);
   before._setUsingNative(false);
   sessionStorage.clear();
+  const left = localStorage.getItem('lmr_native_queue_v1')!;
+  phone.engine.seek(from);
+  await heardAlone(phone, 1);
   later(gone);
 
   installPlayerCore(core => new PhoneEngine(core));
   const core = window.LmrPlayerCore!.getCore(new Audio());
   const timer = create(core);
+  localStorage.setItem('lmr_native_queue_v1', left);
   expect(timer.isActive(), 'only with the sound that it is to end').toBe(false);
   await core.tryAdoptNativeSession();
   expect(timer.isActive()).toBe(!gone);
-  await vi.waitFor(() => expect(phone.engine.state().isPlaying).toBe(!gone));
+  await polled(core, 2);
+  expect(phone.engine.state().isPlaying).toBe(sounds);
   timer.clear();
   core.engine.leave();
   core.engine.catchUp = async () => {};
@@ -204,6 +261,7 @@ test('before a sleep the engine gets the next half hour, with addresses that las
     expect(urls.filter(Boolean)).toHaveLength(11);
     expect(urls[8]).toContain('work-9');
   });
+  expect(handed.mock.calls.length, 'not each by itself').toBeLessThan(5);
   handed.mockRestore();
 });
 
@@ -487,6 +545,25 @@ test('a page that starts anew takes over the engine that still sounds', async ()
   expect(core.getState()).toMatchObject({ track: { id: 2 }, index: 1, playing: true });
   core.next();
   await heardAlone(phone, 3);
+  core.engine.leave();
+  core.engine.catchUp = async () => {};
+});
+
+test('what a page has counted of a long work the next one does not count again', async () => {
+  const { core: before, phone } = await setUpEngine({ seconds: 60 });
+  await playList(before, [1, 2]);
+  await heardAlone(phone, 1);
+  const left = localStorage.getItem('lmr_native_queue_v1')!;
+  await vi.waitFor(() => expect(before.getState().currentTime).toBeGreaterThan(8), 10_000);
+  before._setUsingNative(false);
+  localStorage.setItem('lmr_native_queue_v1', left);
+
+  installPlayerCore(core => new PhoneEngine(core));
+  const core = window.LmrPlayerCore!.getCore(new Audio());
+  const heard = follow(core);
+  await core.tryAdoptNativeSession();
+  await polled(core, 2);
+  expect(heard.seconds).toBeLessThan(7);
   core.engine.leave();
   core.engine.catchUp = async () => {};
 });

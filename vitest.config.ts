@@ -78,6 +78,7 @@ export default defineConfig({
           globalSetup: ['test/journeys-setup.ts'],
           // A journey needs a phone's speed, so it waits until the module tests are through.
           sequence: { groupOrder: 1 },
+          maxWorkers: 6,
           testTimeout: 180_000,
           hookTimeout: 30_000,
         },

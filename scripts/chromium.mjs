@@ -1,7 +1,14 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+/** The first draws no window, and each phone takes a quarter less of the processor's time. */
+const NAMES = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+];
 
 /** @param {string} path */
 function canRun(path) {
@@ -24,28 +31,6 @@ export function findChromium() {
   return NAMES.flatMap(name => folders.map(folder => join(folder, name))).find(canRun);
 }
 
-/** Only the last list counts, so the first of these are Playwright's own. */
-const DISABLED_FEATURES = [
-  'AvoidUnnecessaryBeforeUnloadCheckSync',
-  'DestroyProfileOnBrowserClose',
-  'HttpsUpgrades',
-  'HttpsFirstBalancedModeAutoEnable',
-  'LensOverlay',
-  'MediaRouter',
-  'PaintHolding',
-  'SuppressFullscreenFromUnfocusedView',
-  'ThirdPartyStoragePartitioning',
-  'AvoidCorsURLLoaderRestartOnRedirect',
-  'TcpPortRandomizationWin',
-  'OptimizationHints',
-  'NetworkTimeServiceQuerying',
-  'AimEnabled',
-  'PreconnectToSearch',
-  // Pages of the address bar, which start with each phone and cost a fifth of its time.
-  'WebUIOmniboxPopup',
-  'WebUIOmniboxAimPopup',
-];
-
 /**
  * On top of what Playwright passes itself: no calls home, a pretended microphone, and sound without a tap, as a
  * shell's web view allows it. Journeys in a browser take that away again: `test/first-tap.ts`.
@@ -55,5 +40,4 @@ export const CHROMIUM_FLAGS = [
   '--autoplay-policy=no-user-gesture-required',
   '--use-fake-device-for-media-stream',
   '--use-fake-ui-for-media-stream',
-  `--disable-features=${DISABLED_FEATURES}`,
 ];

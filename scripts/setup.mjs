@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url';
 import { findChromium } from './chromium.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
-const DEBIAN_PACKAGES = { chromium: 'chromium', fonts: 'fonts-noto-cjk' };
+const DEBIAN_PACKAGES = { chromium: 'chromium-headless-shell', fonts: 'fonts-noto-cjk' };
 
 /** @param {string} file */
 const changedAt = file => (existsSync(file) ? statSync(file).mtimeMs : 0);

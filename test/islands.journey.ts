@@ -266,7 +266,10 @@ test('a row that comes late takes the focus back, and one that is switched off s
   const { page } = await openApp({ user: 'demo', shell: true });
   const held = new Promise<Route>(resolve => page.route('**/islands/settings-main-host.js', resolve));
   await openSettings(page);
+  // A key, unlike a finger, doesn't wait until its button shows.
+  await page.locator('#btn-about-app').waitFor();
   await page.locator('#btn-about-app').press('Enter');
+  await page.locator('#profile-about-close').waitFor();
   await (await held).continue();
   await stands(page, 'SettingsMain');
   await page.locator('[data-row="btn-about-app"]').waitFor({ state: 'attached' });

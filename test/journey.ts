@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { inject, onTestFinished } from 'vitest';
+import { Reply } from '../dev/server/exchange.ts';
 import { type DevServer, startServer } from '../dev/server/server.ts';
 import { PACKAGED_COOKIE } from '../dev/server/site-page.ts';
 import { shellScript } from '../dev/shell/routes.ts';
@@ -47,9 +48,16 @@ function sharedBrowser(): Promise<Browser> {
   return browser;
 }
 
+const DOT = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGOoKogBAAKuAUdOBLksAAAAAElFTkSuQmCC',
+  'base64',
+);
+
 /** A server with fresh sample data. It ends with the test. */
 export async function serve(): Promise<DevServer> {
   const server = await startServer({ dist: inject('dist'), quiet: true });
+  // The sample library draws its covers as vectors, which cost a browser more than all else on a page.
+  if (!process.env['PICTURES']) server.on.get('tu/*', () => new Reply(DOT, { type: 'image/png' }));
   onTestFinished(() => server.close());
   return server;
 }

@@ -2,6 +2,10 @@
 import type { Locator, Page } from 'playwright-core';
 import { islandsSettled } from './control.ts';
 
+const PATIENCE_MS = 30_000;
+/** Longer than any tap takes that finds its row. */
+const AGAIN_MS = 10_000;
+
 export interface Way {
   /** What is pressed, one after the other. */
   steps: string[];
@@ -135,6 +139,19 @@ interface Walk {
   find?(step: string): Locator;
 }
 
+/** An island may take a row's place just as that is found. Then the row is looked for again. */
+async function tapShown(find: () => Locator, timeout = PATIENCE_MS): Promise<void> {
+  const ends = Date.now() + timeout;
+  for (;;) {
+    const left = ends - Date.now();
+    try {
+      return await find().tap({ timeout: Math.min(left, AGAIN_MS) });
+    } catch (error) {
+      if (left <= AGAIN_MS) throw error;
+    }
+  }
+}
+
 /** Presses one after the other. */
 export async function walk(
   page: Page,
@@ -143,7 +160,7 @@ export async function walk(
 ): Promise<void> {
   for (const step of steps) {
     // The home page ignores a tap on a category while it still slides to the one before.
-    do await find(step).tap({ timeout });
+    do await tapShown(() => find(step), timeout);
     while (step.startsWith('[data-home-page') && !(await page.locator(`${step}.is-active`).isVisible()));
     await islandsSettled(page, timeout);
   }

@@ -7,6 +7,8 @@ import { servedRoot } from './test/served-root.ts';
 
 /** Each test file keeps a page busy and, beside it, the processes of the browser. */
 const maxWorkers = Math.max(1, availableParallelism() >> 1);
+/** A journey spends more of its time waiting. */
+const journeysAtOnce = Math.max(1, Math.floor(availableParallelism() * 0.75));
 /** A wait for a condition must hold on a busy machine too. */
 const POLL = { poll: { timeout: 10_000 } };
 /** As long as a journey waits for an element. */
@@ -14,7 +16,7 @@ const JOURNEY_POLL = { poll: { timeout: 30_000 } };
 const PHONE = { width: 390, height: 844 };
 
 /** Journeys that take minutes in few lines. A machine that has never run them would begin them last, and wait. */
-const LONG = ['broken-releases', 'places', 'packages', 'nights', 'layers'];
+const LONG = ['broken-releases', 'places', 'packages', 'update-faults', 'updates', 'broken-copies', 'layers'];
 
 class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -78,7 +80,7 @@ export default defineConfig({
           globalSetup: ['test/journeys-setup.ts'],
           // A journey needs a phone's speed, so it waits until the module tests are through.
           sequence: { groupOrder: 1 },
-          maxWorkers: 6,
+          maxWorkers: journeysAtOnce,
           testTimeout: 180_000,
           hookTimeout: 30_000,
         },

@@ -7,8 +7,6 @@ import { servedRoot } from './test/served-root.ts';
 
 /** Each test file keeps a page busy and, beside it, the processes of the browser. */
 const maxWorkers = Math.max(1, availableParallelism() >> 1);
-/** A journey spends more of its time waiting. */
-const journeysAtOnce = Math.max(1, Math.floor(availableParallelism() * 0.75));
 /** A wait for a condition must hold on a busy machine too. */
 const POLL = { poll: { timeout: 10_000 } };
 /** As long as a journey waits for an element. */
@@ -80,7 +78,6 @@ export default defineConfig({
           globalSetup: ['test/journeys-setup.ts'],
           // A journey needs a phone's speed, so it waits until the module tests are through.
           sequence: { groupOrder: 1 },
-          maxWorkers: journeysAtOnce,
           testTimeout: 180_000,
           hookTimeout: 30_000,
         },

@@ -70,7 +70,7 @@ const rounds = Array.from({ length: Math.ceil(names.length / AT_ONCE) }, (_, rou
 }));
 
 test.each(rounds)('from $screens.0 on, the screens can be used by everyone', async ({ screens }) => {
-  const { page } = await openApp({ user: 'demo' });
+  const { page } = await openApp({ user: 'demo', covers: true });
   await page.evaluate(axe.source);
   for (const name of screens) {
     await inspect(page, name, WAYS[name]!);
@@ -79,7 +79,7 @@ test.each(rounds)('from $screens.0 on, the screens can be used by everyone', asy
 });
 
 test('so can the screens that islands draw, and those that their rows open', async () => {
-  const { page } = await openApp({ user: 'demo', shell: true });
+  const { page } = await openApp({ user: 'demo', covers: true, shell: true });
   await page.evaluate(axe.source);
   const screens = [
     'settings',
@@ -98,7 +98,7 @@ test('so can the screens that islands draw, and those that their rows open', asy
 });
 
 test('on a narrow phone with larger letters, a switch still stands beside its label', async () => {
-  const { page } = await openApp({ user: 'demo' });
+  const { page } = await openApp({ user: 'demo', covers: true });
   await walk(page, WAYS['settings']!.steps);
   await page.setViewportSize({ width: 360, height: 780 });
   await setLetters(page, '130%');

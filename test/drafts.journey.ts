@@ -160,9 +160,9 @@ test('a guest goes on with all that they have written when they sign in, and nob
   await write(page, message, '说到一半');
   await enterSession(page, server.signIn('demo2'));
   await show(page, message);
-  expect(await page.locator(message.input).inputValue()).toBe('');
+  await expect.poll(() => page.locator(message.input).inputValue()).toBe('');
   await show(page, comment, 1);
-  expect(await text()).toBe('');
+  await expect.poll(text).toBe('');
 });
 
 test('whoever sends when the session has ended signs in, and goes on with the same text', async () => {

@@ -27,6 +27,8 @@ export interface AppOptions extends PhoneOptions {
   screen?: boolean;
   /** The browser inside WeChat. */
   weChat?: boolean;
+  /** The covers of the works, for a look at their colours or what lies over them. */
+  covers?: boolean;
   /** Page below the app's root. */
   path?: string;
 }
@@ -48,23 +50,26 @@ function sharedBrowser(): Promise<Browser> {
   return browser;
 }
 
+const COVERS = ['work', 'author', 'list', 'type', 'collection', 'genre'];
+/** What every cover is where no test looks at it. */
 const DOT = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGOoKogBAAKuAUdOBLksAAAAAElFTkSuQmCC',
   'base64',
 );
 
 /** A server with fresh sample data. It ends with the test. */
-export async function serve(): Promise<DevServer> {
+export async function serve({ covers }: Pick<AppOptions, 'covers'> = {}): Promise<DevServer> {
   const server = await startServer({ dist: inject('dist'), quiet: true });
   // The sample library draws its covers as vectors, which cost a browser more than all else on a page.
-  if (!process.env['PICTURES']) server.on.get('tu/*', () => new Reply(DOT, { type: 'image/png' }));
+  for (const kind of covers || process.env['PICTURES'] ? [] : COVERS)
+    server.on.get(`tu/${kind}/*`, () => new Reply(DOT, { type: 'image/png' }));
   onTestFinished(() => server.close());
   return server;
 }
 
 /** Opens the built app on a phone of its own, as a person would who has just taken it in hand. */
 export async function openApp(options: AppOptions = {}): Promise<App> {
-  const server = options.server ?? (await serve());
+  const server = options.server ?? (await serve(options));
   // Without a graphics card, a quarter of the pixels is much less work.
   const device = {
     ...phone(server, options),

@@ -126,7 +126,7 @@ const walks = Object.keys(PHONES).flatMap(phone => {
 test.each(walks)(
   '$phone: nothing is wrong with the layers from $screens.0 on',
   async ({ phone, screens }) => {
-    const { page } = await openApp({ user: 'demo', dark: true, ...PHONES[phone] });
+    const { page } = await openApp({ user: 'demo', covers: true, dark: true, ...PHONES[phone] });
     const wrong: Record<string, string[]> = {};
     for (const name of screens) {
       const found = await visit(page, WAYS[name]!, Boolean(PHONES[phone]!.screen)).catch(error => [

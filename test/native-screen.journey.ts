@@ -424,7 +424,7 @@ test('a sheet that does not come gives the screen back, and the sleep timer puts
 });
 
 test('work after work takes the colour of its own cover', async () => {
-  const { page, key, open } = await listen();
+  const { page, key, open } = await listen({ covers: true });
   await open();
   for (let skips = 0; skips < 4; skips++) {
     const cover = await page.evaluate(() => {

@@ -10,11 +10,17 @@ const key = (page: Page, id: string) => page.locator(`#${id}`).dispatchEvent('cl
 
 /** A member with the player open, whose background is as light or dark as asked. */
 async function atPlayer(background: string, options: AppOptions = {}) {
-  const app = await openApp({ user: 'demo', shell: true, path: '?id=101', ...options });
+  const app = await openApp({ user: 'demo', covers: true, shell: true, path: '?id=101', ...options });
   const { page } = app;
   await page.locator('#panel-player.is-expanded').waitFor();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().currentTime > 0);
+  // The next work, or a colour that comes late, would bring another background.
+  await page.waitForFunction(() => {
+    const { player_cover_url, cover_url } = window.__lmrMiniCore!.track!;
+    return window.LmrCoverColorExtractor!.hexForUrl((player_cover_url || cover_url)!);
+  });
   await page.evaluate(colour => {
+    window.__lmrMiniCore!.pause();
     document.body.style.setProperty('--lmr-mode-accent', colour);
     window.LmrStatusBar!.syncNow();
   }, background);

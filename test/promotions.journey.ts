@@ -55,6 +55,10 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
 test('neither a promotion nor a block takes away the work that sounds', async () => {
   const phone = await openPhone();
   const { page } = phone;
+  // The phone may find the new release by itself, and offer it at any moment.
+  await page.addLocatorHandler(page.locator('#lmr-ota-reload-dialog'), offer =>
+    offer.getByRole('button', { name: '取消' }).tap(),
+  );
   await page.locator('#home-work-grid .home-work-item').first().tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
   await page.evaluate(() => {

@@ -244,11 +244,14 @@ const ROADS: Road[] = [
 
 /** The first work sounds from its place on. */
 async function begin(page: Page): Promise<void> {
+  // A page that has only just come back to the network may fail to fetch.
+  const ask = async (id: number) => {
+    const answer = await page.request.get(new URL(`api/content/work.php?id=${id}`, page.url()).href);
+    return (await answer.json()).work;
+  };
   await page.evaluate(
-    async ([ids, leftAt]) => {
+    async ([ids, leftAt, works]) => {
       const core = window.__lmrMiniCore!;
-      const ask = async (id: number) => (await (await fetch(`api/content/work.php?id=${id}`)).json()).work;
-      const works = await Promise.all(ids.map(ask));
       await core.load(null);
       for (const id of ids) window.LumoraSync!.saveProgress(id, leftAt);
       core.outdateLists();
@@ -257,7 +260,7 @@ async function begin(page: Page): Promise<void> {
       core.stampClick(works[0]);
       await core.playAt(0);
     },
-    [IDS, LEFT_AT_S] as const,
+    [IDS, LEFT_AT_S, await Promise.all(IDS.map(ask))] as const,
   );
   await arrive(page, [0, 'sounds', 'from its place'], 'the beginning');
 }

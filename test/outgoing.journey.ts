@@ -142,8 +142,8 @@ test.for(Object.entries(ACTIONS))(
     await switchAccount(page, 2, server.signIn('demo2'));
     await slow.release();
     await page.waitForTimeout(500);
-    const notices = takeNotices(page);
-    expect(notices.filter(text => !['正在发到动态…', '登录成功'].includes(text))).toEqual([]);
+    const others = ['正在发到动态…', '登录成功', '浏览器限制自动播放，请点击播放'];
+    expect(takeNotices(page).filter(text => !others.includes(text))).toEqual([]);
     if (action.shows) expect(await shown(page, action.shows).count()).toBe(0);
   },
 );

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { control, tapControl } from './control.ts';
 import { openApp } from './journey.ts';
 import { told } from './notices.ts';
-import { hold, MANIFEST, ON_DEMAND, openPhone } from './updating-phone.ts';
+import { BUNDLE, hold, MANIFEST, ON_DEMAND, openPhone } from './updating-phone.ts';
 import { postAs } from './users.ts';
 
 test('the owner makes the beta line the stable one; a failing server is not "up to date"', async () => {
@@ -55,16 +55,17 @@ test('the owner makes the beta line the stable one; a failing server is not "up 
 test('neither a promotion nor a block takes away the work that sounds', async () => {
   const phone = await openPhone();
   const { page } = phone;
-  // The phone may find the new release by itself, and offer it at any moment.
-  await page.addLocatorHandler(page.locator('#lmr-ota-reload-dialog'), offer =>
-    offer.getByRole('button', { name: '取消' }).tap(),
-  );
   await page.locator('#home-work-grid .home-work-item').first().tap();
   await page.waitForFunction(() => window.__lmrMiniCore!.getState().playing);
   await page.evaluate(() => {
     while (window.LmrOverlayStack!.closeTop());
     document.body.dataset['same'] = '1';
   });
+  // Once the phone had the release, it would offer it at any moment.
+  await page.route(
+    url => /^\d/.test(url.pathname.split(BUNDLE)[1] ?? ''),
+    () => {},
+  );
   await phone.release('new');
   await phone.openSettings();
   await tapControl(page, 'btn-about-app');

@@ -1,7 +1,8 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { inject, onTestFinished } from 'vitest';
+import { afterAll, inject, onTestFinished } from 'vitest';
+import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium.mjs';
 import { Reply } from '../dev/server/exchange.ts';
 import { type DevServer, startServer } from '../dev/server/server.ts';
 import { PACKAGED_COOKIE } from '../dev/server/site-page.ts';
@@ -44,11 +45,13 @@ export interface App {
 
 let browser: Promise<Browser> | undefined;
 
-/** All journeys share a browser; each phone has a context of its own. */
-function sharedBrowser(): Promise<Browser> {
-  browser ??= chromium.connect(inject('browser'));
+/** Each phone has a context of its own. One browser for all files would be one thread that all of them wait for. */
+function fileBrowser(): Promise<Browser> {
+  browser ??= chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
   return browser;
 }
+
+afterAll(async () => (await browser)?.close());
 
 const COVERS = ['work', 'author', 'list', 'type', 'collection', 'genre'];
 /** What every cover is where no test looks at it. */
@@ -77,7 +80,7 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     userAgent: options.weChat ? WECHAT : undefined,
   };
   if (isInShell(options) && !options.sessionOnly) await rememberUser(server, device);
-  const context = await (await sharedBrowser()).newContext(device);
+  const context = await (await fileBrowser()).newContext(device);
   context.setDefaultTimeout(PATIENCE_MS);
   context.setDefaultNavigationTimeout(2 * PATIENCE_MS);
   const errors = new ErrorWatch();

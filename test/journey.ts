@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import { Reply } from '../dev/server/exchange.ts';
-import { type DevServer, startServer } from '../dev/server/server.ts';
+import { type DevServer, type Room, startServer } from '../dev/server/server.ts';
 import { PACKAGED_COOKIE } from '../dev/server/site-page.ts';
 import { shellScript } from '../dev/shell/routes.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../scripts/chromium.mjs';
@@ -60,9 +60,18 @@ const DOT = Buffer.from(
   'base64',
 );
 
+/**
+ * What the home page offers is drawn by lot from the newest works. A short poem could end while a journey looks at
+ * it, and the longest prose has no timed words.
+ */
+const halfMinutesFirst: Room = ({ library }) => {
+  const lasts = ({ id }: { id: number }) => library.seconds(id) > 33 && library.seconds(id) < 120;
+  library.newest.sort((a, b) => Number(lasts(b)) - Number(lasts(a)));
+};
+
 /** A server with fresh sample data. It ends with the test. */
 export async function serve({ covers }: Pick<AppOptions, 'covers'> = {}): Promise<DevServer> {
-  const server = await startServer({ dist: inject('dist'), quiet: true });
+  const server = await startServer({ dist: inject('dist'), quiet: true, routes: [halfMinutesFirst] });
   // The sample library draws its covers as vectors, which cost a browser more than all else on a page.
   for (const kind of covers || process.env['PICTURES'] ? [] : COVERS)
     server.on.get(`tu/${kind}/*`, () => new Reply(DOT, { type: 'image/png' }));

@@ -35,7 +35,7 @@ test.each([
   ['a guest in WeChat', { weChat: true, path: 'share/?id=311' }],
 ])('who opens a shared link finds its poem, which sounds at the first tap: %s', async (name, options) => {
   const { page, server, picture } = await openApp({ ...options, path: 'legal/terms.html' });
-  const address = await hold(page, /api\/get_audio\.php/);
+  const address = await hold(page, /get_audio\.php\?id=311&/);
   // The player waits for an address no longer than that, and a busy machine may need more to draw the page.
   await page.addInitScript(deadline => {
     const { setTimeout } = window;

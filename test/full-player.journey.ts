@@ -14,7 +14,6 @@ async function openPlayer(page: Page): Promise<void> {
 const current = (page: Page) => page.locator('.lyric-line.active .full-lyric-text');
 
 test('an evening with a poem: the words go with the voice, and each layer steps back to the one below', async () => {
-  // The home page may begin with a work whose words have no times.
   const { page, picture } = await listenTo(101);
   await current(page).first().waitFor();
   const first = await current(page).first().innerText();

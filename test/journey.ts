@@ -64,7 +64,7 @@ const DOT = Buffer.from(
  * What the home page offers is drawn by lot from the newest works. A short poem could end while a journey looks at
  * it, and the longest prose has no timed words.
  */
-const halfMinutesFirst: Room = ({ library }) => {
+export const halfMinutesFirst: Room = ({ library }) => {
   const lasts = ({ id }: { id: number }) => library.seconds(id) > 33 && library.seconds(id) < 120;
   library.newest.sort((a, b) => Number(lasts(b)) - Number(lasts(a)));
 };

@@ -4,11 +4,12 @@ import { join } from 'node:path';
 import { inject, onTestFinished } from 'vitest';
 import { startServer } from '../dev/server/server.ts';
 import { dataWorkerRoute } from '../dev/shell/routes.ts';
+import { halfMinutesFirst } from './journey.ts';
 
 /** A server that publishes updates from a folder of its own. Both end with the test. */
 export async function serveReleases() {
   const releases = await mkdtemp(join(tmpdir(), 'lumora-releases-'));
-  const routes = [dataWorkerRoute];
+  const routes = [dataWorkerRoute, halfMinutesFirst];
   const server = await startServer({ dist: inject('dist'), releases, quiet: true, routes });
   onTestFinished(() => server.close().then(() => rm(releases, { recursive: true })));
   return { server, releases };

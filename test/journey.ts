@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
-import { Reply } from '../dev/server/exchange.ts';
+import { type Exchange, Reply } from '../dev/server/exchange.ts';
 import { type DevServer, type Room, startServer } from '../dev/server/server.ts';
 import { PACKAGED_COOKIE } from '../dev/server/site-page.ts';
 import { shellScript } from '../dev/shell/routes.ts';
@@ -73,8 +73,13 @@ export const halfMinutesFirst: Room = ({ library }) => {
 export async function serve({ covers }: Pick<AppOptions, 'covers'> = {}): Promise<DevServer> {
   const server = await startServer({ dist: inject('dist'), quiet: true, routes: [halfMinutesFirst] });
   // The sample library draws its covers as vectors, which cost a browser more than all else on a page.
-  for (const kind of covers || process.env['PICTURES'] ? [] : COVERS)
-    server.on.get(`tu/${kind}/*`, () => new Reply(DOT, { type: 'image/png' }));
+  for (const kind of covers || process.env['PICTURES'] ? [] : COVERS) {
+    const { handler } = server.on.find('GET', `tu/${kind}/`)!;
+    // An address without a cover stays an error.
+    const dot = async (exchange: Exchange) =>
+      (await handler(exchange)) && new Reply(DOT, { type: 'image/png' });
+    server.on.get(`tu/${kind}/*`, dot);
+  }
   onTestFinished(() => server.close());
   return server;
 }

@@ -14,14 +14,22 @@ function noticesOf(page: Page): string[] {
 
 /** A notice shows for two seconds, and a busy machine may look later. So each one is kept. */
 export async function keepNotices(context: BrowserContext): Promise<void> {
-  await context.exposeBinding('keepNotice', ({ page }, text: string) => void noticesOf(page).push(text));
+  await context.exposeBinding('keepNotice', ({ page }, text: string, isInstead: boolean) => {
+    const notices = noticesOf(page);
+    if (isInstead) notices.pop();
+    notices.push(text);
+  });
   await context.addInitScript(() => {
-    const { keepNotice } = window as unknown as { keepNotice(text: string): void };
+    const { keepNotice } = window as unknown as { keepNotice(text: string, isInstead: boolean): void };
+    let last = -Infinity;
     document.addEventListener('lmr-toast', event => {
       // What is said before anything can show it, nobody reads.
       queueMicrotask(() => {
         const isShown = document.getElementById('toast')?.hidden === false || window.View?.lmrNotify;
-        if (isShown) keepNotice((event as CustomEvent<string>).detail);
+        if (!isShown) return;
+        // Nor what another notice replaces at once.
+        keepNotice((event as CustomEvent<string>).detail, event.timeStamp - last < 10);
+        last = event.timeStamp;
       });
     });
   });

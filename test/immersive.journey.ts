@@ -22,11 +22,15 @@ async function pick(page: Page, look: string): Promise<void> {
   await page.tap('text=立即使用');
 }
 
-/** The key shows for three seconds, and a busy machine may need longer to tap it. */
+/** The key shows for three seconds, and a busy machine may need longer to tap it. So the page does, where a finger could. */
 async function unlock(page: Page): Promise<void> {
-  const key = page.locator('#divine-lock-btn');
-  await key.waitFor();
-  await key.dispatchEvent('click');
+  await page.waitForFunction(() => {
+    const key = document.querySelector<HTMLElement>('#divine-lock-btn[aria-label="解锁"]')!;
+    const { x, y, width, height } = key.getBoundingClientRect();
+    const isInReach = key.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    if (isInReach) key.click();
+    return isInReach;
+  });
 }
 
 /** Whatever of an immersive look is on the page. */

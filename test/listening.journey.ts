@@ -53,6 +53,8 @@ test('the line that is read is lit, wherever the reading goes on', async () => {
     const { second } = await heard(page);
     expect(second).toBeLessThan(Number(await wanted.getAttribute('data-end')) + 0.2);
   }
+  await page.evaluate(() => window.__lmrMiniCore!.toggle());
+  await expect.poll(() => line.getAttribute('data-index'), PATIENCE).not.toBe('0');
   const pinyin = page.getByRole('button', { name: '拼音', exact: true });
   const before = await pinyin.getAttribute('aria-pressed');
   await pinyin.tap();

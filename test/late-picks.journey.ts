@@ -20,6 +20,9 @@ async function pickOnHome(page: Page, nth: number): Promise<string> {
   return current(page);
 }
 
+/** 静夜思 lies in the newest moment with a work. Texts of others are fetched ahead. */
+const TEXT = /work\.php\?id=311&/;
+
 /** What is tapped on a slow line, and what it asks the server for. */
 const ROADS: Record<string, { asks: RegExp; tap(page: Page): Promise<void> }> = {
   'all works of an author': {
@@ -31,7 +34,7 @@ const ROADS: Record<string, { asks: RegExp; tap(page: Page): Promise<void> }> = 
     },
   },
   'the work of a moment': {
-    asks: /work\.php/,
+    asks: TEXT,
     async tap(page) {
       await tab(page, 'moments');
       await page.locator('#momentsList [data-do="play"]').first().tap();
@@ -92,7 +95,7 @@ test("a moment's work sounds although its text is slow, and says why it can't wi
   await tab(page, 'moments');
   const works = page.locator('#momentsList [data-do="play"]');
   await works.first().waitFor();
-  const text = await hold(page, /work\.php/);
+  const text = await hold(page, TEXT);
   await works.first().tap();
   await text.held;
   const title = (await works.first().innerText()).trim();

@@ -53,6 +53,7 @@ test('an older shell is offered a package, a retired one must take it, and never
   await told(page, '正在准备安装包');
   answer();
   await expect.poll(outside).toBe('https://files.lumora-listen.example/lumora.apk');
+  await told(page, '正在下载，完成后会弹出安装');
 
   await page.evaluate(() => window.LmrNativeApk!.setAutoApkDownload(true));
   await install('older');
@@ -109,11 +110,12 @@ test('every tap on 检查更新 is answered, and brings the installer back that 
   await phone.install('newest');
   await phone.openSettings();
   server.weather.set('version_lumora.php', 'slow', { ms: 60_000 });
-  const since = Date.now();
   await taps('正在检查更新');
+  const since = Date.now();
   await page.getByText('检查更新失败').waitFor();
+  // The app waits ten seconds for the list, and must not do so twice.
+  expect(Date.now() - since).toBeLessThan(19_000);
   await picture('no version list');
-  expect(Date.now() - since).toBeLessThan(50_000);
 });
 
 test('what is known of a newer shell outlives a check that the server does not answer', async () => {

@@ -232,9 +232,12 @@ test('a swipe moves on although the server does not answer, and so does the next
   const { page } = await openApp({ path: `?video=${FIRST}` });
   await start(page);
   await settles(page, '静夜思');
-  // Nothing is ever answered.
+  // Nothing is ever answered, and the swipe must not wait until the app gives up asking.
   await page.route(/get-video\.php/, () => {});
   await page.evaluate(() => {
+    const { setTimeout } = window;
+    const wait = (run: () => void, ms: number) => (ms === 10_000 ? 0 : setTimeout(run, ms));
+    window.setTimeout = wait as typeof setTimeout;
     const { state, infos } = window.__lmrVideoPager!;
     infos.forgetAll();
     state.feed.push({ id: 312, title: '甲' }, { id: 313, title: '乙' });

@@ -5,6 +5,7 @@ import { DEADLINE_MS } from '../src/kernel/request/abort-fetch.ts';
 import { hold } from './hold.ts';
 import { listenTo, openApp } from './journey.ts';
 import { told } from './notices.ts';
+import { retime } from './retime.ts';
 import { study } from './study.ts';
 
 const SOON = { timeout: 15_000 };
@@ -37,11 +38,7 @@ test.each([
   const { page, server, picture } = await openApp({ ...options, path: 'legal/terms.html' });
   const address = await hold(page, /get_audio\.php\?id=311&/);
   // The player waits for an address no longer than that, and a busy machine may need more to draw the page.
-  await page.addInitScript(deadline => {
-    const { setTimeout } = window;
-    const wait = (run: () => void, ms: number) => setTimeout(run, ms === deadline ? 10 * ms : ms);
-    window.setTimeout = wait as typeof setTimeout;
-  }, DEADLINE_MS);
+  await page.addInitScript(retime, { from: DEADLINE_MS, to: 10 * DEADLINE_MS });
   await page.goto(`${server.url}/lumora/${options.path}`);
   await page.locator('#panel-player.is-expanded #full-player-title', { hasText: '静夜思' }).waitFor();
   // Nobody looks at the home page until the sound has its address.

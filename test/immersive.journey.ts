@@ -22,7 +22,7 @@ async function pick(page: Page, look: string): Promise<void> {
   await page.tap('text=立即使用');
 }
 
-/** The key shows for three seconds, and a busy machine may need longer to tap it. So the page does, where a finger could. */
+/** The key shows for three seconds. A busy machine may tap later, so the page does, where a finger could. */
 async function unlock(page: Page): Promise<void> {
   await page.waitForFunction(() => {
     const key = document.querySelector<HTMLElement>('#divine-lock-btn[aria-label="解锁"]')!;

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { hold } from './hold.ts';
 import { openApp } from './journey.ts';
 import { told } from './notices.ts';
+import { retime } from './retime.ts';
 import { switchAccount } from './users.ts';
 
 const cards = (page: Page) => page.locator('#momentsList .moment-item');
@@ -251,11 +252,7 @@ test('a moment that is gone says so, and the link of another opens for everybody
 test('a picture is not cut off while it moves, and one that stands still can be sent again', async () => {
   const { page } = await openFeed();
   // A minute passes in four seconds.
-  await page.evaluate(() => {
-    const { setTimeout } = window;
-    const hurry = (run: () => void, ms: number) => setTimeout(run, ms === 60_000 ? 4000 : ms);
-    window.setTimeout = hurry as typeof setTimeout;
-  });
+  await page.evaluate(retime, { from: 60_000, to: 4000 });
   const network = await page.context().newCDPSession(page);
   const kilobytesASecond = (upload: number) =>
     network.send('Network.emulateNetworkConditions', {

@@ -4,6 +4,7 @@ import { Refusal } from '../dev/server/exchange.ts';
 import { hold } from './hold.ts';
 import { openApp, serve } from './journey.ts';
 import { told } from './notices.ts';
+import { retime } from './retime.ts';
 
 const ROADS = [{ shell: false }, { shell: true }];
 const SOON = { timeout: 20_000 };
@@ -232,12 +233,10 @@ test('a swipe moves on although the server does not answer, and so does the next
   const { page } = await openApp({ path: `?video=${FIRST}` });
   await start(page);
   await settles(page, '静夜思');
-  // Nothing is ever answered, and the swipe must not wait until the app gives up asking.
+  // Nothing is ever answered, and the swipe must not wait until the app gives up asking after ten seconds.
   await page.route(/get-video\.php/, () => {});
+  await page.evaluate(retime, { from: 10_000, to: 100_000 });
   await page.evaluate(() => {
-    const { setTimeout } = window;
-    const wait = (run: () => void, ms: number) => (ms === 10_000 ? 0 : setTimeout(run, ms));
-    window.setTimeout = wait as typeof setTimeout;
     const { state, infos } = window.__lmrVideoPager!;
     infos.forgetAll();
     state.feed.push({ id: 312, title: '甲' }, { id: 313, title: '乙' });

@@ -46,7 +46,8 @@ const FIELDS: Record<string, Field> = {
     places: [0],
   },
   'comment on a work': {
-    input: '#full-cmt-textarea',
+    // The field is there before the script that opens its page, and fills it in the same step.
+    input: '.is-open #full-cmt-textarea',
     send: '#full-cmt-send',
     open: (page, work) =>
       page.evaluate(id => window.LmrFullPlayerView!.active!.openCommentsForWork(id, '乐游原'), work),

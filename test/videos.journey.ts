@@ -134,6 +134,7 @@ test('Escape closes the sheet over a video, and spares a comment whose word is s
 
   await page.locator('#lmr-vp-cmt').tap();
   const text = page.locator('#full-cmt-textarea');
+  await text.waitFor();
   await text.focus();
   const ime = await page.context().newCDPSession(page);
   await ime.send('Input.imeSetComposition', { text: 'hao', selectionStart: 3, selectionEnd: 3 });

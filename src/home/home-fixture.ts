@@ -15,6 +15,15 @@ import { installHomeShell } from './home-shell';
 
 const realFetch = window.fetch.bind(window);
 
+/** What the open page has yet to do. */
+const timers: number[] = [];
+const realTimeout = window.setTimeout.bind(window);
+window.setTimeout = ((...args: Parameters<typeof realTimeout>) => {
+  const timer = realTimeout(...args);
+  timers.push(timer);
+  return timer;
+}) as typeof window.setTimeout;
+
 export const works = (from: number, count: number): WorkTrack[] =>
   Array.from({ length: count }, (_, at) => ({ id: from + at, title: `第${from + at}篇` }));
 
@@ -44,6 +53,8 @@ export interface OpenedHome {
 
 /** Starts the home page on a server that has nothing but what the routes give. */
 export async function openHome(routes: Parameters<typeof fakeServer>[0]): Promise<OpenedHome> {
+  // The page before would go on asking, and its requests be counted as this one's.
+  for (const timer of timers.splice(0)) clearTimeout(timer);
   await Promise.all(['category-nav', 'home', 'catalog'].map(name => mountMarkup(`home/${name}.html`)));
   document.documentElement.classList.add('lmr-tab-home');
   const sent = fakeServer({

@@ -114,7 +114,10 @@ test('a work that was stored without its shelves has them all the same, also wit
   const index = { since: '', items, order: Object.keys(items) };
   localStorage.setItem('lmr_catalog_index_v1', JSON.stringify(index));
   onTestFinished(() => localStorage.removeItem('lmr_catalog_index_v1'));
+  // Seconds later it asks for changes, which would reach another test.
+  vi.useFakeTimers();
   installCatalogIndex();
+  vi.useRealTimers();
   server({ 'works.php': noNetwork });
   await open(snapshotOf({ id: WORK.id, title: WORK.title! }));
   expect($('.mini-queue-tab.is-active').textContent).toBe('诗');

@@ -53,7 +53,7 @@ export interface OpenedHome {
 
 /** Starts the home page on a server that has nothing but what the routes give. */
 export async function openHome(routes: Parameters<typeof fakeServer>[0]): Promise<OpenedHome> {
-  // The page before would go on asking, and its requests be counted as this one's.
+  // Requests from timers of the page before would count as this page's.
   for (const timer of timers.splice(0)) clearTimeout(timer);
   await Promise.all(['category-nav', 'home', 'catalog'].map(name => mountMarkup(`home/${name}.html`)));
   document.documentElement.classList.add('lmr-tab-home');

@@ -35,6 +35,13 @@ test('pages follow one another without repeating a work', async () => {
   );
 });
 
+test('the start asks for the first page once, and not again soon after', async () => {
+  const home = await openHome({ [RECOMMEND]: endless });
+  await expect.poll(shownWorks).toHaveLength(12);
+  await new Promise(resolve => setTimeout(resolve, 1000));
+  expect(home.asked(RECOMMEND)).toHaveLength(1);
+});
+
 test('when the newest works are used up, older ones follow at once, up to the last', async () => {
   const home = await openHome({
     [RECOMMEND]: sent =>

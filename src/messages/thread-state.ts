@@ -31,9 +31,6 @@ export function setCurrentThread(thread: Thread | null): void {
 
 export const isOpen = (thread: Thread) => thread === open && thread.viewer === accountId();
 
-/** The same for every opening of a thread. */
-export const pairOf = ({ viewer, peer }: Thread) => `${viewer} ${peer}`;
-
 export function storeThread(thread: Thread): void {
   saveMessagesToCache(thread, thread);
 }

@@ -82,7 +82,7 @@ export class EnginePoll {
     const wanted = idOf(core.track);
     this.last = state;
     if (this.engine.session.isLost(state)) return;
-    if (id) noteEngineTrack(this.engine, id);
+    if (id) noteEngineTrack(this.engine, id, state.currentTime);
     this.engine.meanwhile.look(state);
     this.compare(state, id, wanted);
     this.followPlaying(state);

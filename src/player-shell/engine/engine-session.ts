@@ -70,7 +70,7 @@ export class EngineSession {
     });
     this.engine.enter();
     meanwhile.begin();
-    if (index !== core.index) meanwhile.wentOn(core.index, index);
+    if (index !== core.index) meanwhile.wentOn(core.index, index, state.currentTime);
     meanwhile.look(state);
     core.index = index;
     core.track = core.queue[index]!;
@@ -128,7 +128,7 @@ export class EngineSession {
     core._nativeReady = state.ready;
     if (this.isLost(state)) return;
     if (state.isPlaying && !this.engine.cut.maySound(state.trackId)) return;
-    noteEngineTrack(this.engine, state.trackId);
+    noteEngineTrack(this.engine, state.trackId, state.currentTime);
     meanwhile.look(state);
     const plug = this.engine.plug();
     if (!state.pendingSkip || !plug?.ackPendingSkip) return;

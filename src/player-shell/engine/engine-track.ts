@@ -4,15 +4,15 @@ import type { PlayerCore } from '../core/player-core';
 import { writeQueueSnapshot } from '../core/queue-snapshot';
 import type { PhoneEngine } from './phone-engine';
 
-/** The engine says which work it holds. The screens follow, unless the user has asked for another. */
-export function noteEngineTrack(engine: PhoneEngine, id: string): void {
+/** The engine says which work it holds, and where in it. The screens follow, unless the user has asked for another. */
+export function noteEngineTrack(engine: PhoneEngine, id: string, seconds = 0): void {
   const { core } = engine;
   if (!id) return;
   const wanted = core._loadWantId;
   const other = wanted !== '' && id !== wanted;
   if (!other) core._wantOpen = 0;
   const switching = engine.isSwitching();
-  if (!other || !(core._wantOpen || switching)) follow(engine, id);
+  if (!other || !(core._wantOpen || switching)) follow(engine, id, seconds);
 
   if (core._engineTrackId === id || (other && switching)) return;
   core._engineTrackId = id;
@@ -29,7 +29,7 @@ export function followAdvance(engine: PhoneEngine, id: string): void {
 }
 
 /** Makes the queue's row with that id the current one. Never starts a load: the work sounds already. */
-function follow({ core, meanwhile, ahead }: PhoneEngine, id: string): void {
+function follow({ core, meanwhile, ahead }: PhoneEngine, id: string, seconds: number): void {
   const wentOn = idOf(core.track) !== id && core._engineTrackId !== id;
   if (wentOn && queueAhead(core).queue.some(row => idOf(row) === id)) enterQueueAhead(core);
   const here = idOf(core.queue[core.index]) === id;
@@ -40,7 +40,7 @@ function follow({ core, meanwhile, ahead }: PhoneEngine, id: string): void {
   window.LmrStateWrite!.loadWantId(core, id);
   if (!changed) return;
   const isAnother = idOf(core.track) !== id;
-  if (wentOn) meanwhile.wentOn(core.index, index);
+  if (wentOn) meanwhile.wentOn(core.index, index, seconds);
   core.index = index;
   core.track = core.queue[index]!;
   if (isAnother) Object.assign(core, { _nativeUrl: '', _nativeTime: 0, _nativeDuration: 0 });

@@ -1,7 +1,7 @@
 import { clamp } from '../../kernel/clamp';
 import type { EngineState } from '../../kernel/native-bridge';
 import { readJson, writeJson } from '../../kernel/storage/storage';
-import { idOf, type WorkTrack } from '../../kernel/work';
+import { ENDING_S, idOf, type WorkTrack } from '../../kernel/work';
 import { lengthOf } from '../core/left-at';
 import type { PhoneEngine } from './phone-engine';
 
@@ -13,6 +13,8 @@ const UNSEEN_S = 1800;
 const SOME_LENGTH_S = 60;
 /** Lengths are told in whole seconds. */
 const ROUNDED_S = 1;
+/** A place worth less is given up when nobody can tell whether the work was heard out. */
+const WORTH_KEEPING_S = 180;
 
 /** Where the engine was a moment ago, for a page that starts while it sounds on. */
 const LOOKED_KEY = 'lumora_engine_looked_v1';
@@ -94,7 +96,7 @@ export class Meanwhile {
   private heardOut(until: number): void {
     const { core } = this.engine;
     const length = this.length();
-    this.hear(length - this.seconds, until);
+    this.hear(this.rest(), until);
     this.seconds = length;
     const { _nativePlaying } = core;
     // It has sounded until then, though the sleep timer may have silenced it since.
@@ -103,16 +105,19 @@ export class Meanwhile {
     core._nativePlaying &&= _nativePlaying;
   }
 
-  /** The engine has gone on by itself, from one row of the queue to another. */
-  wentOn(from: number, to: number): void {
+  /** The engine has gone on by itself, from one row of the queue to that second of another. */
+  wentOn(from: number, to: number, at: number): void {
     const { core } = this.engine;
     const { queue } = core;
     const now = this.now();
     const left = () => (now - this.lookedAt) / 1000 + ROUNDED_S;
     const before = (row: number) => (row + queue.length - 1) % queue.length;
-    const rest = this.length() - this.seconds;
     const isBack = to < from && core.getLoopMode() !== 'list';
-    if (isBack || rest > left()) this.hear(rest, now);
+    const between: WorkTrack[] = [];
+    for (let row = before(to); !isBack && from in queue && row !== from; row = before(row)) {
+      if (!queue[row]!._isOutOfReach) between.push(queue[row]!);
+    }
+    if (isBack || !this.isHeardOut(between, at)) this.hear(this.rest(), now);
     else {
       this.heardOut(now);
       core.emit('ended');
@@ -120,10 +125,8 @@ export class Meanwhile {
     const works = [queue[to]!];
     let seconds = 0;
     // Whoever has pressed a key on the lock screen has left some out: the time is too short for them.
-    for (let row = before(to); !isBack && from in queue && row !== from; row = before(row)) {
-      const work = queue[row]!;
-      if (work._isOutOfReach) continue;
-      const length = lengthOf(work) || SOME_LENGTH_S;
+    for (const work of between) {
+      const length = lengthInList(work);
       if (seconds + length > left() + ROUNDED_S * works.length) break;
       seconds += length;
       works.unshift(work);
@@ -131,6 +134,17 @@ export class Meanwhile {
     this.hear(seconds, now);
     Object.assign(this, { id: idOf(queue[to]), seconds: 0, sounded: true });
     void window.LumoraUserWorks?.recordPlay(...works);
+  }
+
+  /**
+   * Whether the current work has sounded to its end, and then the others up to where the engine is now. Who has
+   * paused in the dark, or left a work by a key, has taken more time than that, or less: a long one keeps its place.
+   */
+  private isHeardOut(others: WorkTrack[], at: number): boolean {
+    const unexplained = (this.now() - this.lookedAt) / 1000 - this.rest();
+    if (this.seconds < WORTH_KEEPING_S) return unexplained >= -ROUNDED_S;
+    const silent = others.reduce((time, work) => time - lengthInList(work), unexplained - at);
+    return silent > -ENDING_S && silent < ENDING_S + ROUNDED_S * others.length;
   }
 
   /** The engine rests at the end of the current work. Told late, or twice, that leads on only once. */
@@ -169,13 +183,20 @@ export class Meanwhile {
     return _nativeDuration || (track ? lengthOf(track) : 0);
   }
 
+  /** So much of the current work was unheard at the last look. */
+  private rest(): number {
+    return this.length() - this.seconds;
+  }
+
   /** How long it takes the engine at least to come to the same place again. */
   private round(): number {
     const { core } = this.engine;
     const mode = core.getLoopMode();
     const works: (WorkTrack | null)[] = mode === 'single' ? [core.track] : core.queue;
-    const lengths = works.map(work => ((work && lengthOf(work)) || SOME_LENGTH_S) - ROUNDED_S);
+    const lengths = works.map(work => lengthInList(work) - ROUNDED_S);
     const seconds = lengths.reduce((sum, length) => sum + length, 0);
     return mode === 'single' || mode === 'list' ? seconds : Infinity;
   }
 }
+
+const lengthInList = (work: WorkTrack | null) => (work && lengthOf(work)) || SOME_LENGTH_S;

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { EngineState } from '../../kernel/native-bridge';
 import { idOf, type WorkTrack } from '../../kernel/work';
 import { publishLayers } from '../../native/layers/overlay-stack';
 import type { AudioCache } from '../core/address/offline-audio';
@@ -174,6 +175,36 @@ test('who pauses in the dark and goes back later has not heard the rest of the l
   expect(heard.seconds).toBeLessThan(21);
 });
 
+test.for([
+  { how: 'it is paused, and left by a key half an hour later', pause: 1800 },
+  { how: 'it is left by a key for another, which sounds as long as its rest', at: 41 },
+  { how: 'it sounds to its end', ends: true },
+])('a long work counts as heard out only if that explains the time in the dark: $how', async dark => {
+  const { pause = 0, at = 0, ends = false } = dark;
+  const { core, phone } = await setUpEngine({ seconds: 240 });
+  const ended = vi.fn();
+  core.on('ended', ended);
+  core.submitQueue(
+    works(1, 2, 3).map(work => ({ ...work, duration_label: '4:00' })),
+    0,
+    'play',
+  );
+  await core.load(core.queue[0]!, { autoplay: true, from: 200 });
+  await heardAlone(phone, 1);
+  await polled(core);
+  phone.sleep({ suspended: true });
+  await vi.waitFor(() => expect(phone.engine['queue']!.queue[1]!.playback_url).toBeTruthy());
+  if (pause) phone.engine.pause();
+  if (ends) phone.engine.seek(239.8);
+  else phone.engine.skip('next');
+  await heardAlone(phone, 2);
+  if (at) phone.engine.seek(at);
+  later(ends ? 40 : pause + at);
+  phone.wake();
+  await vi.waitFor(() => expect(shown(core)).toBe('2'));
+  expect(ended).toHaveBeenCalledTimes(ends ? 1 : 0);
+});
+
 test('a work that goes on at its middle, long after the page was opened, counts from there', async () => {
   const { core, phone } = await setUpEngine({ seconds: 60 });
   const heard = follow(core);
@@ -186,17 +217,33 @@ test('a work that goes on at its middle, long after the page was opened, counts 
   expect(heard.seconds).toBeLessThan(10);
 });
 
+/** The engine has said how it stands, and the page has yet to read it. */
+async function holdAnswer({ engine }: PlayerCore): Promise<() => void> {
+  const { poll } = engine as PhoneEngine;
+  const plug = (engine as PhoneEngine).plug()!;
+  poll.stop();
+  const state = (await plug.getState!())!;
+  let read = () => {};
+  const getState = () => new Promise<EngineState>(resolve => (read = () => resolve(state)));
+  vi.spyOn(engine as PhoneEngine, 'plug').mockReturnValueOnce({ ...plug, getState });
+  void poll.pull();
+  return read;
+}
+
 test.for([
   { name: 'a moment ago goes on', seconds: 60, sounds: 1 },
   { name: 'long ago is over', seconds: 900, sounds: 0 },
-])('a list that the sleeping phone has come to the end of $name', async ({ seconds, sounds }) => {
+  { name: 'long ago is over, also when the page still waits for an answer', seconds: 900, waits: true },
+])('a list that the sleeping phone has come to the end of $name', async ({ seconds, sounds, waits }) => {
   const { core, phone } = await setUpEngine({ seconds: 1 });
   core.submitQueue(shortWorks(1, 2), 0, 'play');
   await core.playAt(0);
   await heardAlone(phone, 1);
+  const answer = waits && (await holdAnswer(core));
   phone.sleep({ suspended: true });
   await vi.waitFor(() => expect(phone.engine.state()).toMatchObject({ trackId: '2', ended: true }), 5000);
   later(seconds);
+  if (answer) answer();
   phone.wake();
   if (sounds) return heardAlone(phone, sounds);
   await polled(core, 5);

@@ -25,6 +25,8 @@ import { TrackSwitch } from './track-switch';
 
 const PLUGIN_LOOK_MS = 80;
 const ANSWER_MS = 3000;
+/** The timers of a dark page stand still: there a slow phone may take longer than that. */
+const TRUE_FOR_MS = 10_000;
 
 export type Playback = Plugin<'LumoraPlayback'>;
 
@@ -56,8 +58,10 @@ export class PhoneEngine implements NativeEngine {
 
   /** How the engine stands, or null when it can't say. */
   async state(): Promise<EngineState | null> {
+    const askedAt = Date.now();
     const told = await withinOrNull(ANSWER_MS, this.plug()?.getState?.());
-    if (!told) return null;
+    // A page that was suspended meanwhile reads in the morning how the engine stood in the evening.
+    if (!told || Date.now() - askedAt > TRUE_FOR_MS) return null;
     return {
       ...told,
       trackId: String(told.trackId ?? ''),

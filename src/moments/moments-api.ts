@@ -238,6 +238,15 @@ export async function readComments(moment_id: number): Promise<MomentComment[]> 
   return comments;
 }
 
+/** Null when the server doesn't answer with a list. */
+export async function readReplies(moment_id: number, parent_id: number): Promise<Entry[] | null> {
+  const { replies } = await read('moment-replies.php', { parent_id });
+  if (!Array.isArray(replies)) return null;
+  const entries = rowsOf(replies).map(toEntry);
+  hear('comment', entries, placeOf(moment_id, parent_id));
+  return entries;
+}
+
 /** Gives the picture's address; nothing without a picture. */
 export async function uploadImage(image: File | undefined): Promise<string | undefined> {
   if (!image) return undefined;

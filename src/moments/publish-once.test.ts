@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setUser } from '../../test/become-user';
 import { fakeServer, noNetwork, type SentRequest } from '../../test/fake-server';
 import { installNativeConfig } from '../native/native-config';
-import { momentsOf, publish, read, readComments } from './moments-api';
+import { momentsOf, publish, read, readComments, readReplies } from './moments-api';
 import { publishOnce, sendComment } from './publish-once';
 
 const [ME, SOMEBODY] = [1, 7];
@@ -98,6 +98,12 @@ test.each<[keyof typeof sends, string, number, Meanwhile]>([
     arrive => [say(moment, SOMEBODY), readComments(moment).then(arrive)],
   ],
   ['reply', 'it', 2, arrive => [arrive(), readComments(moment)]],
+  [
+    'reply',
+    'it among all replies',
+    2,
+    arrive => [arrive(), say(comment, SOMEBODY), readReplies(moment, comment)],
+  ],
   ['reply', 'only a later one', 1, arrive => [arrive(), say(comment, SOMEBODY), readComments(moment)]],
   ['moment', "another author's newer one", 1, arrive => [arrive(), say(FEED, SOMEBODY), momentsBy(SOMEBODY)]],
 ])(

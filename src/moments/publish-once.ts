@@ -3,7 +3,6 @@
  * before.
  */
 import { type Before, sendOnce } from '../kernel/request/send-once';
-import { rowsOf } from '../kernel/text/ragged';
 import { parseTime } from '../kernel/text/relative-time';
 import { isViewer } from './moment-rules';
 import {
@@ -12,9 +11,8 @@ import {
   newestId,
   placeOf,
   publish,
-  read,
   readComments,
-  toEntry,
+  readReplies,
   toldOwn,
 } from './moments-api';
 
@@ -67,9 +65,7 @@ export function sendComment(comment: Comment, writtenAt: number): Promise<unknow
   const { moment_id, parent_id, content: text } = comment;
   const place = placeOf(moment_id, parent_id);
   const list = async () =>
-    parent_id
-      ? rowsOf((await read('moment-replies.php', { parent_id }))['replies']).map(toEntry)
-      : readComments(moment_id);
+    parent_id ? ((await readReplies(moment_id, parent_id)) ?? []) : readComments(moment_id);
   const post = () => aboutMoment(moment_id, publish('comment', { ...comment }));
   return publishOnce('comment', { place, text, writtenAt, list, post });
 }

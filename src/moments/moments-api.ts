@@ -10,6 +10,7 @@ import { flagOf, rowsOf, textOf } from '../kernel/text/ragged';
 import { wholeNumber } from '../kernel/text/whole-number';
 import type { PageAnswer } from '../lanes/page-answer';
 import { type AskOptions, ask, type Outcome, read as readOutcome } from '../messages/message-api';
+import { isViewer } from './moment-rules';
 
 export type Raw = Record<string, unknown>;
 
@@ -103,14 +104,24 @@ export function toMoment(raw: Raw): Moment {
 /** The greatest ids that the page was told of. Whatever is published later gets a greater one. */
 export const newestId = { moment: 0, comment: 0 };
 
-function countIn(kind: keyof typeof newestId, entries: (Entry | null)[]): void {
-  newestId[kind] = Math.max(newestId[kind], ...entries.map(entry => entry?.id ?? 0));
+type Told = Entry & { place?: string };
+
+/** The viewer's own that the page was told of, by id. Comments also tell where they stand. */
+export const toldOwn = { moment: new Map<number, Told>(), comment: new Map<number, Told>() };
+
+export const placeOf = (momentId: number, parentId = 0) => `${momentId} ${parentId}`;
+
+function hear(kind: keyof typeof newestId, entries: Entry[], place?: string): void {
+  for (const entry of entries) {
+    newestId[kind] = Math.max(newestId[kind], entry.id);
+    if (isViewer(entry.userId)) toldOwn[kind].set(entry.id, { ...entry, place });
+  }
 }
 
 /** Stored lists may still hold moments that were deleted since. */
 export function momentsOf(answer: Raw): Moment[] {
   const moments = rowsOf(answer['moments']).map(toMoment);
-  countIn('moment', moments);
+  hear('moment', moments);
   return moments.filter(({ id }) => id && !window.LmrDeletedMomentIds?.[id]);
 }
 
@@ -220,8 +231,20 @@ export async function readComments(moment_id: number): Promise<MomentComment[]> 
     replyCount: wholeNumber(raw['reply_count']),
     latestReply: rowsOf([raw['latest_reply']]).map(toEntry)[0] ?? null,
   }));
-  countIn('comment', [...comments, ...comments.map(({ latestReply }) => latestReply)]);
+  hear('comment', comments, placeOf(moment_id));
+  for (const { id, latestReply } of comments) {
+    if (latestReply) hear('comment', [latestReply], placeOf(moment_id, id));
+  }
   return comments;
+}
+
+/** Null when the server doesn't answer with a list. */
+export async function readReplies(moment_id: number, parent_id: number): Promise<Entry[] | null> {
+  const { replies } = await read('moment-replies.php', { parent_id });
+  if (!Array.isArray(replies)) return null;
+  const entries = rowsOf(replies).map(toEntry);
+  hear('comment', entries, placeOf(moment_id, parent_id));
+  return entries;
 }
 
 /** Gives the picture's address; nothing without a picture. */

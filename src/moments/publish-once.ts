@@ -2,11 +2,19 @@
  * A moment or comment has arrived when the list holds the viewer's own same text, newer than all that the page knew
  * before.
  */
-import { sendOnce } from '../kernel/request/send-once';
-import { rowsOf } from '../kernel/text/ragged';
+import { type Before, sendOnce } from '../kernel/request/send-once';
 import { parseTime } from '../kernel/text/relative-time';
 import { isViewer } from './moment-rules';
-import { aboutMoment, type Entry, newestId, publish, read, readComments, toEntry } from './moments-api';
+import {
+  aboutMoment,
+  type Entry,
+  newestId,
+  placeOf,
+  publish,
+  readComments,
+  readReplies,
+  toldOwn,
+} from './moments-api';
 
 /** A page that knows little tells yesterday's same text by its time, which may be that of another time zone. */
 const RECENT_MS = 6 * 3_600_000;
@@ -28,21 +36,19 @@ export function publishOnce(
   kind: keyof typeof newestId,
   { place, text, writtenAt, list, post }: Publication,
 ): Promise<unknown> {
+  const isSent = ({ known, at }: Before<number>, { id, userId, content, time }: Entry) =>
+    id > known &&
+    isViewer(userId) &&
+    plain(content) === plain(text) &&
+    Number(parseTime(time)) > at - RECENT_MS;
   return sendOnce({
     what: [kind, place, text],
     known: newestId[kind],
     writtenAt,
-    // The lists that tell of newer ones hold it, too.
-    isSeen: ({ known }) => newestId[kind] > known,
+    isSeen: before =>
+      [...toldOwn[kind].values()].some(told => (told.place ?? place) === place && isSent(before, told)),
     post,
-    async find({ known, at }) {
-      const isSent = ({ id, userId, content, time }: Entry) =>
-        id > known &&
-        isViewer(userId) &&
-        plain(content) === plain(text) &&
-        Number(parseTime(time)) > at - RECENT_MS;
-      return (await list()).find(isSent) ?? null;
-    },
+    find: async before => (await list()).find(entry => isSent(before, entry)) ?? null,
   });
 }
 
@@ -57,11 +63,9 @@ interface Comment {
 
 export function sendComment(comment: Comment, writtenAt: number): Promise<unknown> {
   const { moment_id, parent_id, content: text } = comment;
-  const place = `${moment_id} ${parent_id ?? 0}`;
+  const place = placeOf(moment_id, parent_id);
   const list = async () =>
-    parent_id
-      ? rowsOf((await read('moment-replies.php', { parent_id }))['replies']).map(toEntry)
-      : readComments(moment_id);
+    parent_id ? ((await readReplies(moment_id, parent_id)) ?? []) : readComments(moment_id);
   const post = () => aboutMoment(moment_id, publish('comment', { ...comment }));
   return publishOnce('comment', { place, text, writtenAt, list, post });
 }

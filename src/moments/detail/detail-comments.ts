@@ -27,6 +27,7 @@ import {
   type MomentComment,
   read,
   readComments,
+  readReplies,
   toEntry,
 } from '../moments-api';
 
@@ -80,17 +81,14 @@ function commentRow(comment: MomentComment, author: number, isBlocked: boolean) 
     </div>`;
 }
 
-async function openReplies(commentId: string | number): Promise<void> {
+async function openReplies(momentId: number, commentId: string | number): Promise<void> {
   const box = document.querySelector<HTMLElement>(`.comment-replies[data-parent="${Number(commentId)}"]`);
   if (!box || box.dataset['open']) return;
-  const answer = await read('moment-replies.php', { parent_id: commentId }).catch(() => null);
+  const replies = await readReplies(momentId, Number(commentId)).catch(() => null);
   box.querySelector('.comment-replies-fail')?.remove();
-  if (!Array.isArray(answer?.['replies'])) {
-    return box.append(toElement(html`<span class="comment-replies-fail">回复加载失败</span>`));
-  }
-  const replies = rowsOf(answer['replies']).map(raw => replyLine(toEntry(raw), false));
+  if (!replies) return box.append(toElement(html`<span class="comment-replies-fail">回复加载失败</span>`));
   if (!replies.length) return;
-  paint(box, html`${replies}`);
+  paint(box, html`${replies.map(reply => replyLine(reply, false))}`);
   box.dataset['open'] = '1';
 }
 
@@ -182,7 +180,7 @@ export function createDetailTabs({ area, moment, reply, onLoaded, onDeleted }: T
 
   onAction(area, {
     reply: button => reply(commentAt(button)),
-    replies: button => openReplies(commentAt(button).id),
+    replies: button => openReplies(moment()!.id, commentAt(button).id),
     menu: ({ nextElementSibling: menu }) => menu !== justClosed && menu!.classList.add('show'),
     enlarge: ({ dataset }) => (dataset['expanded'] = String(dataset['expanded'] !== 'true')),
     tab(button) {
@@ -205,6 +203,6 @@ export function createDetailTabs({ area, moment, reply, onLoaded, onDeleted }: T
       await loadComments();
     },
   });
-  window.LmrMomentReplies = { open: commentId => void openReplies(commentId) };
+  window.LmrMomentReplies = { open: commentId => void openReplies(moment()?.id ?? 0, commentId) };
   return { loadComments, loadLikes };
 }

@@ -190,6 +190,18 @@ test('the keyboard goes into a moment and its share panel, and comes back to the
   await hasFocus('.moment-item:first-child .moment-content button');
 });
 
+test('Escape closes the emojis over the large composer, and then the composer', async () => {
+  const { page } = await openApp({ user: 'demo', path: '?tab=moments' });
+  await page.locator('#publishTextarea').fill('一\n二\n三\n四');
+  await page.locator('#publishExpandBtn').tap();
+  await page.locator('#emojiBtn').tap();
+  await page.keyboard.press('Escape');
+  await page.locator('#emojiPicker').waitFor({ state: 'hidden' });
+  expect(await page.locator('.is-max #publishTextarea:focus').count()).toBe(1);
+  await page.keyboard.press('Escape');
+  await page.locator('.is-max').waitFor({ state: 'detached' });
+});
+
 test('a guest reads a moment and a home, and is asked to sign in for more', async () => {
   const { page } = await openApp();
   await page.locator('#home-work-grid .home-work-item').first().waitFor();

@@ -32,3 +32,13 @@ test('hot words that come while the user is in the box are not searched for unse
   box.blur();
   expect(box.placeholder).toBe('诗经');
 });
+
+test('Enter that ends a word does not search for it yet', async () => {
+  const { searched, box } = await openBox([]);
+  bindHeaderSearch();
+  box.value = 'li';
+  for (const more of [{ isComposing: true }, { keyCode: 229 }, {}]) {
+    box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ...more }));
+  }
+  expect(searched).toEqual(['li']);
+});

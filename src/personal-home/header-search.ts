@@ -1,3 +1,4 @@
+import { isForWord } from '../kernel/is-for-word';
 import { probe } from '../kernel/probe';
 import { requestJson } from '../kernel/request/request';
 import { textOf } from '../kernel/text/ragged';
@@ -90,7 +91,7 @@ export function bindHeaderSearch(): void {
     submit();
   });
   input.addEventListener('keydown', event => {
-    if (event.key !== 'Enter' || event.isComposing) return;
+    if (event.key !== 'Enter' || isForWord(event)) return;
     event.preventDefault();
     submit();
   });

@@ -1,5 +1,6 @@
 /** What the composer and the reply bar both have beside their field: emojis, one picture, a counter. */
 import { html, paint } from '../../kernel/html';
+import { isForWord } from '../../kernel/is-for-word';
 
 const commonEmojis = [...'😀😃😄😁😆😅😂🤣😊😇🙂🙃😉😌😍🥰😘😗😙😚😋😛😝😜🤪🤨🧐🤓😎🤩'];
 
@@ -26,12 +27,14 @@ export function onTapOutside(inside: Element[], run: (event: MouseEvent) => void
 
 /** Escape closes the menu that lies open beside its button, and not the page with it. */
 export function onEscape(host: HTMLElement, openMenu: string, close: (menu: Element) => void): void {
-  host.addEventListener('keydown', event => {
-    const menu = event.key === 'Escape' && host.querySelector(openMenu);
-    if (!menu) return;
+  // Whoever opens it may leave the focus in the field, and Safari gives none to a button that is clicked.
+  document.addEventListener('keydown', event => {
+    const menu = event.key === 'Escape' && !isForWord(event) && host.querySelector(openMenu);
+    const layer = window.LmrLayers!.top()?.element ?? document;
+    if (!menu || !layer.contains(menu)) return;
     event.preventDefault();
+    if (menu.contains(document.activeElement)) (menu.previousElementSibling as HTMLElement).focus();
     close(menu);
-    (menu.previousElementSibling as HTMLElement).focus();
   });
 }
 

@@ -1,5 +1,6 @@
 /** Signs in by itself once a password manager has filled account and password. */
 import { element } from '../../kernel/element';
+import { isForWord } from '../../kernel/is-for-word';
 
 const FILL_MS = 800;
 /** Whoever has just typed is not done yet. */
@@ -45,7 +46,7 @@ export function watchAutofill(onInput: () => void, submit: () => void, enter: ()
   }
   password?.addEventListener('change', submitFilled);
   name?.addEventListener('keydown', event => {
-    if (event.key !== 'Enter') return;
+    if (event.key !== 'Enter' || isForWord(event)) return;
     event.preventDefault();
     password?.focus();
   });

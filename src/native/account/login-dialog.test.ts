@@ -160,6 +160,17 @@ test('Back closes the agreement first, then the dialog, and the next opening is 
   await rest();
 });
 
+test('Enter in the account leads to the password, unless it ends a word', () => {
+  $('loginTabPassword').click();
+  $('loginUsername').focus();
+  const press = (more: KeyboardEventInit) => {
+    $('loginUsername').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ...more }));
+    return document.activeElement!.id;
+  };
+  expect(press({ keyCode: 229 })).toBe('loginUsername');
+  expect(press({})).toBe('loginPassword');
+});
+
 test('one countdown serves the whole dialog', async () => {
   fakeServer({ 'send-sms.php': { success: true } });
   const [login, quick] = [$<HTMLButtonElement>('loginSendSmsBtn'), $<HTMLButtonElement>('quickSendSmsBtn')];

@@ -121,6 +121,7 @@ test('Escape closes one layer for each press, unless something else has answered
   press({ repeat: true });
   // Only the word that is being chosen goes.
   press({ isComposing: true });
+  press({ keyCode: 229 });
   await rest();
   expect(closed).toEqual(['menu']);
 

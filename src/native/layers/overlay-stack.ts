@@ -1,5 +1,6 @@
 /** Back closes what the user sees last, and never leaves the page beneath it. Outsiders open layers by this facade. */
 import { pressBack, stepBack } from '../../kernel/history/history-steps';
+import { isForWord } from '../../kernel/is-for-word';
 import { onNative } from '../../kernel/native-bridge';
 import { probe } from '../../kernel/probe';
 import { readText, removeStored, writeText } from '../../kernel/storage/storage';
@@ -109,8 +110,8 @@ export function installLayers(): void {
 
   /** Escape does what Back does, once for each press. */
   function onKey(event: KeyboardEvent): void {
-    const { key, isComposing, defaultPrevented, repeat } = event;
-    if (key !== 'Escape' || isComposing || defaultPrevented || !aimedAt) return;
+    const { key, defaultPrevented, repeat } = event;
+    if (key !== 'Escape' || isForWord(event) || defaultPrevented || !aimedAt) return;
     // A phone may take the key for its Back button, too, when the page has no use for it.
     event.preventDefault();
     if (!repeat && aimedAt === stack.top()) stack.back(false);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page as phone } from 'vitest/browser';
 import { mountMarkup } from '../../../test/page';
 import { mountDivine } from '../../divine-mode/divine-fixture';
 import { installStateWrite } from '../../kernel/storage/state-write';
@@ -315,4 +316,22 @@ test('with pinyin a title that is too long for a line breaks at its dot', async 
   const topOf = (text: string) => signs.find(sign => sign.textContent === text)!.getBoundingClientRect().top;
   expect(topOf('明')).toBeGreaterThan(topOf('头'));
   expect(topOf('明')).toBe(topOf('有'));
+});
+
+test.each([
+  [1280, 800],
+  [844, 390],
+])('short prose stands under its title in a window of %i × %i', async (width, height) => {
+  await phone.viewport(width, height);
+  onTestFinished(() => phone.viewport(390, 844));
+  await show(
+    sampleWork('学而时习之', { srt: sampleSrt(['学而时习之，佚名', '子曰：“学而时习之，', '不亦说乎？”']) }),
+  );
+  const [title, first] = Array.from(document.querySelectorAll('.full-lyric-text'), words => {
+    const range = document.createRange();
+    range.selectNodeContents(words);
+    return range.getBoundingClientRect();
+  });
+  const middle = ({ left, right }: DOMRect) => (left + right) / 2;
+  expect(Math.abs(middle(first!) - middle(title!))).toBeLessThan(10);
 });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mountMarkup } from '../../../test/page';
 import { installLayers } from '../../native/layers/overlay-stack';
 import { installPlayerSheets } from '../sheets/player-sheets';
@@ -84,9 +84,16 @@ test('pictures turn with the finger, the last one comes before the first, and th
   expect([setMode.mock.calls, el('preview').hidden]).toEqual([[['wave', false, true]], true]);
 });
 
-test('a look that needs its font fetches it at the first press, and is put on at the second', async () => {
+test.each([
+  [true, '已下载，立即使用', []],
+  [false, '立即使用', ['下载失败，请重试']],
+])('a look fetches its font first, and the next press puts it on (%s)', async (comes, label, said) => {
   let progress = (_: number) => {};
-  let arrive = () => {};
+  let end = (_: boolean) => {};
+  const toasts: string[] = [];
+  const hear = (event: Event) => toasts.push((event as CustomEvent<string>).detail);
+  document.addEventListener('lmr-toast', hear);
+  onTestFinished(() => document.removeEventListener('lmr-toast', hear));
   window.LmrThemeEngine = {
     isStoreId: () => false,
     specOf: () => null,
@@ -98,7 +105,7 @@ test('a look that needs its font fetches it at the first press, and is put on at
     fontState: () => 'idle',
     ensureFont: (_: string, { onProgress }: { onProgress: typeof progress }) => {
       progress = onProgress;
-      return new Promise<void>(resolve => (arrive = resolve));
+      return new Promise<boolean>(resolve => (end = resolve));
     },
   } as unknown as Window['LmrThemeEngine'];
   await openSheet();
@@ -109,9 +116,9 @@ test('a look that needs its font fetches it at the first press, and is put on at
   progress(0.456);
   expect(looks()).toEqual(['下载中', '46%']);
   use.click();
-  arrive();
-  await vi.waitFor(() => expect(looks()).toEqual(['立即使用', '0%']));
-  expect(setMode).not.toHaveBeenCalled();
+  end(comes);
+  await vi.waitFor(() => expect(looks()).toEqual([label, '0%']));
+  expect([toasts, setMode.mock.calls]).toEqual([said, []]);
   use.click();
   expect(setMode).toHaveBeenCalledWith('wave', false, true);
 });

@@ -28,7 +28,12 @@ const PREVIEW_KEY = 'player-mode-preview';
 const FIRST_SHARE = 0.04;
 /** A look that is up doesn't stay covered for its background. */
 const BACKGROUND_PATIENCE_MS = 1000;
-const LABELS = { idle: '立即使用', progress: '下载中', done: '使用中，去看看' };
+const LABELS = {
+  idle: '立即使用',
+  progress: '下载中',
+  ready: '已下载，立即使用',
+  done: '使用中，去看看',
+};
 
 type UseState = keyof typeof LABELS;
 
@@ -66,7 +71,8 @@ export function createThemePreview(
   let entries: PreviewEntry[] = [];
   /** With the share that has come. */
   const downloading = new Map<string, number>();
-  const downloaded = new Set<string>();
+  /** What the next press puts on, and whether all of it has come: a style does without its font, too. */
+  const downloaded = new Map<string, boolean>();
 
   const shownId = () => entries[carousel.index()]?.id ?? '';
 
@@ -84,7 +90,8 @@ export function createThemePreview(
     desc.textContent = entry.desc;
     useButton.dataset['previewUse'] = entry.id;
     if (downloading.has(entry.id)) paintUse(entry.id, 'progress', downloading.get(entry.id));
-    else paintUse(entry.id, entry.id === modes.getModeId() ? 'done' : 'idle');
+    else if (entry.id === modes.getModeId()) paintUse(entry.id, 'done');
+    else paintUse(entry.id, downloaded.get(entry.id) ? 'ready' : 'idle');
   }
 
   async function download(id: string): Promise<void> {
@@ -96,18 +103,16 @@ export function createThemePreview(
       },
     };
     options.onProgress(FIRST_SHARE);
+    const isFont = id === 'wave';
+    let hasAll = false;
     let outcome = 'pack-throw';
     try {
-      // The style does without its font, too.
-      const hasAll =
-        id === 'wave'
-          ? await store.ensureFont(WAVE_FONT, options).then(() => true)
-          : await store.ensurePack(id, options);
-      outcome = hasAll ? 'ready-stay' : 'pack-fail';
+      hasAll = await (isFont ? store.ensureFont(WAVE_FONT, options) : store.ensurePack(id, options));
+      outcome = hasAll || isFont ? 'ready-stay' : 'pack-fail';
     } catch {}
     downloading.delete(id);
-    if (outcome === 'ready-stay') downloaded.add(id);
-    else toast('下载失败，请重试');
+    if (outcome === 'ready-stay') downloaded.set(id, hasAll);
+    if (!hasAll) toast('下载失败，请重试');
     showEntry();
     report(outcome, { id });
   }

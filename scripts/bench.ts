@@ -56,7 +56,10 @@ function show({ what, value, goal, unit, from }: Figure): void {
 const dist = await mkdtemp(join(tmpdir(), 'lumora-bench-'));
 await build({ outdir: dist });
 const server = await startServer({ dist, quiet: true });
-const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
+const browser = await chromium.launch({
+  executablePath: findChromium({ whole: true }),
+  args: CHROMIUM_FLAGS,
+});
 const stopwatch = await esbuild.build({ entryPoints: [STOPWATCH], bundle: true, write: false });
 const bench: Bench = { server, dist, browser, stopwatch: stopwatch.outputFiles[0]!.text };
 try {

@@ -1,14 +1,9 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** The first draws no window, and each phone takes a quarter less of the processor's time. */
-const NAMES = [
-  'chromium-headless-shell',
-  'chromium',
-  'chromium-browser',
-  'google-chrome-stable',
-  'google-chrome',
-];
+/** Draws no window, and each phone takes a quarter less of the processor's time. */
+const WINDOWLESS = 'chromium-headless-shell';
+const WHOLE = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 
 /** @param {string} path */
 function canRun(path) {
@@ -21,14 +16,16 @@ function canRun(path) {
 }
 
 /**
- * The installed Chromium: the setting `CHROMIUM`, else the first one on PATH.
+ * The installed Chromium: the setting `CHROMIUM`, else the first one on PATH. The benchmark wants a whole one:
+ * without a window, the first tap seems slower than it is.
  * @returns {string | undefined}
  */
-export function findChromium() {
+export function findChromium({ whole = false } = {}) {
   const { CHROMIUM, PATH = '' } = process.env;
   if (CHROMIUM) return canRun(CHROMIUM) ? CHROMIUM : undefined;
   const folders = PATH.split(delimiter).filter(Boolean);
-  return NAMES.flatMap(name => folders.map(folder => join(folder, name))).find(canRun);
+  const names = whole ? WHOLE : [WINDOWLESS, ...WHOLE];
+  return names.flatMap(name => folders.map(folder => join(folder, name))).find(canRun);
 }
 
 /**

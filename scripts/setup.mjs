@@ -9,7 +9,8 @@ import { fileURLToPath } from 'node:url';
 import { findChromium } from './chromium.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
-const DEBIAN_PACKAGES = { chromium: 'chromium-headless-shell', fonts: 'fonts-noto-cjk' };
+const whole = process.argv.includes('--whole-browser');
+const DEBIAN_PACKAGES = { chromium: whole ? 'chromium' : 'chromium-headless-shell', fonts: 'fonts-noto-cjk' };
 
 /** @param {string} file */
 const changedAt = file => (existsSync(file) ? statSync(file).mtimeMs : 0);
@@ -29,7 +30,7 @@ function hasChineseFonts() {
 
 function missingForBrowser() {
   const missing = [];
-  if (!findChromium()) missing.push(DEBIAN_PACKAGES.chromium);
+  if (!findChromium({ whole })) missing.push(DEBIAN_PACKAGES.chromium);
   if (!hasChineseFonts()) missing.push(DEBIAN_PACKAGES.fonts);
   return missing;
 }
@@ -51,11 +52,11 @@ function installBrowser() {
   const still = missingForBrowser();
   if (!still.length) return;
   console.error(
-    `The tests need ${still.join(' and ')}: install with "apt-get install ${still.join(' ')}", ` +
+    `This needs ${still.join(' and ')}: install with "apt-get install ${still.join(' ')}", ` +
       'or name another Chromium in the setting CHROMIUM.',
   );
   process.exit(1);
 }
 
 installPackages();
-if (process.argv.includes('--browser')) installBrowser();
+if (whole || process.argv.includes('--browser')) installBrowser();

@@ -1,5 +1,5 @@
 /**
- * The helpers that most lists use, and what the player's late script shares with its list.
+ * The helpers that many scripts use, and what the player's late script shares with its list.
  * The first list carries them for the others: see `scripts/shared-kernel.ts`.
  */
 export * from '../kernel/account';
@@ -14,11 +14,14 @@ export * from '../kernel/is-plain-object';
 export * from '../kernel/late-room';
 export * from '../kernel/load-script';
 export * from '../kernel/native-bridge';
+export * from '../kernel/on-return';
 export * from '../kernel/once-page-parsed';
 export * from '../kernel/open-island';
 export * from '../kernel/page-events';
 export * from '../kernel/pager';
+export * from '../kernel/painted';
 export * from '../kernel/part-registry';
+export * from '../kernel/pause';
 export * from '../kernel/probe';
 export * from '../kernel/renew-children';
 export * from '../kernel/request/commit-newest';
@@ -32,11 +35,19 @@ export * from '../kernel/request/shared-runs';
 export * from '../kernel/request/within';
 export * from '../kernel/retry-line';
 export * from '../kernel/run-list';
+export * from '../kernel/self-check';
 export * from '../kernel/storage/storage';
 export * from '../kernel/tab-strip';
 export * from '../kernel/text/ragged';
+export * from '../kernel/text/whole-number';
 export * from '../kernel/throw-later';
+export * from '../kernel/toast';
+export * from '../kernel/watch-scroll';
 export * from '../kernel/when-idle';
 export * from '../kernel/work';
+export * from '../lanes/page-answer';
+export * from '../native/layers/profile-pages';
+export * from '../player-shell/core/current-core';
+export * from '../player-shell/core/once-sounding';
 export * from '../player-shell/mode/mode-spec';
 export * from '../player-shell/sheets/over-player';

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { hold } from './hold.ts';
 import { openApp, serve } from './journey.ts';
 import { told } from './notices.ts';
 
@@ -133,6 +134,21 @@ test('the owner visits a member, follows them, reads their log and gives them a 
   await page.goBack();
   await isGone(page, 'personal-home-container');
   await cards(page).first().waitFor();
+});
+
+test("a member's log comes also when a work is made ready to sound meanwhile", async () => {
+  const { page, server } = await openApp({ user: 'demo', path: 'legal/terms.html' });
+  const pool = await hold(page, /random\/pool\.php/);
+  const days = await hold(page, /user-behavior-dates\.php/);
+  await page.goto(`${server.url}/lumora/?tab=moments`);
+  await cards(page).first().locator('.moment-author').tap();
+  await page.locator('#userBehaviorLogBtn').tap();
+  await Promise.all([days.held, pool.held]);
+  const address = page.waitForRequest(/get_audio\.php/);
+  await pool.release();
+  await address;
+  await days.release();
+  await page.locator('#ubBody li').first().waitFor();
 });
 
 test('a feed that failed is not called empty', async () => {

@@ -22,7 +22,7 @@ export function createBehaviourLog(userId: () => number) {
   const layer = createDialogLayer(sheet, 'user-behavior', { focus: '#ubClose', onHide: forget });
   const latest = createLatest();
 
-  const ask = (file: string, date?: string) => readPage(file, { user_id: userId(), date }, 0, 'phome').fresh;
+  const ask = (file: string, date?: string) => readPage(file, { user_id: userId(), date }, 2, 'phome').fresh;
 
   function wait(): () => boolean {
     body.setAttribute('aria-busy', 'true');

@@ -8,7 +8,7 @@ import { loadElement, stripHtmlAudio } from './html-engine';
 import { noteFailedStart, noteRecordingPlayed } from './play-probes';
 import type { PlayerCore } from './player-core';
 import type { LoadOptions, LoadRun } from './player-types';
-import { goOn, NOT_BY_ITSELF, silence, wantSound } from './transport';
+import { goOn, NOT_BY_ITSELF, OVER_MS, silence, wantSound } from './transport';
 
 const PLUGIN_WAIT_MS = 1200;
 
@@ -84,10 +84,13 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   core.emit('trackchange', track);
 
   const overtaken = () => core._loadToken !== run.token;
+  const isNewest = core.wishes.watch();
   let outcome = false;
   try {
     const address = options.address ?? core.failure.address(track);
     const [url, second] = await Promise.all([address, from]);
+    // The page may have slept meanwhile.
+    if (!overtaken() && isNewest() && Date.now() - run.mark.t0 > OVER_MS) core._wantPlaying = false;
     outcome = await playResolved(core, { ...run, from: second }, url);
   } catch (error) {
     run.mark.auth ||= Date.now() - run.mark.t0;

@@ -5,6 +5,8 @@ import { otaHoldPlay, releaseOtaHoldPlay } from './ota-hold';
 import type { PlayerCore } from './player-core';
 import type { GoOn, Pauser } from './player-types';
 
+/** After so long a silence the listening is over: nothing begins by itself any more. */
+export const OVER_MS = 600_000;
 /** How long an engine that was told to play may stay silent before it shows as paused. */
 export const START_GRACE_MS = 1600;
 

@@ -6,6 +6,7 @@ import { idOf, trackArtworkUrl, type WorkTrack } from '../../kernel/work';
 import { isOfflinePlayUrl, isUnsignedYpUrl, toNativeEngineUrl } from '../core/address/play-address';
 import { refuseOtherWork, signedUrlStillFresh } from '../core/address/play-url-binding';
 import type { LoadRun } from '../core/player-types';
+import { OVER_MS } from '../core/transport';
 import { recordCut, surface } from './cut-probe';
 import type { PhoneEngine } from './phone-engine';
 
@@ -108,8 +109,11 @@ export class EngineItems {
       return '';
     }
     if (core.playbackSource !== 'work' || !this.engine.mayPlay(track)) return '';
+    const asked = Date.now();
     await arm.settled(id);
-    const url = current() ? this.addressOf(track) : '';
+    if (!current()) return '';
+    if (Date.now() - asked > OVER_MS) core._wantPlaying = false;
+    const url = this.addressOf(track);
     return url && (await this.jump(id, url, core._wantPlaying)) ? url : '';
   }
 

@@ -3,10 +3,9 @@ import type { EngineState } from '../../kernel/native-bridge';
 import { readJson, writeJson } from '../../kernel/storage/storage';
 import { ENDING_S, idOf, type WorkTrack } from '../../kernel/work';
 import { lengthOf } from '../core/left-at';
+import { OVER_MS } from '../core/transport';
 import type { PhoneEngine } from './phone-engine';
 
-/** After so long a silence the listening is over: nothing follows by itself. */
-const OVER_MS = 600_000;
 /** A work that repeats may have been silent for a while, unseen: more than that is not believed. */
 const UNSEEN_S = 1800;
 /** Of a work whose length nobody knows. */

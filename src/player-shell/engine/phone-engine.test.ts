@@ -257,6 +257,37 @@ test.for([
 });
 
 test.for([
+  { which: 'was picked', seconds: 30 },
+  { which: 'is pressed anew', seconds: 30, isPressed: true },
+  { which: 'was to follow', seconds: 2 },
+])('whose address comes only in the morning begins for a press, not by itself: what $which', async dark => {
+  const { seconds, isPressed = false } = dark;
+  let give = () => {};
+  const waits = new Promise<void>(resolve => (give = resolve));
+  const address = vi.fn(({ id }: WorkTrack) => (id === 2 ? waits : undefined));
+  const { core, phone } = await setUpEngine({ seconds, address });
+  await playList(core, [1, 2]);
+  await heardAlone(phone, 1);
+  await vi.waitFor(() => expect(address.mock.lastCall![0].id).toBe(2));
+  if (seconds === 30) {
+    void core.next();
+    await vi.waitFor(() => expect(core.inFlight).not.toBe(0));
+  }
+  phone.sleep();
+  await vi.waitFor(() => expect([shown(core), phone.engine.state().isPlaying]).toEqual(['2', false]));
+  later(30_000);
+  phone.wake();
+  if (isPressed) core.toggle();
+  give();
+  if (isPressed) return heardAlone(phone, 2);
+  await vi.waitFor(() => expect(phone.engine.state()).toMatchObject({ trackId: '2', ready: true }));
+  await polled(core);
+  expect(phone.engine.state().isPlaying).toBe(false);
+  core.toggle();
+  await heardAlone(phone, 2);
+});
+
+test.for([
   { left: 'runs on', gone: 0, from: 0, sounds: true },
   { left: 'has run out', gone: 700, from: 50, sounds: false },
   { left: 'has run out, and somebody has begun anew', gone: 30_000, from: 0, sounds: true },

@@ -88,9 +88,10 @@ async function loadAnew(core: PlayerCore, track: WorkTrack, options: LoadOptions
   let outcome = false;
   try {
     const address = options.address ?? core.failure.address(track);
-    const [url, second] = await Promise.all([address, from]);
-    // The page may have slept meanwhile.
-    if (!overtaken() && isNewest() && Date.now() - run.mark.t0 > OVER_MS) core._wantPlaying = false;
+    const [url, second] = await Promise.all([address, from]).finally(() => {
+      // The page may have slept meanwhile. A failure, too, would begin again with the connection.
+      if (!overtaken() && isNewest() && Date.now() - run.mark.t0 > OVER_MS) core._wantPlaying = false;
+    });
     outcome = await playResolved(core, { ...run, from: second }, url);
   } catch (error) {
     run.mark.auth ||= Date.now() - run.mark.t0;

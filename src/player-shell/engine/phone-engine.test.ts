@@ -259,13 +259,18 @@ test.for([
 test.for([
   { which: 'was picked', seconds: 30 },
   { which: 'is pressed anew', seconds: 30, isPressed: true },
+  { which: 'fails first, for want of a connection', seconds: 30, isOffline: true },
   { which: 'was to follow', seconds: 2 },
 ])('whose address comes only in the morning begins for a press, not by itself: what $which', async dark => {
-  const { seconds, isPressed = false } = dark;
+  const { seconds, isPressed = false, isOffline = false } = dark;
   let give = () => {};
   const waits = new Promise<void>(resolve => (give = resolve));
-  const address = vi.fn(({ id }: WorkTrack) => (id === 2 ? waits : undefined));
-  const { core, phone } = await setUpEngine({ seconds, address });
+  const address = vi.fn(async ({ id }: WorkTrack) => {
+    if (id !== 2) return;
+    await waits;
+    if (!phone.state.online) throw new TypeError('Failed to fetch');
+  });
+  const { core, phone, told } = await setUpEngine({ seconds, address });
   await playList(core, [1, 2]);
   await heardAlone(phone, 1);
   await vi.waitFor(() => expect(address.mock.lastCall![0].id).toBe(2));
@@ -276,11 +281,15 @@ test.for([
   phone.sleep();
   await vi.waitFor(() => expect([shown(core), phone.engine.state().isPlaying]).toEqual(['2', false]));
   later(30_000);
+  if (isOffline) phone.setOnline(false);
   phone.wake();
   if (isPressed) core.toggle();
   give();
   if (isPressed) return heardAlone(phone, 2);
-  await vi.waitFor(() => expect(phone.engine.state()).toMatchObject({ trackId: '2', ready: true }));
+  if (isOffline) {
+    await vi.waitFor(() => expect(errorsOf(told)).not.toEqual([]));
+    phone.setOnline(true);
+  } else await vi.waitFor(() => expect(phone.engine.state()).toMatchObject({ trackId: '2', ready: true }));
   await polled(core);
   expect(phone.engine.state().isPlaying).toBe(false);
   core.toggle();

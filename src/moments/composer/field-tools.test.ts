@@ -41,12 +41,16 @@ test('Escape closes the emojis wherever the focus is, which stays unless it goes
   expect(press()).toEqual([false, true, button]);
 });
 
-test('Escape leaves the emojis open when it is meant for a word, or for a dialog above them', () => {
+test('Escape leaves the emojis open when it is meant for a word, a dialog above them, or another page', () => {
   button.click();
   field.focus();
   expect(press({ keyCode: 229 })).toEqual([true, true, field]);
   window.LmrLayers!.open({ key: 'question', kind: 'dialog', element: dialog });
   expect(press()).toEqual([true, true, dialog]);
   window.LmrLayers!.close('question');
+  // Back has closed their page.
+  page.hidden = true;
+  expect(press()).toEqual([true, true, field]);
+  page.hidden = false;
   expect(press()).toEqual([false, false, field]);
 });

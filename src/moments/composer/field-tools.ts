@@ -31,7 +31,8 @@ export function onEscape(host: HTMLElement, openMenu: string, close: (menu: Elem
   document.addEventListener('keydown', event => {
     const menu = event.key === 'Escape' && !isForWord(event) && host.querySelector(openMenu);
     const layer = window.LmrLayers!.top()?.element ?? document;
-    if (!menu || !layer.contains(menu)) return;
+    // Back closes a page, and leaves the menu open there.
+    if (!menu || !menu.getClientRects().length || !layer.contains(menu)) return;
     event.preventDefault();
     if (menu.contains(document.activeElement)) (menu.previousElementSibling as HTMLElement).focus();
     close(menu);

@@ -32,9 +32,12 @@ export async function newPhone(bench: Bench, options?: PhoneOptions): Promise<Br
   return context;
 }
 
+const IDLE_MS = 8000;
+
 export async function waitForWorks(page: Page): Promise<void> {
   await page.waitForSelector(WORK);
-  await page.waitForLoadState('networkidle');
+  // The request for a long reading that is made ready stays open, since the browser reads only its beginning.
+  await page.waitForLoadState('networkidle', { timeout: IDLE_MS }).catch(() => {});
 }
 
 export function median(values: number[]): number {

@@ -24,6 +24,7 @@ export interface Figure {
 
 /** A work on the home page, in a strip or in the grid. */
 export const WORK = '#panel-home [data-work-id]';
+const IDLE_MS = 8000;
 
 /** A phone that nobody has used yet. */
 export async function newPhone(bench: Bench, options?: PhoneOptions): Promise<BrowserContext> {
@@ -31,8 +32,6 @@ export async function newPhone(bench: Bench, options?: PhoneOptions): Promise<Br
   await context.addInitScript(bench.stopwatch);
   return context;
 }
-
-const IDLE_MS = 8000;
 
 export async function waitForWorks(page: Page): Promise<void> {
   await page.waitForSelector(WORK);

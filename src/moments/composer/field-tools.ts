@@ -30,9 +30,10 @@ export function onEscape(host: HTMLElement, openMenu: string, close: (menu: Elem
   // Whoever opens it may leave the focus in the field, and Safari gives none to a button that is clicked.
   document.addEventListener('keydown', event => {
     const menu = event.key === 'Escape' && !isForWord(event) && host.querySelector(openMenu);
-    const layer = window.LmrLayers!.top()?.element ?? document;
     // Back closes a page, and leaves the menu open there.
-    if (!menu || !menu.getClientRects().length || !layer.contains(menu)) return;
+    if (!menu || !menu.getClientRects().length) return;
+    const layer = window.LmrLayers!.top()?.element ?? document;
+    if (!layer.contains(menu)) return;
     event.preventDefault();
     if (menu.contains(document.activeElement)) (menu.previousElementSibling as HTMLElement).focus();
     close(menu);

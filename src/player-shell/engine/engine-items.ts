@@ -112,6 +112,7 @@ export class EngineItems {
     const asked = Date.now();
     await arm.settled(id);
     if (!current()) return '';
+    // The page may have slept meanwhile.
     if (Date.now() - asked > OVER_MS) core._wantPlaying = false;
     const url = this.addressOf(track);
     return url && (await this.jump(id, url, core._wantPlaying)) ? url : '';

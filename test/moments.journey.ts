@@ -195,6 +195,7 @@ test('the keyboard goes into a moment and its share panel, and comes back to the
   await page.keyboard.press('Escape');
   await hasFocus('#bottomShareBtnCompact');
   await page.locator('#bottomInputCompact').press('Enter');
+  await hasFocus('#bottomInputExpanded');
   await page.locator('#bottomEmojiBtn').press('Enter');
   await page.locator('#bottomEmojiPicker button').first().press('Escape');
   await hasFocus('#bottomEmojiBtn');
